@@ -1,0 +1,89 @@
+/*
+ * Handles: the way to a controller.
+ *
+ *     uint16_t handle;
+ *     if (cnc_allclibhndl2(0, &handle) == RC_OK) {
+ *         ...
+ *         cnc_freelibhndl(handle);
+ *     }
+ *
+ * A handle belongs to the thread that allocated it; every other thread is answered RC_BAD_HANDLE. Once a call
+ * has answered RC_SIMULATOR_GONE, the handle answers nothing else until it is freed.
+ */
+#ifndef KALEP_HANDLES_H
+#define KALEP_HANDLES_H
+
+#include <kalep/types.h>
+
+/* ---- Allocation --------------------------------------------------------------------------------------- */
+
+/* Opens a handle for a node, 0 to 127. The variable is written only on RC_OK. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl2(int32_t node, uint16_t* handle);
+
+/* The same for node 0. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl(uint16_t* handle);
+
+/* Frees the handle, whatever state its node is in. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_freelibhndl(uint16_t handle);
+
+/* ---- Path --------------------------------------------------------------------------------------------- */
+
+/* The path that the handle addresses, from 1, and how many the controller has. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_getpath(uint16_t handle, uint16_t* path, uint16_t* path_count);
+
+/* Addresses another path; 0 means path 1. RC_PATH when there is none of that number. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_setpath(uint16_t handle, int16_t path);
+
+/* ---- Detail errors ------------------------------------------------------------------------------------ */
+
+/* Why the last refused call was refused. A call that succeeds may leave the old reason. */
+typedef struct {
+    uint16_t error;  /* what was wrong; its meaning belongs to the function that failed */
+    uint16_t detail; /* where: the number or index of the faulty item */
+} DetailErrorRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_getdtailerr(uint16_t handle, DetailErrorRecord* detail);
+KALEP_EXPORT int16_t KALEP_CALL cnc_getdtailerr2(uint16_t handle, DetailErrorRecord* detail);
+KALEP_EXPORT int16_t KALEP_CALL cnc_setdtailerr(uint16_t handle, const DetailErrorRecord* detail);
+
+/* ---- Macro types -------------------------------------------------------------------------------------- */
+
+/* How custom macro variables and P-code macro variables are exchanged. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_getmactype(uint16_t handle, uint16_t* type);
+KALEP_EXPORT int16_t KALEP_CALL cnc_setmactype(uint16_t handle, uint16_t type);
+KALEP_EXPORT int16_t KALEP_CALL cnc_getpmactype(uint16_t handle, uint16_t* type);
+KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
+
+/* ---- Library options ---------------------------------------------------------------------------------- */
+
+/* The options with a name. The others are numbers of their own: 0 to 69, 128, 256, 512, 1024, 2048, 4096. */
+enum {
+    LIBOPT_AXIS_LIMIT_8 = 0, /* report at most 8 axes and 4 spindles */
+    LIBOPT_PARAM_COMMON = 2, /* parameters of the node, not of a path */
+    LIBOPT_PARAM_ALT_FIELD = 20,
+    LIBOPT_PATHCOUNT_HIDDEN = 23, /* cnc_getpath leaves hidden paths out */
+    LIBOPT_PROG_CHECK_CMNT = 28,
+    LIBOPT_ALT_AXIS_MODE = 29, /* the controller's alternative axis numbering */
+    LIBOPT_HIDE_PATHS = 30,    /* hidden paths do not exist */
+    LIBOPT_REQUEST_NOFLAG10 = 32,
+    LIBOPT_PROG_LEDT_SPUP = 36,
+    LIBOPT_ASYNC_SEARCHWORD = 38,
+    LIBOPT_MA_OPT = 39,           /* sets options 28, 36, 38, 39 and 44 */
+    LIBOPT_ENABLE_KALEP_DMA = 40, /* not available */
+    LIBOPT_SEARCHWORD_PNTR = 44,
+    LIBOPT_PROG_UPLD_PROT = 45,
+    LIBOPT_NO_MEMCARD = 50,
+    LIBOPT_REQUEST_TIMING = 51,  /* 1: calls give up when the controller does not answer */
+    LIBOPT_REQUEST_TIMEOUT = 53, /* after how many seconds; 0: after 10,000 looks */
+    LIBOPT_NO_GAP_SKIP = 60,
+    LIBOPT_QUEUE_FLAG_BIT2 = 62,
+    LIBOPT_WIDE_TEXT = 69 /* texts carry their code pages, for the wide-character functions */
+};
+
+/* `size` is the room at `value`, at least 4 bytes; it is set to 4. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_getlibopt(uint16_t handle, int32_t option, uint32_t* value,
+                                              uint32_t* size);
+KALEP_EXPORT int16_t KALEP_CALL cnc_setlibopt(uint16_t handle, int32_t option, const uint32_t* value,
+                                              uint32_t size);
+
+#endif

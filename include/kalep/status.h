@@ -1,0 +1,176 @@
+/*
+ * What the controller is and does: system information, status, clock, start and reset.
+ *
+ * Everything here speaks of the handle's path (cnc_setpath).
+ */
+#ifndef KALEP_STATUS_H
+#define KALEP_STATUS_H
+
+#include <kalep/types.h>
+
+/* ---- System information ------------------------------------------------------------------------------- */
+
+/* What kind of controller this is. The texts are not terminated. */
+typedef struct {
+    int16_t addinfo;     /* additional information, one bit each */
+    int16_t max_axes;    /* axes that a controller of this kind can have */
+    char model_code[2];  /* the controller's model */
+    char mt_letters[2];  /* machine types of the second and the first path: M mill, T lathe, L, P, W */
+    char series[4];      /* series and version of the controller's software */
+    char version[4];
+    char axis_digits[2]; /* axes of the path, as two digits */
+} SysInfoRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_sysinfo(uint16_t handle, SysInfoRecord* info);
+
+/* One path in the extended system information. */
+typedef struct {
+    uint16_t type_letters; /* a blank and the machine type, the blank in the high byte */
+    uint16_t path_kind;
+    uint16_t word48;
+    uint16_t axes;
+    uint16_t servo_axes;
+    uint16_t spindles;
+    uint16_t group_no;
+    uint16_t reserved;
+} SysInfoExPathEntry;
+
+typedef struct {
+    uint16_t max_axes;
+    uint16_t max_spindles;
+    uint16_t max_paths;
+    uint16_t max_path_groups;
+    uint16_t ctrl_axes; /* what the controller has */
+    uint16_t ctrl_servos;
+    uint16_t ctrl_spindles;
+    uint16_t path_count;
+    uint16_t path_group_count;
+    uint16_t addinfo;
+    uint16_t reserved[2];
+    SysInfoExPathEntry paths[15]; /* the first path_count are written */
+} SysInfoExRecord;
+
+/* RC_UNKNOWN for a controller of a model that the library does not know. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_sysinfo_ex(uint16_t handle, SysInfoExRecord* info);
+
+/* Components of the controller's software and hardware. `count` is the records asked for from number `start`
+ * on, then the records written; it is 0 after a failure. */
+typedef struct {
+    uint16_t kind;
+    char text[10];
+} SysSoftRecord;
+
+typedef struct {
+    uint16_t kind;
+    char name[13];
+    char series[5];
+    char version[5];
+    char reserved[3];
+} SysSoftTextRecord;
+
+typedef struct {
+    uint32_t ids[2];
+    uint16_t words[6];
+} SysHardRecord;
+
+typedef struct {
+    uint16_t kind;
+    char name[14];
+    int16_t number;
+    char text1[13];
+    char text2[11];
+    char text3[9];
+    char text4[3];
+    char reserved[2];
+} SysHardTextRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsyssoft3(uint16_t handle, int16_t start, int16_t* count, int16_t* word,
+                                               SysSoftRecord* records);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsyssoft3_str(uint16_t handle, int16_t start, int16_t* count, int16_t* word,
+                                                   SysSoftTextRecord* records);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsyshard(uint16_t handle, int16_t start, int16_t* count,
+                                              SysHardRecord* records);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsyshard_str(uint16_t handle, int16_t start, int16_t* count, int16_t* word,
+                                                  SysHardTextRecord* records);
+
+/* Older forms that no controller of this kind answers: RC_NOT_AVAILABLE. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsyssoft(uint16_t handle, void* record);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsyssoft2(uint16_t handle, void* record);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdlconfig2(uint16_t handle, void* record);
+
+/* ---- Status ------------------------------------------------------------------------------------------- */
+
+/* What the path does, in the codes that operator screens show. 0 means "nothing of this kind" everywhere but in
+ * `mode`, where it means MDI. */
+typedef struct {
+    int16_t state_word0;
+    int16_t state_word1;
+    int16_t mode;         /* operation mode */
+    int16_t run_state;    /* how far a program runs */
+    int16_t motion;       /* 1, 2: the path moves or dwells */
+    int16_t aux_function; /* 1: an auxiliary function is not finished */
+    int16_t emergency;    /* 1: emergency stop; 2, 3: reset */
+    int16_t alarm;        /* the kind of alarm */
+    int16_t edit_state;   /* what is being edited or searched */
+} StatInfoRecord;
+
+typedef struct {
+    StatInfoRecord stat;
+    int16_t restart_state;   /* 2: some path restarts a program */
+    int16_t state38;
+    int16_t word172;
+    int16_t restart_confirm; /* 1: the restart waits for a confirmation */
+} StatInfo2Record;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo(uint16_t handle, StatInfoRecord* status);
+KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo2(uint16_t handle, StatInfo2Record* status);
+
+/* The same for background editing. state_word1 is not written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo_bg(uint16_t handle, StatInfoRecord* status);
+
+/* The path's state in eight bits: 0 auxiliary function, 1 and 2 motion, 3 to 5 of the machine, 6 reset or
+ * emergency stop, 7 editing. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcmstatdata(uint16_t handle, uint32_t* bits);
+
+/* How axes move, one byte each: one axis, or all from the first with axis -1. `count` is the room, then the
+ * bytes written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovestate(uint16_t handle, int16_t axis, int16_t* count, uint8_t* states);
+
+/* ---- Clock and timers --------------------------------------------------------------------------------- */
+
+/* The controller's calendar clock. */
+typedef struct {
+    int16_t type; /* 0: date, 1: time */
+    uint16_t reserved;
+    union {
+        struct {
+            uint16_t year, month, day;
+        } date;
+        struct {
+            uint16_t hour, minute, second;
+        } time;
+    } data;
+} TimerRecord;
+
+/* Reads or sets the date or the time, as timer->type says; RC_NUMBER for another type. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_gettimer(uint16_t handle, TimerRecord* timer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_settimer(uint16_t handle, const TimerRecord* timer);
+
+/* Reads or sets one of the controller's run-time timers, two values each. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtimer(uint16_t handle, int16_t type, uint32_t* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtimer(uint16_t handle, int16_t type, const uint32_t* values);
+
+/* ---- Start, reset and switches ------------------------------------------------------------------------ */
+
+/* Starts the selected program, as the cycle start button does. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_start(uint16_t handle);
+
+/* Resets the path, as the reset key does. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_reset(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_reset2(uint16_t handle);
+
+/* The 16 menu switches, one bit each. Writing changes the switches whose bit is set in `mask`. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmenuswitch(uint16_t handle, uint16_t* switches);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrmenuswitch(uint16_t handle, int16_t mask, int16_t switches);
+
+#endif

@@ -1,0 +1,54 @@
+/* Calling convention, linkage and result codes of every exported function. */
+#ifndef KALEP_TYPES_H
+#define KALEP_TYPES_H
+
+#include <stdint.h>
+
+#if defined(_WIN32)
+#define KALEP_CALL __stdcall
+#else
+#define KALEP_CALL
+#endif
+
+#if defined(__cplusplus)
+#define KALEP_C extern "C"
+#else
+#define KALEP_C extern
+#endif
+
+/* KALEP_BUILD is defined while the library itself is compiled. */
+#if !defined(_WIN32)
+#define KALEP_EXPORT KALEP_C __attribute__((visibility("default")))
+#elif defined(KALEP_BUILD)
+#define KALEP_EXPORT KALEP_C __declspec(dllexport)
+#else
+#define KALEP_EXPORT KALEP_C __declspec(dllimport)
+#endif
+
+/* Results. Every exported function returns one of these as a 16-bit value. */
+enum {
+    RC_OK = 0,
+    RC_NOT_AVAILABLE = 1, /* the controller has no such function */
+    RC_LENGTH = 2,        /* wrong length or count */
+    RC_NUMBER = 3,        /* wrong number */
+    RC_ATTRIBUTE = 4,     /* wrong kind, axis or attribute */
+    RC_DATA = 5,          /* wrong data, or a null pointer where a record is needed */
+    RC_NO_OPTION = 6,     /* the controller lacks the option */
+    RC_PROTECTED = 7,     /* protected against the operation */
+    RC_NOT_READY = 10,    /* no data yet: call again */
+    RC_PATH = 11,         /* wrong path */
+    RC_MODE = 12,         /* wrong operation mode */
+    RC_REJECTED = 13,     /* the controller refused */
+    RC_TIMEOUT = 22,      /* no answer within LIBOPT_REQUEST_TIMEOUT seconds */
+
+    RC_BUSY = -1,             /* taken by another call, handle or program: try again */
+    RC_NO_SHARED_MEMORY = -3, /* no simulator runs for the node */
+    RC_SYSTEM = -6,           /* the operating system or the simulator failed */
+    RC_UNKNOWN = -7,          /* the controller's data or answer make no sense here */
+    RC_BAD_HANDLE = -8,       /* no such handle, or it belongs to another thread */
+    RC_SIMULATOR_GONE = -9,   /* the simulator has ended: free the handle and allocate a new one */
+    RC_REMOTE_FAILED = -17    /* a remote request failed */
+    /* 8, 9 and 14 to 19 are refusals of the controller, handed on as they came. */
+};
+
+#endif

@@ -1,0 +1,263 @@
+#include "simulator/controller.h"
+
+#include <algorithm>
+#include <atomic>
+#include <stdexcept>
+#include <string>
+
+namespace kalep::simulator
+{
+
+namespace
+{
+
+struct Area {
+    u16 number;
+    const char* name;
+    u32 size;
+};
+
+// A controller without an area list has exactly these.
+constexpr u16 TABLES_AREA = 36;
+constexpr u32 TABLE_ROOM = 0x20000; // every table has a place of its own
+constexpr u32 SYMBOLS = 400;
+constexpr Area AREAS[] = {
+    {0, "SIM_VERO_PARA_RAM", 0x100000},
+    {1, "SIM_VERO_FTRQ_RAM1", 0x10000},
+    {2, "SIM_VERO_FTRQ_RAM2", 0x10000},
+    {3, "SIM_VERO_FTRQ_RAM3", 0x10000},
+    {4, "SIM_VERO_FTRQ_RAM4", 0x10000},
+    {12, "SIM_VERO_TLFE_RAM", 0x100000},
+    {16, "SIM_VERO_TOFS_RAM", 0x100000},
+    {20, "SIM_VERO_ABFB_RAM", 0x10000},
+    {24, "SIM_VERO_BG_EXP", 0x10000},
+    {28, "SIM_VERO_VQGD_EXP", 0x10000},
+    {COMMON_AREA, "ZELT_MMCMEM", 0x240000},
+    {TABLES_AREA, "SIM_VERO_ABUF_RAM", TABLE_ROOM*(1 + SYMBOLS)}, // the directory, then the tables
+    {40, "SIM_VERO_MBUF_RAM", 0x100000},
+    {44, "SIM_VERO_LBUF_RAM", 0x10000},
+    {52, "SIM_VERO_WATC_RAM", 0x10000},
+    {56, "SIM_VERO_MCR_RAM", 0x100000},
+    {60, "SIM_VERO_AUTS_RAM", 0x10000},
+};
+constexpr u32 AREA_NAME_BYTES = 32;
+constexpr u32 LIST_BYTES = 64 * AREA_NAME_BYTES;
+
+constexpr CncAddress common(u32 offset)
+{
+    return cnc_address(COMMON_AREA, offset);
+}
+
+// Places in the common memory. The first two belong to the interface, the others are free to choose.
+constexpr CncAddress TASK_DIRECTORY_OFFSET = common(12);
+constexpr CncAddress PROCESS_ID = common(0xCC200);
+constexpr u32 TASK_DIRECTORY = 0x1000;
+constexpr u32 TASK_LISTS = 0x2000;
+constexpr u32 QUEUES = 0x10000;
+
+constexpr u16 TABLES_TASK = 9;
+constexpr u16 QUEUE_TASKS[QUEUE_KINDS] = {4, 5, 10, 11, 12};
+
+constexpr CncAddress TABLE_DIRECTORY = cnc_address(TABLES_AREA, 0);
+constexpr CncAddress directory_entry(u32 symbol)
+{
+    return TABLE_DIRECTORY + 128 + 4 * symbol;
+}
+
+const Answer REFUSED{.status = 3};
+
+bool works_on_request(KernelQueueEntry& entry)
+{
+    return std::atomic_ref(entry.request_toggle).load(std::memory_order_acquire) != entry.answer_toggle;
+}
+
+void write_answer(KernelQueueEntry& entry, const Answer& answer)
+{
+    if (answer.data.size() > QUEUE_DATA_BYTES)
+        throw std::length_error("an answer longer than its queue entry");
+    entry.status = answer.status;
+    entry.detail = answer.detail;
+    entry.third = answer.third;
+    entry.data_type = answer.type;
+    entry.data_length = answer.length;
+    std::ranges::copy(answer.data, entry.data);
+    // From here on the library may read it.
+    std::atomic_ref(entry.answer_toggle).store(entry.request_toggle, std::memory_order_release);
+}
+
+} // namespace
+
+Controller::Controller(const Setup& setup) : pmc_(setup.node, setup.pmc_paths)
+{
+    map_areas(setup);
+    publish_directories();
+    furnish_tables();
+    furnish_answers();
+    set_process(platform::process_id()); // complete: from here on the controller runs
+}
+
+Controller::~Controller()
+{
+    set_process(0);
+}
+
+// ---- Memory ------------------------------------------------------------------------------------------
+
+void Controller::map_areas(const Setup& setup)
+{
+    const auto create = [&](const char* name, u32 size) {
+        auto memory = platform::SharedMemory::create(format_object_name(name, setup.node), size);
+        if (memory.size() < size) throw std::runtime_error(std::string("cannot share the memory ") + name);
+        return memory;
+    };
+    for (const Area& area : AREAS) areas_[area.number] = create(area.name, area.size);
+
+    if (const u32 process = read<u32>(PROCESS_ID); process && platform::Process(process).lives())
+        throw std::runtime_error("a controller runs on node " + std::to_string(setup.node) + " already");
+
+    // Programs that were connected to an earlier controller keep its memory alive.
+    for (u32 symbol = 0; symbol < SYMBOLS; ++symbol) remove_table(symbol);
+    for (auto& [number, memory] : areas_)
+        if (!memory.created() && number != TABLES_AREA)
+            std::fill_n(memory.data(), memory.size(), std::byte{});
+
+    if (!setup.area_list) return;
+    area_list_ = create("SIM_VERO_MEM_MAP_FILE_LIST", LIST_BYTES);
+    for (const Area& area : AREAS)
+        std::strcpy(reinterpret_cast<char*>(area_list_.data()) + area.number * AREA_NAME_BYTES, area.name);
+}
+
+std::byte* Controller::memory(CncAddress address, u32 bytes) const
+{
+    const u16 area = address_area(address);
+    u32 offset = address_offset(address);
+    if (area == COMMON_AREA && offset < 0x40000) offset += 0x200000; // lies behind the rest
+    const auto found = areas_.find(area);
+    if (found == areas_.end() || std::uint64_t{offset} + bytes > found->second.size())
+        throw std::out_of_range("no controller memory at this address");
+    return found->second.data() + offset;
+}
+
+void Controller::set_process(u32 id)
+{
+    write<u32>(PROCESS_ID, id);
+}
+
+void Controller::publish_directories()
+{
+    // A task leads to its targets in three steps: from its descriptor to a list, from there to a place for
+    // each target, and at that place stands where the target is.
+    u32 free = TASK_LISTS;
+    const auto add_task = [&](u16 number, const std::vector<CncAddress>& targets) {
+        const u32 descriptor = TASK_DIRECTORY + (number >> 8) * 512 + (number & 0xFF) * 32;
+        write<u16>(common(descriptor), targets.size());
+        write<u32>(common(descriptor + 4), free);
+        u32 place = free + 8 * targets.size();
+        for (const CncAddress target : targets) {
+            write<u32>(common(free), 0, place);
+            write<u16>(common(place), address_area(target) / 4);
+            write<u32>(common(place + 4), address_offset(target));
+            free += 8;
+            place += 8;
+        }
+        free = place;
+    };
+
+    write<u32>(TASK_DIRECTORY_OFFSET, TASK_DIRECTORY);
+    write<u32>(TABLE_DIRECTORY, 0, SYMBOLS);
+    add_task(TABLES_TASK, {TABLE_DIRECTORY});
+
+    // All paths share the queues: a request names its path.
+    u32 offset = QUEUES;
+    for (int kind = 0; kind < QUEUE_KINDS; ++kind) {
+        std::vector<CncAddress> lanes;
+        for (int lane = 0; lane < QUEUE_LANES; ++lane, offset += sizeof(KernelQueueEntry)) {
+            lanes.push_back(common(offset));
+            std::byte* entry = memory(common(offset), sizeof(KernelQueueEntry));
+            queues_.push_back({lane, kind, reinterpret_cast<KernelQueueEntry*>(entry)});
+        }
+        add_task(QUEUE_TASKS[kind], lanes);
+    }
+}
+
+// ---- Kernel tables -----------------------------------------------------------------------------------
+
+CncAddress Controller::table_place(u32 symbol, u32 offset) const
+{
+    if (symbol >= SYMBOLS || offset >= TABLE_ROOM) throw std::out_of_range("no room for this table");
+    return TABLE_DIRECTORY + (1 + symbol) * TABLE_ROOM + offset;
+}
+
+CncAddress Controller::table(u32 symbol, u32 offset)
+{
+    const CncAddress place = table_place(symbol, offset);
+    write<u32>(directory_entry(symbol), place - offset - TABLE_DIRECTORY);
+    return place;
+}
+
+void Controller::remove_table(u32 symbol)
+{
+    if (!read<u32>(directory_entry(symbol))) return;
+    write<u32>(directory_entry(symbol), 0);
+    std::fill_n(memory(table_place(symbol, 0), TABLE_ROOM), TABLE_ROOM, std::byte{});
+}
+
+void Controller::set_text(u32 symbol, u32 offset, std::string_view text)
+{
+    std::ranges::copy(std::as_bytes(std::span(text)), memory(table(symbol, offset), text.size()));
+}
+
+// ---- Requests ----------------------------------------------------------------------------------------
+
+void Controller::answer(u16 command, const Answer& answer)
+{
+    on(command, [answer](const KernelQueueEntry&) { return answer; });
+}
+
+void Controller::on(u16 command, Handler handler)
+{
+    const std::lock_guard lock(mutex_);
+    handlers_[command] = std::make_shared<Handler>(std::move(handler));
+}
+
+int Controller::count(u16 command) const
+{
+    const std::lock_guard lock(mutex_);
+    return static_cast<int>(
+        std::ranges::count(posted, command, [](const Posted& p) { return p.entry.command; }));
+}
+
+void Controller::serve()
+{
+    const std::lock_guard lock(mutex_);
+    for (Queue& queue : queues_) {
+        if (!works_on_request(*queue.entry)) continue;
+        if (!queue.taken) {
+            queue.taken = true;
+            queue.posted_at = platform::ticks();
+            posted.push_back({queue.lane, queue.kind, *queue.entry});
+        }
+        if (const std::optional<Answer> answer = work_on(queue)) {
+            queue.taken = false;
+            queue.answer.reset();
+            write_answer(*queue.entry, *answer);
+        }
+    }
+}
+
+// The answer, once it is due.
+std::optional<Answer> Controller::work_on(Queue& queue)
+{
+    KernelQueueEntry& entry = *queue.entry;
+    if (std::atomic_ref(entry.cancel).load(std::memory_order_relaxed)) return REFUSED;
+    if (!queue.answer) {
+        const auto found = handlers_.find(entry.command);
+        if (found == handlers_.end()) return REFUSED;
+        const std::shared_ptr<Handler> handler = found->second; // it may give the command another one
+        queue.answer = (*handler)(entry);
+    }
+    if (!queue.answer || queue.answer->silent) return {};
+    return platform::ticks() - queue.posted_at >= queue.answer->delay ? queue.answer : std::nullopt;
+}
+
+} // namespace kalep::simulator

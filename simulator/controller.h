@@ -1,0 +1,197 @@
+// A stand-in for the simulated controller that the library serves: it shares the same memory, publishes the
+// same tables and answers requests from the same queues. Small, and scriptable by tests:
+//
+//     controller.set<u32>(1, 28, 0x10);                        // status bits of path 1
+//     controller.answer(0x0056, answer_of<u32>({12, 3000}));   // every time it is asked
+//     EXPECT_EQ(controller.posted.back().data<u32>(), ...);    // what the library sent
+#pragma once
+
+#include <algorithm>
+#include <chrono>
+#include <cstring>
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "core/link/ask.h"
+#include "platform/platform.h"
+#include "simulator/pmc.h"
+
+namespace kalep::simulator
+{
+
+// ---- Parameters --------------------------------------------------------------------------------------
+
+// Attributes of a parameter: its type, what it has a value for each of, and whether it is a setting.
+enum : u32 {
+    BIT = 0,
+    BYTE = 1,
+    WORD = 2,
+    TWO_WORD = 3,
+    REAL = 4, // scaled by the kernel; a value is given as it is stored
+    PER_AXIS = 1u << 3,
+    SETTING = 1u << 4,
+    PER_SPINDLE = 1u << 16,
+    PER_PATH = 1u << 17,
+    PER_GROUP = 1u << 27,
+};
+
+struct Parameter {
+    u16 number;
+    u32 attribute;
+    std::vector<double> values; // of the whole controller; the last one holds for all that follow
+};
+
+// ---- Requests ----------------------------------------------------------------------------------------
+
+struct Answer {
+    u16 status = 0;
+    u16 detail = 0;
+    u16 third = 0;
+    u16 type = DATA_NONE;
+    i16 length = 0; // items
+    std::vector<std::byte> data = {};
+    u32 delay = 0;       // milliseconds from the serve() that finds the request to the answer
+    bool silent = false; // never answers, unless the request is cancelled
+};
+
+// An answer that carries items.
+template <PlainData T>
+Answer answer_of(const std::vector<T>& items, u16 type = data_type_of<T>())
+{
+    const auto bytes = std::as_bytes(std::span(items));
+    return {.type = type,
+            .length = static_cast<i16>(bytes.size() / data_item_size(type)),
+            .data = {bytes.begin(), bytes.end()}};
+}
+
+// Looks at a posted request and answers it, or returns nothing to be called again at the next serve(). A
+// stream or file session works on the entry meanwhile; stream_ring_read and stream_ring_write
+// (core/link/queues.h) serve this side of a ring, too.
+using Handler = std::function<std::optional<Answer>(KernelQueueEntry&)>;
+
+// A request as it was found in its queue.
+struct Posted {
+    int lane, kind;
+    KernelQueueEntry entry;
+
+    // All the data that were sent.
+    template <PlainData T>
+    std::vector<T> data() const
+    {
+        std::vector<T> items(std::max<i16>(entry.data_length, 0) * data_item_size(entry.data_type) /
+                             sizeof(T));
+        std::memcpy(items.data(), entry.data, items.size() * sizeof(T));
+        return items;
+    }
+};
+
+// ---- The controller ----------------------------------------------------------------------------------
+
+struct Setup {
+    u16 node = 0;
+    bool area_list = true; // publishes a list of its areas; else they are known by their names
+    int pmc_paths = 1;     // 1 to 6
+};
+
+class Controller
+{
+public:
+    // The standard controller: path 1 is a mill with the axes X, Y and Z, path 2 a lathe with X and Z. Each
+    // has a spindle. Throws std::runtime_error when another controller runs on the node.
+    explicit Controller(const Setup& setup = {});
+    ~Controller();
+    Controller(const Controller&) = delete;
+
+    // ---- Kernel tables, by symbol number -----------------------------------------------------------------
+    // A table appears with its first value, zeros around it. It may grow and change at any time. The library
+    // keeps the address of a table that it has read: one that is removed must not have been read before.
+
+    template <PlainData T, typename... Values>
+    void set(u32 symbol, u32 offset, const Values&... values) // set<u16>(symbol, offset, 1, 2, 3)
+    {
+        write<T>(table(symbol, offset), values...);
+    }
+    void set_text(u32 symbol, u32 offset, std::string_view text);
+
+    template <PlainData T>
+    T get(u32 symbol, u32 offset) const
+    {
+        return read<T>(table_place(symbol, offset));
+    }
+
+    // The address of a table's byte, for other tables that point to it. Adds the table when it is missing.
+    CncAddress table(u32 symbol, u32 offset = 0);
+    void remove_table(u32 symbol);
+
+    // Lays out the parameter tables anew: these parameters and, when it is not among them, 9968, without
+    // which the library opens no node.
+    void set_parameters(std::vector<Parameter> parameters);
+
+    // The calendar clock. It stands still: whoever wants it to run sets it on.
+    std::chrono::sys_seconds clock() const;
+    void set_clock(std::chrono::sys_seconds time);
+
+    // ---- Other memory ------------------------------------------------------------------------------------
+
+    template <PlainData T, typename... Values>
+    void write(CncAddress address, const Values&... values)
+    {
+        const T items[] = {static_cast<T>(values)...};
+        std::memcpy(memory(address, sizeof items), items, sizeof items);
+    }
+
+    template <PlainData T>
+    T read(CncAddress address) const
+    {
+        T value;
+        std::memcpy(&value, memory(address, sizeof value), sizeof value);
+        return value;
+    }
+
+    std::byte* memory(CncAddress address, u32 bytes) const; // throws std::out_of_range outside of the areas
+
+    void set_process(u32 id); // the process that the library takes for the simulator; else this one
+    Pmc& pmc() { return pmc_; }
+
+    // ---- Requests ----------------------------------------------------------------------------------------
+
+    void answer(u16 command, const Answer& answer);
+    void on(u16 command, Handler handler);
+
+    // Answers what has been posted and is due. A cancelled request is refused, and so is a command for which
+    // there is no answer: with status 3.
+    void serve();
+
+    std::vector<Posted> posted;   // every request so far
+    int count(u16 command) const; // how often it was posted
+
+private:
+    struct Queue {
+        int lane, kind;
+        KernelQueueEntry* entry;
+        bool taken = false; // works on a request
+        u32 posted_at = 0;  // ticks
+        std::optional<Answer> answer = {};
+    };
+
+    void map_areas(const Setup& setup);
+    void publish_directories();
+    void furnish_tables();
+    void furnish_answers();
+    CncAddress table_place(u32 symbol, u32 offset) const;
+    std::optional<Answer> work_on(Queue& queue);
+
+    std::map<u16, platform::SharedMemory> areas_;
+    platform::SharedMemory area_list_;
+    std::vector<Queue> queues_;
+    std::map<u16, std::shared_ptr<Handler>> handlers_;
+    mutable std::recursive_mutex mutex_; // handlers may call the controller
+    Pmc pmc_;
+};
+
+} // namespace kalep::simulator

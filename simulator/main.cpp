@@ -1,0 +1,104 @@
+// The standard controller as a program, for as long as somebody needs it.
+#include <atomic>
+#include <charconv>
+#include <chrono>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <ctime>
+#include <exception>
+#include <optional>
+#include <span>
+#include <string_view>
+#include <thread>
+
+#include "simulator/controller.h"
+
+namespace
+{
+
+using namespace kalep;
+
+std::atomic<bool> ended;
+static_assert(std::atomic<bool>::is_always_lock_free); // as a signal handler sets it
+
+std::optional<u16> node_of(std::span<char*> arguments)
+{
+    if (arguments.empty()) return 0;
+    if (arguments.size() != 2 || std::string_view(arguments[0]) != "--node") return {};
+    const std::string_view text = arguments[1];
+    u16 node = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), node);
+    const bool whole = error == std::errc() && end == text.data() + text.size();
+    return whole && node < MAX_NODES ? std::optional(node) : std::nullopt;
+}
+
+void end_with_signals()
+{
+    const auto end = [](int) { ended = true; };
+    std::signal(SIGINT, end);
+    std::signal(SIGTERM, end);
+#ifdef SIGTTIN
+    std::signal(SIGTTIN, SIG_IGN); // started with & from a terminal, it runs on and cannot read
+#endif
+}
+
+void end_with_input()
+{
+    while (std::fgetc(stdin) != EOF) {
+    }
+    if (std::feof(stdin)) ended = true;
+}
+
+std::chrono::sys_seconds local_time()
+{
+    const std::time_t now = std::time(nullptr);
+    const std::tm& local = *std::localtime(&now);
+    const auto date = std::chrono::year{local.tm_year + 1900} / (local.tm_mon + 1) / local.tm_mday;
+    return std::chrono::sys_days{date} + std::chrono::hours{local.tm_hour} +
+           std::chrono::minutes{local.tm_min} + std::chrono::seconds{local.tm_sec};
+}
+
+void run(simulator::Controller& controller)
+{
+    constexpr u32 SECOND = 1000;
+    u32 second_began = platform::ticks();
+    u32 last_request = second_began;
+    while (!ended) {
+        controller.serve();
+        const u32 now = platform::ticks();
+        if (!controller.posted.empty()) last_request = now;
+        controller.posted.clear();
+        if (now - second_began >= SECOND) {
+            second_began += SECOND;
+            controller.set_clock(controller.clock() + std::chrono::seconds{1});
+        }
+        // Who has asked once mostly asks again.
+        const bool attentive = now - last_request < SECOND;
+        std::this_thread::sleep_for(std::chrono::microseconds{attentive ? 100 : 1000});
+    }
+}
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    const std::optional<u16> node = node_of({arguments + 1, arguments + count});
+    if (!node) {
+        std::fputs("Usage: simulator [--node N]    (N: 0 to 127)\n", stderr);
+        return 2;
+    }
+    try {
+        simulator::Controller controller({.node = *node});
+        controller.set_clock(local_time());
+        end_with_signals();
+        std::thread(end_with_input).detach();
+        std::printf("Controller ready on node %u. Press Ctrl-C to end it.\n", *node);
+        std::fflush(stdout);
+        run(controller);
+    } catch (const std::exception& error) {
+        std::fprintf(stderr, "simulator: %s\n", error.what());
+        return 1;
+    }
+    std::_Exit(0); // the thread that waits for input never ends by itself
+}

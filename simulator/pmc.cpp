@@ -1,0 +1,179 @@
+#include "simulator/pmc.h"
+
+#include <algorithm>
+#include <stdexcept>
+#include <string>
+
+namespace kalep::simulator
+{
+
+namespace
+{
+
+// Where the simulator has its memories: nowhere in this process.
+constexpr SimulatorAddress SETTINGS = 0x30000000;
+constexpr SimulatorAddress ROOT = 0x38000000;
+constexpr SimulatorAddress COMMON = 0x40000000;
+constexpr SimulatorAddress IO = 0x48000000;
+constexpr SimulatorAddress SAFETY_IO = 0x50000000;
+
+constexpr u32 CNC_PATHS = 2;
+constexpr u32 CNC_SIGNAL_BYTES = 64;
+constexpr u32 MAILBOX_BYTES = 36 + 1024;
+
+struct Area {
+    char letter;
+    u8 type;
+    u32 size;
+};
+constexpr Area AREAS[] = {
+    {'X', 1, 128}, {'Y', 2, 128}, {'F', 3, 768},   {'G', 4, 768}, {'R', 7, 1500},  {'A', 8, 25},
+    {'T', 10, 80}, {'C', 11, 80}, {'D', 12, 3000}, {'K', 14, 20}, {'E', 20, 8000},
+};
+
+} // namespace
+
+Pmc::Pmc(u16 node, int path_count)
+    : node_(node), settings_(create("PMC_SETTING_INFO", SETTINGS, 4096)),
+      root_(create("SIM_VERO_KBN4_AREA", ROOT, 4096)),
+      common_(create("SIM_VERO_COMMON_RAM_PC", COMMON, 0x20000)), io_(create("KRB_PMC_IORAM", IO, 0x20000))
+{
+    for (u16 path = 0; path < path_count; ++path) {
+        paths.push_back({.unit_type = path + 1u});
+        for (const auto& [letter, type, size] : AREAS) {
+            PmcAreaEntry& area = areas.emplace_back();
+            area.path = path;
+            area.letter = static_cast<u16>(letter);
+            area.type = type;
+            area.size = size;
+        }
+    }
+    publish();
+}
+
+void Pmc::publish()
+{
+    if (safety_memory) safety_io_ = create("KRB_PMCS_IORAM", SAFETY_IO, 0x20000);
+    // Programs that were connected to an earlier controller keep its memory alive.
+    for (Memory* memory : {&settings_, &root_, &common_, &io_, &safety_io_}) {
+        std::fill_n(memory->view.data(), memory->view.size(), std::byte{});
+        memory->free = memory->start;
+    }
+
+    for (PmcAreaEntry& area : areas) {
+        const bool safety = safety_memory && paths[area.path].unit_type == SAFETY_PMC;
+        area.address = place(safety ? safety_io_ : io_, area.size);
+    }
+
+    const SimulatorAddress root = place(common_, 16 + 16 * paths.size());
+    path_directories.clear();
+    for (const Path& path : paths) {
+        path_directories.push_back(program_directory(path));
+        write<u32>(root + 16 * path_directories.size(), path_directories.back());
+    }
+
+    const PmcDirectoryItem count = table(common_, 8);
+    write<u32>(count.address, 8, paths.size());
+
+    const PmcDirectoryItem area_table = table(common_, 4 + areas.size() * sizeof(PmcAreaEntry));
+    write<u16>(area_table.address, areas.size());
+    std::ranges::copy(std::as_bytes(std::span(areas)), memory(area_table.address, area_table.size) + 4);
+
+    const PmcDirectoryItem mailboxes =
+        directory({table(common_, MAILBOX_BYTES), {}, table(common_, MAILBOX_BYTES)});
+    mailbox = item(mailboxes.address, 2).address;
+
+    std::vector<PmcDirectoryItem> signals;
+    for (u32 i = 0; i < 2 * CNC_PATHS; ++i) signals.push_back(table(io_, CNC_SIGNAL_BYTES));
+
+    PmcDirectoryItem list{};
+    program_directories.clear();
+    if (!programs.empty()) list = table(common_, 16 + 16 * programs.size());
+    if (!programs.empty()) write<u16>(list.address, programs.size());
+    for (const Program& program : programs) {
+        program_directories.push_back(program_directory(paths[program.path]));
+        write<u32>(list.address + 16 * program_directories.size(), program.path, program.number,
+                   program_directories.back());
+    }
+
+    node_directory = directory({count, area_table, mailboxes, directory(signals), list}).address;
+    write<u32>(root, paths.size(), node_directory);
+    write<u32>(ROOT + 12, root);
+    write<u32>(SETTINGS + offsetof(PmcSettings, io_memory), IO, safety_memory ? SAFETY_IO : 0);
+    write<u32>(SETTINGS + offsetof(PmcSettings, common_memory), COMMON);
+}
+
+// Of a program and of the path that it runs on: both are described alike.
+SimulatorAddress Pmc::program_directory(const Path& path)
+{
+    // The first I/O group: enable bytes, values and machine signals of Y, then of X.
+    std::vector<PmcDirectoryItem> group;
+    for (int i = 0; i < 6; ++i) group.push_back(table(common_, 128));
+
+    const PmcDirectoryItem settings = table(common_, 112);
+    write<u32>(settings.address, path.unit_type);
+    write<u16>(settings.address + 66, path.timers);
+    write<u16>(settings.address + 96, path.data_table_groups);
+    write<u16>(settings.address + 110, path.extra_relay_groups);
+
+    return directory({
+                         table(common_, 2 + 8 * path.data_table_groups),
+                         {},
+                         table(common_, 256),    // title
+                         table(common_, 512),    // sequence program
+                         table(common_, 13 * 4), // status of the objects
+                         directory(group),
+                         settings,
+                         table(common_, 2 + 8 * path.extra_relay_groups),
+                     })
+        .address;
+}
+
+// ---- Memory ------------------------------------------------------------------------------------------
+
+Pmc::Memory Pmc::create(std::string_view name, SimulatorAddress start, u32 size) const
+{
+    Memory memory{platform::SharedMemory::create(format_object_name(name, node_), size), start};
+    if (memory.view.size() < size) throw std::runtime_error("cannot share the memory " + std::string(name));
+    return memory;
+}
+
+std::byte* Pmc::memory(SimulatorAddress address, u32 bytes) const
+{
+    for (const Memory* memory : {&settings_, &root_, &common_, &io_, &safety_io_})
+        if (address >= memory->start && std::uint64_t{address - memory->start} + bytes <= memory->view.size())
+            return memory->view.data() + (address - memory->start);
+    throw std::out_of_range("no PMC memory at this address");
+}
+
+SimulatorAddress Pmc::place(Memory& memory, u32 bytes)
+{
+    const SimulatorAddress address = memory.free;
+    memory.free += (bytes + 3) / 4 * 4;
+    this->memory(address, bytes);
+    return address;
+}
+
+PmcDirectoryItem Pmc::directory(const std::vector<PmcDirectoryItem>& items)
+{
+    const PmcDirectoryItem directory = table(common_, 8 + 8 * items.size());
+    write<u32>(directory.address, items.size());
+    std::ranges::copy(std::as_bytes(std::span(items)), memory(directory.address, directory.size) + 8);
+    return directory;
+}
+
+PmcDirectoryItem& Pmc::item(SimulatorAddress directory, u32 index)
+{
+    std::byte* place = memory(directory + 8 + 8 * index, sizeof(PmcDirectoryItem));
+    return *reinterpret_cast<PmcDirectoryItem*>(place);
+}
+
+const PmcAreaEntry& Pmc::area(u32 path, char letter) const
+{
+    const auto found = std::ranges::find_if(
+        areas, [&](const PmcAreaEntry& area) { return area.path == path && area.letter == letter; });
+    if (found == areas.end()) throw std::out_of_range("the PMC path has no such area");
+    return *found;
+}
+
+} // namespace kalep::simulator

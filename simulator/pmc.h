@@ -1,0 +1,91 @@
+// The stand-in's PMC. What it consists of is in its lists; publish() lays them out in the memory that the
+// library reads when it opens the node:
+//
+//     pmc.paths[1].unit_type = SAFETY_PMC;
+//     pmc.programs = {{.path = 0, .number = 1}, {.path = 1, .number = 7}};
+//     pmc.publish();
+//     pmc.write<u8>(pmc.area(0, 'R').address + 5, 0x80);
+#pragma once
+
+#include <cstring>
+#include <string_view>
+#include <vector>
+
+#include "core/link/ask.h"
+#include "platform/platform.h"
+#include "pmc/core/work_areas.h"
+
+namespace kalep::simulator
+{
+
+class Pmc
+{
+public:
+    // Paths with an area for each usual letter, and one program each that no list names.
+    Pmc(u16 node, int paths);
+
+    // ---- Configuration -----------------------------------------------------------------------------------
+
+    struct Path {
+        u32 unit_type;
+        u16 timers = 40;
+        u16 data_table_groups = 10;
+        u16 extra_relay_groups = 5;
+    };
+    struct Program {
+        u32 path, number;
+    };
+    std::vector<Path> paths;
+    std::vector<PmcAreaEntry> areas; // publish() gives them their memory
+    std::vector<Program> programs;   // empty: publishes no list of them
+    bool safety_memory = false;      // safety PMCs have a memory of their own
+
+    void publish();
+
+    // ---- What was published ------------------------------------------------------------------------------
+
+    SimulatorAddress node_directory;
+    std::vector<SimulatorAddress> path_directories;
+    std::vector<SimulatorAddress> program_directories; // in the order of the list
+    SimulatorAddress mailbox;                          // the one for applications
+
+    PmcDirectoryItem& item(SimulatorAddress directory, u32 index);
+    const PmcAreaEntry& area(u32 path, char letter) const;
+
+    // ---- Memory ------------------------------------------------------------------------------------------
+    // All of it, by the simulator's addresses; std::out_of_range elsewhere.
+
+    std::byte* memory(SimulatorAddress address, u32 bytes) const;
+
+    template <PlainData T>
+    T read(SimulatorAddress address) const
+    {
+        T value;
+        std::memcpy(&value, memory(address, sizeof value), sizeof value);
+        return value;
+    }
+
+    template <PlainData T, typename... Values>
+    void write(SimulatorAddress address, const Values&... values)
+    {
+        const T items[] = {static_cast<T>(values)...};
+        std::memcpy(memory(address, sizeof items), items, sizeof items);
+    }
+
+private:
+    struct Memory {
+        platform::SharedMemory view;
+        SimulatorAddress start = 0;
+        SimulatorAddress free = start;
+    };
+    Memory create(std::string_view name, SimulatorAddress start, u32 size) const;
+    SimulatorAddress place(Memory& memory, u32 bytes);
+    PmcDirectoryItem table(Memory& memory, u32 bytes) { return {place(memory, bytes), bytes}; }
+    PmcDirectoryItem directory(const std::vector<PmcDirectoryItem>& items);
+    SimulatorAddress program_directory(const Path& path);
+
+    u16 node_;
+    Memory settings_, root_, common_, io_, safety_io_;
+};
+
+} // namespace kalep::simulator

@@ -1,0 +1,184 @@
+// What the standard controller has: its tables and the requests that it answers.
+#include <algorithm>
+#include <array>
+#include <string_view>
+
+#include "simulator/controller.h"
+
+namespace kalep::simulator
+{
+
+namespace
+{
+
+struct Path {
+    u32 kind; // 1 mill, 2 lathe
+    std::string_view axes;
+};
+constexpr Path PATHS[] = {{1, "XYZ"}, {2, "XZ"}}; // and a spindle each
+constexpr u32 PATH_COUNT = std::size(PATHS);
+constexpr u32 AXIS_COUNT = 5;
+
+constexpr u32 MAX_AXES_HERE = 32; // the length of a path's row in the axis map
+constexpr u32 MAX_SPINDLES_HERE = 8;
+constexpr u32 NONE = 0xFFFFFFFF;
+
+constexpr u32 AXIS_UNIT = 0x10; // three decimals, metric
+
+// Kernel tables.
+constexpr u32 SYSTEM = 0;
+constexpr u32 PATH_STATUS = 1;
+constexpr u32 AXIS_UNITS = 2;
+constexpr u32 PATH_FIGURES = 17;
+constexpr u32 PATH_CONFIGURATION = 40;
+constexpr u32 AXIS_MAP = 41;
+constexpr u32 SPINDLE_MAP = 42;
+constexpr u32 AXIS_NAMES = 44;
+constexpr u32 DIAGNOSES = 68;
+constexpr u32 CLOCK = 70;
+constexpr u32 SPINDLE_NAMES = 77;
+constexpr u32 TOOL_OFFSETS = 79;
+constexpr u32 PATH_TOOL_OFFSETS = 80;
+constexpr u32 PATH_SPINDLES = 90;
+constexpr u32 PATH_SPINDLE_COUNTS = 91;
+constexpr u32 SYSTEM_CONFIGURATION = 153;
+constexpr u32 LIMITS = 166;
+
+constexpr u32 PATH_STATUS_BYTES = 44;
+constexpr u32 MEMORY_OPERATION = 2;
+constexpr u32 STOPPED = 0;
+constexpr u32 STARTED = 3;
+
+constexpr u32 CLOCK_VALUES = 32; // six u16: year since 2000, month, day, hour, minute, second
+
+constexpr u16 WRONG_KIND = 4; // as a status
+constexpr u16 WRONG_DATA = 9;
+
+} // namespace
+
+void Controller::furnish_tables()
+{
+    set<u32>(SYSTEM, 0, 1, MAX_AXES_HERE, AXIS_COUNT, AXIS_COUNT, PATH_COUNT);
+    set<u32>(SYSTEM, 32, PATH_COUNT, 1);
+    set_text(SYSTEM, 40, "KA100100K3"); // series, version and model code
+    set<u32>(SYSTEM, 52, PATH_COUNT);   // spindles
+    set<u32>(LIMITS, 0, 3, 10);
+    set<u32>(LIMITS, 20, MAX_SPINDLES_HERE);
+    set<u16>(SYSTEM_CONFIGURATION, 0, 0, -1); // without a data server
+
+    u32 axis = 0;
+    for (u32 path = 0; path < PATH_COUNT; ++path) {
+        const auto& [kind, axes] = PATHS[path];
+        set<u32>(PATH_CONFIGURATION, 56 * path, kind, kind, axes.size(), axes.size(), 1);
+        set<u32>(PATH_CONFIGURATION, 56 * path + 32, path); // of the selected spindle
+        set<u32>(PATH_CONFIGURATION, 56 * path + 36, axis); // the reference axis
+        set<u32>(PATH_FIGURES, 12 * path + 8, 3);
+        set<u32>(PATH_STATUS, PATH_STATUS_BYTES * path + 12, MEMORY_OPERATION);
+
+        for (u32 i = 0; i < MAX_AXES_HERE; ++i)
+            set<u32>(AXIS_MAP, 4 * (MAX_AXES_HERE * path + i), i < axes.size() ? axis + i : NONE);
+        for (const char name : axes) {
+            set<u32>(AXIS_UNITS, 4 * axis, AXIS_UNIT);
+            set<u32>(AXIS_NAMES, 16 * axis, 1);
+            set<char>(AXIS_NAMES, 16 * axis + 8, name);
+            ++axis;
+        }
+
+        for (u32 i = 0; i < MAX_SPINDLES_HERE; ++i)
+            for (const u32 map : {SPINDLE_MAP, PATH_SPINDLES})
+                set<u32>(map, 4 * (MAX_SPINDLES_HERE * path + i), i < 1 ? path : NONE);
+        set<u32>(PATH_SPINDLE_COUNTS, 4 * path, 1);
+        set<u32>(SPINDLE_NAMES, 36 * path + 4, 1);
+        set_text(SPINDLE_NAMES, 36 * path + 20, "S");
+    }
+
+    table(DIAGNOSES); // empty, as these two
+    table(TOOL_OFFSETS);
+    table(PATH_TOOL_OFFSETS);
+
+    for (u32 field = 0; field < 6; ++field) set<u32>(CLOCK, 4 + 4 * field, CLOCK_VALUES + 2 * field);
+    set<u32>(CLOCK, 28, table(CLOCK));
+    set_clock(std::chrono::sys_days{std::chrono::year{2024} / 1 / 1});
+
+    set_parameters({
+        {1006, BIT | PER_AXIS, {}},
+        {1013, BIT | PER_AXIS, {}},
+        {3115, BIT | PER_AXIS, {}},
+        {3132, BYTE | PER_AXIS, {}}, // the names of the axes, as in their table
+        {3133, BYTE | PER_AXIS, {}},
+    });
+}
+
+std::chrono::sys_seconds Controller::clock() const
+{
+    using namespace std::chrono;
+    const auto value = [&](u32 field) { return get<i16>(CLOCK, CLOCK_VALUES + 2 * field); };
+    return sys_days{year{2000 + value(0)} / value(1) / value(2)} + hours{value(3)} + minutes{value(4)} +
+           seconds{value(5)};
+}
+
+void Controller::set_clock(std::chrono::sys_seconds moment)
+{
+    const auto day = std::chrono::floor<std::chrono::days>(moment);
+    const std::chrono::year_month_day date{day};
+    const std::chrono::hh_mm_ss time{moment - day};
+    set<u16>(CLOCK, CLOCK_VALUES, int{date.year()} - 2000, unsigned{date.month()}, unsigned{date.day()},
+             time.hours().count(), time.minutes().count(), time.seconds().count());
+}
+
+void Controller::furnish_answers()
+{
+    const auto sent = [](const KernelQueueEntry& entry, u32 index) {
+        u32 value;
+        std::memcpy(&value, entry.data + 4 * index, sizeof value);
+        return value;
+    };
+
+    const auto run_state = [&](u16 command, u32 state) {
+        on(command, [=, this](const KernelQueueEntry& entry) {
+            set<u32>(PATH_STATUS, PATH_STATUS_BYTES * entry.path_index + 20, state);
+            return Answer{};
+        });
+    };
+    run_state(0x104C, STARTED);
+    run_state(0x0057, STOPPED);
+    run_state(0x0065, STOPPED);
+
+    on(0x2009, [=, this](const KernelQueueEntry& entry) -> Answer {
+        using namespace std::chrono;
+        const year_month_day date = year{static_cast<int>(sent(entry, 0))} / sent(entry, 1) / sent(entry, 2);
+        if (!date.ok()) return {.status = WRONG_DATA};
+        set_clock(sys_days{date} + (clock() - floor<days>(clock())));
+        return {};
+    });
+    on(0x200A, [=, this](const KernelQueueEntry& entry) -> Answer {
+        using namespace std::chrono;
+        if (sent(entry, 0) > 23 || sent(entry, 1) > 59 || sent(entry, 2) > 59) return {.status = WRONG_DATA};
+        set_clock(floor<days>(clock()) + hours{sent(entry, 0)} + minutes{sent(entry, 1)} +
+                  seconds{sent(entry, 2)});
+        return {};
+    });
+
+    // Run-time timers, by their types.
+    const auto timers = std::make_shared<std::array<std::array<u32, 2>, 4>>();
+    on(0x0056, [=](const KernelQueueEntry& entry) -> Answer {
+        if (entry.arg1 >= timers->size()) return {.status = WRONG_KIND};
+        const auto& [first, second] = (*timers)[entry.arg1];
+        return answer_of<u32>({first, second});
+    });
+    on(0x205A, [=](const KernelQueueEntry& entry) -> Answer {
+        if (entry.arg1 >= timers->size()) return {.status = WRONG_KIND};
+        (*timers)[entry.arg1] = {sent(entry, 0), sent(entry, 1)};
+        return {};
+    });
+
+    const auto menu_switches = std::make_shared<std::vector<u32>>(16);
+    on(0x1021, [=](const KernelQueueEntry&) { return answer_of(*menu_switches); });
+    on(0x2027, [=](const KernelQueueEntry& entry) -> Answer {
+        if (entry.arg1 > entry.arg2 || entry.arg2 >= menu_switches->size()) return {.status = WRONG_DATA};
+        for (u32 i = entry.arg1; i <= entry.arg2; ++i) (*menu_switches)[i] = sent(entry, i - entry.arg1);
+        return {};
+    });
+}
+
+} // namespace kalep::simulator

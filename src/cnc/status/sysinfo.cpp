@@ -1,0 +1,410 @@
+#include "cnc/status/sysinfo.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "cnc/status/timers.h"
+#include "core/handle/frame.h"
+#include "core/handle/param_readers.h"
+#include "core/handle/path.h"
+#include "core/link/ask.h"
+#include "core/tables/node_tables.h"
+#include "core/tables/path_tables.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+struct ModelSeries {
+    char code[2];
+    u16 number;
+};
+constexpr ModelSeries MODEL_SERIES[] = {
+    {{'K', '1'}, 7},  {{'K', '2'}, 8},  {{'K', '3'}, 9},  {{'K', '4'}, 13}, {{'K', '5'}, 14},
+    {{'K', '6'}, 15}, {{'K', '7'}, 16}, {{'K', '8'}, 17}, {{'K', '9'}, 18}, {{'L', '1'}, 19},
+    {{'L', '2'}, 20}, {{'L', '3'}, 21}, {{'L', '4'}, 22},
+};
+
+// Models whose custom macros have codes of their own.
+constexpr u16 MACRO_MODELS[] = {letters_word({'K', '8'}), letters_word({'K', '9'})};
+
+constexpr u32 PANEL_LANGUAGE_LOCKED = 3280; // parameter, bit 0
+
+// Axes of the record's path, as system information reports them.
+u16 reported_axes(HandleRecord& record)
+{
+    const PathSystemRow& row = nwa_path_row(record);
+    const bool alternative = record.node_work_area->config.alt_axis_feature;
+    const bool hidden = record.node_work_area->config.hidden_path_flag;
+    if (!alternative && !hidden) return row.axes;
+    if (record.options[LIBOPT_ALT_AXIS_MODE]) return row.alt_axes;
+    const bool live = ((record.sysinfo_flag & 1) && alternative) || ((record.sysinfo_flag & 2) && hidden);
+    return live ? static_cast<u16>(path_axes_count(record)) : row.alt_axes;
+}
+
+constexpr u16 dos_date(const u16 (&clock)[6])
+{
+    return static_cast<u16>((clock[0] - 1980) % 128 << 9 | (clock[1] & 15) << 5 | (clock[2] & 31));
+}
+
+constexpr u16 dos_time(const u16 (&clock)[6])
+{
+    return static_cast<u16>(clock[3] << 11 | (clock[4] & 63) << 5 | (clock[5] / 2 & 31));
+}
+
+PathSummary summarize_path(HandleRecord& record)
+{
+    const NodeConfig& config = record.node_work_area->config;
+    const PathSystemRow& row = nwa_path_row(record);
+    const PathBlock& block = nwa_path_block(record);
+    PathSummary path{};
+    path.type_letters = letters_word(row.type_letters);
+    path.path_kind = row.path_kind;
+    path.word48 = row.path_word48;
+    path.axes = reported_axes(record);
+    const u16 words[] = {row.servo_axes, row.spindles, row.group_no, row.row_word7, row.row_word8, row.row_word9};
+    std::ranges::copy(words, path.row_words);
+    path.tofs_type_word = block.answers.tofs_type_word;
+    path.tofs_compound = static_cast<u16>(static_cast<i8>(block.answers.tofs_compound));
+    path.flags = (block.flag_9983_b4 != 0) | (block.flag_9980_b2 != 0) << 1 | (config.flag_9958_b2 != 0) << 2 |
+                 (config.flag_9958_b3 != 0) << 3;
+    return path;
+}
+
+} // namespace
+
+i16 cnc_sysinfo_impl(HandleRecord& record, SysInfoRecord* info)
+{
+    select_path(record);
+    const NodeWorkArea& node = *record.node_work_area;
+    const SystemWords& system = node.system;
+    info->addinfo = static_cast<i16>(system.addinfo);
+    info->max_axes = static_cast<i16>(system.max_axes);
+    std::memcpy(info->model_code, system.model_code, sizeof info->model_code);
+    std::memcpy(info->mt_letters, system.mt_letters, sizeof info->mt_letters);
+    std::memcpy(info->series, system.series, sizeof info->series);
+    std::memcpy(info->version, system.version, sizeof info->version);
+    const u16 second_path = node.path_rows[1].path_word48;
+    if (record.options[LIBOPT_HIDE_PATHS] && second_path >= 2 && second_path <= 4) info->mt_letters[0] = ' ';
+    const u16 axes = reported_axes(record);
+    info->axis_digits[0] = static_cast<char>('0' + axes / 10);
+    info->axis_digits[1] = static_cast<char>('0' + axes % 10);
+    return RC_OK;
+}
+
+i16 read_sysinfo_ex(HandleRecord& record, SummaryFor reader, NodeSystemSummary& summary)
+{
+    select_path(record);
+    const NodeWorkArea& node = *record.node_work_area;
+    const SystemWords& system = node.system;
+    summary = {};
+    const auto model = std::ranges::find(MODEL_SERIES, nwa_model_code(record),
+                                         [](const ModelSeries& row) { return letters_word(row.code); });
+    if (model == std::end(MODEL_SERIES)) return RC_UNKNOWN;
+
+    summary.series_number = model->number;
+    summary.constant5 = 5;
+    summary.constant3 = 3;
+    summary.max_axes = system.max_axes;
+    summary.max_spindles = system.max_spindles;
+    summary.max_paths = system.max_paths;
+    summary.max_path_groups = system.max_path_groups;
+    summary.system_word5 = system.system_word5;
+    summary.ctrl_axes = system.ctrl_axes;
+    summary.ctrl_servos = system.ctrl_servos;
+    summary.ctrl_spindles = system.ctrl_spindles;
+    summary.path_count = visible_path_count(record);
+    summary.path_group_count = system.path_group_count;
+    summary.system_word11 = system.system_word11;
+    summary.capability_word =
+        reader == SummaryFor::application ? system.capability_word : static_cast<u16>(system.option_word_9968 | 1);
+    summary.addinfo = system.addinfo & ~7;
+    summary.flag_9905_13210 = node.config.flag_9905_13210 != 0;
+
+    u16 clock[6] = {1980, 1, 1};
+    read_date_time(record, DATE_AND_TIME, clock); // without a clock the summary has the earliest date
+    summary.date = dos_date(clock);
+    summary.time = dos_time(clock);
+    std::memcpy(record.remote_challenge, &summary.date, sizeof record.remote_challenge);
+
+    const u16 path_no = record.path_no;
+    for (u16 path = 0; path < system.path_count; ++path) {
+        select_path_number(record, path + 1);
+        summary.paths[path] = summarize_path(record);
+    }
+    select_path_number(record, path_no);
+    return RC_OK;
+}
+
+i16 select_path_max_axes(HandleRecord& record, u16* max_axes)
+{
+    select_path(record);
+    *max_axes = record.node_work_area->system.max_axes;
+    return RC_OK;
+}
+
+// ---- Components --------------------------------------------------------------------------------------
+
+namespace
+{
+
+// Most records that one request asks for.
+constexpr i16 SOFT_RECORDS = 40;
+constexpr i16 SOFT_TEXT_RECORDS = 34;
+constexpr i16 HARD_RECORDS = 26;
+constexpr i16 HARD_TEXT_RECORDS = 17;
+
+template <typename Record, i16 most>
+struct ComponentAnswer {
+    u16 word;
+    Record records[most];
+};
+
+// Asks for up to *count components and stores how many came.
+template <typename Record, typename Answer>
+i16 ask_components(HandleRecord& record, Question question, i16 start, i16 most, i16* count, Answer& answer)
+{
+    const i16 wanted = *count;
+    *count = 0;
+    if (wanted < 1) return RC_LENGTH;
+    question.arg1 = start;
+    question.arg2 = std::min(wanted, most);
+    question.type = DATA_BYTES;
+    const Reply reply = ask(record, question, answer);
+    if (reply == RC_OK) *count = std::min<i16>(reply.length / sizeof(Record), std::min(wanted, most));
+    return reply;
+}
+
+// Texts end at their first zero; what follows it in the answer is no text.
+template <std::size_t size>
+void copy_text(char (&to)[size], const char (&from)[size])
+{
+    std::strncpy(to, from, size);
+}
+
+} // namespace
+
+i16 cnc_rdsyssoft3_impl(HandleRecord& record, i16 start, i16* count, i16* word, SysSoftRecord* records)
+{
+    select_path(record);
+    ComponentAnswer<SysSoftRecord, SOFT_RECORDS> answer;
+    if (i16 failed = ask_components<SysSoftRecord>(record, {.command = 0x1089}, start, SOFT_RECORDS, count, answer))
+        return failed;
+    std::copy_n(answer.records, *count, records);
+    *word = static_cast<i16>(answer.word);
+    return RC_OK;
+}
+
+i16 cnc_rdsyshard_impl(HandleRecord& record, i16 start, i16* count, SysHardRecord* records)
+{
+    select_path(record);
+    SysHardRecord answer[HARD_RECORDS];
+    if (i16 failed = ask_components<SysHardRecord>(record, {.command = 0x10A3}, start, HARD_RECORDS, count, answer))
+        return failed;
+    std::copy_n(answer, *count, records);
+    return RC_OK;
+}
+
+i16 cnc_rdsyssoft3_str_impl(HandleRecord& record, i16 start, i16* count, i16* word, SysSoftTextRecord* records)
+{
+    select_path(record);
+    if (start < 1) {
+        *count = 0;
+        return RC_NUMBER;
+    }
+    ComponentAnswer<SysSoftTextRecord, SOFT_TEXT_RECORDS> answer;
+    if (i16 failed = ask_components<SysSoftTextRecord>(record, {.command = 0x21C0, .kind = 1}, start,
+                                                       SOFT_TEXT_RECORDS, count, answer))
+        return failed;
+    for (i16 i = 0; i < *count; ++i) {
+        records[i].kind = answer.records[i].kind;
+        copy_text(records[i].name, answer.records[i].name);
+        copy_text(records[i].series, answer.records[i].series);
+        copy_text(records[i].version, answer.records[i].version);
+    }
+    *word = static_cast<i16>(answer.word);
+    return RC_OK;
+}
+
+i16 cnc_rdsyshard_str_impl(HandleRecord& record, i16 start, i16* count, i16* word, SysHardTextRecord* records)
+{
+    select_path(record);
+    if (start < 1) {
+        *count = 0;
+        return RC_NUMBER;
+    }
+    ComponentAnswer<SysHardTextRecord, HARD_TEXT_RECORDS> answer;
+    if (i16 failed = ask_components<SysHardTextRecord>(record, {.command = 0x21C1, .kind = 1}, start,
+                                                       HARD_TEXT_RECORDS, count, answer))
+        return failed;
+    for (i16 i = 0; i < *count; ++i) {
+        records[i].kind = answer.records[i].kind;
+        copy_text(records[i].name, answer.records[i].name);
+        records[i].number = answer.records[i].number;
+        copy_text(records[i].text1, answer.records[i].text1);
+        copy_text(records[i].text2, answer.records[i].text2);
+        copy_text(records[i].text3, answer.records[i].text3);
+        copy_text(records[i].text4, answer.records[i].text4);
+    }
+    *word = static_cast<i16>(answer.word);
+    return RC_OK;
+}
+
+// ---- Small facts -------------------------------------------------------------------------------------
+
+namespace
+{
+
+struct BytePair {
+    u8 a, b;
+};
+struct WordPair {
+    u16 a, b;
+};
+constexpr PathField<BytePair> read_interpolation{{.symbol = 99, .row = 4}};
+constexpr PathField<BytePair> read_interpolation_bg{{.symbol = 118, .row = 4}};
+constexpr PathField<WordPair> read_io_assigned{{.symbol = 213, .row = 4}};
+
+i16 read_interpolation_type(HandleRecord& record, const PathField<BytePair>& table, u8* a, u8* b)
+{
+    select_path(record);
+    BytePair pair;
+    if (table(record, record.path_index, pair) != 0) return RC_BUSY;
+    *a = pair.a;
+    *b = pair.b;
+    return RC_OK;
+}
+
+} // namespace
+
+i16 cnc_chglang_impl(HandleRecord& record, i8 language)
+{
+    select_path(record);
+    u8 locked;
+    if (read_param_bit(record, PANEL_LANGUAGE_LOCKED, 1, locked) == RC_OK && locked) return RC_NOT_AVAILABLE;
+    if (language < 0) return RC_NUMBER;
+    return ask(record, {.command = 0x20C3, .kind = 1, .arg1 = language});
+}
+
+i16 cnc_rdipltp_impl(HandleRecord& record, u8* a, u8* b)
+{
+    return read_interpolation_type(record, read_interpolation, a, b);
+}
+
+i16 cnc_rdipltp_bg_impl(HandleRecord& record, u8* a, u8* b)
+{
+    return read_interpolation_type(record, read_interpolation_bg, a, b);
+}
+
+i16 cnc_rdioassigned_impl(HandleRecord& record, u16* a, u16* b)
+{
+    select_path(record);
+    WordPair pair;
+    if (read_io_assigned(record, record.path_index, pair) != 0) return RC_UNKNOWN;
+    *a = pair.a;
+    *b = pair.b;
+    return RC_OK;
+}
+
+i16 cnc_dtsvinfo_impl(HandleRecord& record, u16* state)
+{
+    select_path(record);
+    return read_dtsv_state(record, *state) == 0 ? RC_OK : RC_NO_OPTION;
+}
+
+i16 cnc_chkversion_impl(HandleRecord& record, u32* bits)
+{
+    select_path(record);
+    u32& known = record.node_work_area->config.capability_bits;
+    read_capability_bits250(record, known);
+    *bits = known;
+    return RC_OK;
+}
+
+bool macroinfo_model_check(HandleRecord& record)
+{
+    select_path(record);
+    return std::ranges::find(MACRO_MODELS, nwa_model_code(record)) != std::end(MACRO_MODELS);
+}
+
+} // namespace kalep
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+using namespace kalep;
+
+namespace
+{
+
+i16 copy_summary(HandleRecord& record, SysInfoExRecord* info)
+{
+    NodeSystemSummary summary;
+    if (i16 failed = read_sysinfo_ex(record, SummaryFor::application, summary)) return failed;
+    info->max_axes = summary.max_axes;
+    info->max_spindles = summary.max_spindles;
+    info->max_paths = summary.max_paths;
+    info->max_path_groups = summary.max_path_groups;
+    info->ctrl_axes = summary.ctrl_axes;
+    info->ctrl_servos = summary.ctrl_servos;
+    info->ctrl_spindles = summary.ctrl_spindles;
+    info->path_count = summary.path_count;
+    info->path_group_count = summary.path_group_count;
+    info->addinfo = summary.addinfo;
+    for (u16 i = 0; i < summary.path_count; ++i) {
+        const PathSummary& path = summary.paths[i];
+        SysInfoExPathEntry& entry = info->paths[i];
+        entry.type_letters = path.type_letters;
+        entry.path_kind = path.path_kind;
+        entry.word48 = path.word48;
+        entry.axes = path.axes;
+        entry.servo_axes = path.row_words[0];
+        entry.spindles = path.row_words[1];
+        entry.group_no = path.row_words[2];
+    }
+    return RC_OK;
+}
+
+i16 not_supported(HandleRecord&, void*) { return RC_NOT_AVAILABLE; }
+
+} // namespace
+
+KALEP_EXPORT i16 KALEP_CALL cnc_sysinfo(u16 handle, SysInfoRecord* info)
+{
+    return framed<cnc_sysinfo_impl>(handle, info);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_sysinfo_ex(u16 handle, SysInfoExRecord* info)
+{
+    return framed<copy_summary>(handle, info);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdsyssoft3(u16 handle, i16 start, i16* count, i16* word, SysSoftRecord* records)
+{
+    return framed<cnc_rdsyssoft3_impl>(handle, start, count, word, records);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdsyssoft3_str(u16 handle, i16 start, i16* count, i16* word,
+                                               SysSoftTextRecord* records)
+{
+    return framed<cnc_rdsyssoft3_str_impl>(handle, start, count, word, records);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdsyshard(u16 handle, i16 start, i16* count, SysHardRecord* records)
+{
+    return framed<cnc_rdsyshard_impl>(handle, start, count, records);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdsyshard_str(u16 handle, i16 start, i16* count, i16* word,
+                                              SysHardTextRecord* records)
+{
+    return framed<cnc_rdsyshard_str_impl>(handle, start, count, word, records);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdsyssoft(u16 handle, void* record) { return framed<not_supported>(handle, record); }
+KALEP_EXPORT i16 KALEP_CALL cnc_rdsyssoft2(u16 handle, void* record) { return framed<not_supported>(handle, record); }
+KALEP_EXPORT i16 KALEP_CALL cnc_rdmdlconfig2(u16 handle, void* record)
+{
+    return framed<not_supported>(handle, record);
+}

@@ -1,0 +1,18 @@
+// The connect: what the first handle of a node learns about the controller, in the order in which it is read.
+#pragma once
+
+#include "core/handle_record.h"
+
+namespace kalep
+{
+
+// Fills the node's block; the first failing step's result. Under the library lock.
+i16 node_connect(HandleRecord& record);
+
+i16 load_node_system_info(HandleRecord& record); // RC_OK or RC_UNKNOWN
+void load_queue_tables(HandleRecord& record);
+
+// Asks for the optional functions and table sizes of the node and its paths (configuration.cpp).
+i16 configure_paths(HandleRecord& record); // RC_OK or RC_UNKNOWN
+
+} // namespace kalep

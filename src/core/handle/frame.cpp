@@ -1,0 +1,93 @@
+#include "core/handle/frame.h"
+
+#include "core/handle/handles.h"
+#include "core/handle/nodes.h"
+#include "core/link/views.h"
+#include "platform/platform.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+// RC_OK, or the error that the handle's connection already has.
+i16 begin_call(HandleRecord& record)
+{
+    {
+        LibraryLock lock;
+        if (record.call.pending_error == RC_OK) {
+            record.call.busy = true;
+            return RC_OK;
+        }
+    }
+    release_node_locks(record, Drain::no); // another handle found the connection lost
+    return record.call.pending_error;
+}
+
+i16 end_call(HandleRecord& record, i16 result)
+{
+    LibraryLock lock;
+    record.call.busy = false;
+    return record.call.pending_error != RC_OK ? record.call.pending_error : result;
+}
+
+// After a body that did not come to its end, or lost the simulator on its way.
+void look_at_connection(HandleRecord& record)
+{
+    record.call.pending_error = check_node_connection(record);
+    release_handle_on_error(record);
+}
+
+i16 run_body(HandleRecord& record, BoundBody body)
+{
+    struct Run {
+        BoundBody body;
+        HandleRecord& record;
+        i16 result;
+    } run{body, record, RC_OK};
+    const bool finished = platform::guarded(
+        [](void* context) {
+            Run& run = *static_cast<Run*>(context);
+            run.result = run.body.call(run.body.bound, run.record);
+        },
+        &run);
+    if (!finished) run.result = RC_SYSTEM;
+    if (!finished || run.result == RC_SIMULATOR_GONE) look_at_connection(record);
+    return run.result;
+}
+
+i16 check_and_run(HandleRecord& record, Gate gate, bool null_argument, BoundBody body)
+{
+    if (check_node_connection(record) != RC_OK) {
+        look_at_connection(record);
+        return RC_SIMULATOR_GONE;
+    }
+    if (gate == Gate::capability && !record.call.capability) return RC_NO_OPTION;
+    if (null_argument) return RC_DATA;
+    return run_body(record, body);
+}
+
+} // namespace
+
+i16 run_framed(u16 handle, Gate gate, bool null_argument, BoundBody body)
+{
+    HandleRecord* record = get_handle_record(handle);
+    if (!record) return RC_BAD_HANDLE;
+    if (i16 pending = begin_call(*record)) return pending;
+    return end_call(*record, check_and_run(*record, gate, null_argument, body));
+}
+
+i16 check_node_connection(const HandleRecord& record)
+{
+    return simulator_lives(record.node) ? RC_OK : RC_SIMULATOR_GONE;
+}
+
+i16 release_handle_on_error(HandleRecord& record)
+{
+    if (record.call.pending_error != RC_OK) lose_node(record.node, record.call.pending_error);
+    release_node_locks(record, Drain::yes);
+    return record.call.pending_error;
+}
+
+} // namespace kalep

@@ -1,0 +1,58 @@
+// The frame around every exported function that takes a handle: find the handle, see that the simulator still
+// runs, call the body, report. A body is a plain function on a HandleRecord and works without its frame.
+#pragma once
+
+#include <type_traits>
+#include <utility>
+
+#include "core/handle_record.h"
+
+namespace kalep
+{
+
+enum class Gate {
+    none,
+    capability, // the node must have the capability flag, else RC_NO_OPTION
+};
+
+// A body with its arguments, ready to be called.
+struct BoundBody {
+    i16 (*call)(const void* bound, HandleRecord& record);
+    const void* bound;
+};
+
+// `null_argument`: a pointer that the body needs is null. Answered with RC_DATA once the handle has been found
+// good, so that no body tests its pointers.
+i16 run_framed(u16 handle, Gate gate, bool null_argument, BoundBody body);
+
+template <typename T>
+constexpr bool is_null(T argument)
+{
+    if constexpr (std::is_pointer_v<T>)
+        return argument == nullptr;
+    else
+        return false;
+}
+
+// framed<cnc_reset_impl>(handle): the body in its frame, with whatever arguments it takes.
+template <auto Body, Gate gate = Gate::none, typename... Arguments>
+i16 framed(u16 handle, Arguments... arguments)
+{
+    auto bound = [&](HandleRecord& record) -> i16 { return Body(record, arguments...); };
+    return run_framed(handle, gate, (is_null(arguments) || ...),
+                      {[](const void* b, HandleRecord& record) {
+                           return (*static_cast<const decltype(bound)*>(b))(record);
+                       },
+                       &bound});
+}
+
+// ---- The node's connection -----------------------------------------------------------------------------
+
+// RC_OK, or RC_SIMULATOR_GONE. Takes no lock.
+i16 check_node_connection(const HandleRecord& record);
+
+// Hands the record's pending error to the node's other handles and gives back what the record holds.
+// Returns the pending error.
+i16 release_handle_on_error(HandleRecord& record);
+
+} // namespace kalep

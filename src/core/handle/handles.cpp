@@ -1,0 +1,162 @@
+#include "core/handle/handles.h"
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+
+#include "core/handle/frame.h"
+#include "core/handle/library.h"
+#include "core/handle/node_info.h"
+#include "core/handle/nodes.h"
+#include "core/node_work_area.h"
+#include "core/permanent.h"
+#include "platform/platform.h"
+#include "pmc/core/work_areas.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constinit std::array<HandleRecord, MAX_HANDLES> table{};
+constinit std::array<PmcHandleWorkArea, MAX_HANDLES> pmc_areas{};
+
+constinit Permanent<std::recursive_mutex> library_lock;
+std::atomic<bool> orphans_left; // a thread ended while another one held the lock
+
+void free_place(HandleRecord& record)
+{
+    record.call.owner_thread = 0;
+    record.call.busy = false;
+    record.call.orphaned = false;
+    record.call.in_use = false;
+}
+
+void close_without_waiting(HandleRecord& record)
+{
+    close_connection(record, Drain::no);
+    free_place(record);
+}
+
+HandleRecord* claim_place(u16 node)
+{
+    const auto free = std::ranges::find_if(table, [](const HandleRecord& record) { return !record.call.in_use; });
+    if (free == table.end()) return nullptr;
+    HandleRecord& record = *free;
+    record.pmc_handle_area = &pmc_areas[free - table.begin()];
+    record.node = node;
+    record.first_connection = !get_node_connected(node);
+    record.node_ready = false;
+    record.call = {};
+    record.call.owner_thread = platform::thread_id();
+    record.call.in_use = true;
+    record.call.busy = true;
+    return &record;
+}
+
+i16 connect_place(HandleRecord& record)
+{
+    if (i16 failed = open_connection(record)) return failed;
+    if (i16 gone = check_node_connection(record)) {
+        close_connection(record, Drain::no);
+        record.call.pending_error = gone;
+        release_handle_on_error(record);
+        return gone;
+    }
+    set_node_connected(record.node, true);
+    return RC_OK;
+}
+
+i16 claim_and_connect(u16 node, HandleRecord*& claimed)
+{
+    LibraryLock lock;
+    if (i16 busy = forget_ended_simulator()) return busy;
+    const bool call_runs = std::ranges::any_of(table, [&](const HandleRecord& record) {
+        return record.call.in_use && record.call.busy && record.node == node;
+    });
+    if (!get_node_connected(node) && call_runs) return RC_BUSY;
+
+    HandleRecord* record = claim_place(node);
+    if (!record) return RC_BAD_HANDLE;
+
+    NodeInfoFill fill(node);
+    const i16 result = connect_place(*record);
+    fill.finish(*record, result);
+    if (result != RC_OK) {
+        free_place(*record);
+        return result;
+    }
+    claimed = record;
+    return RC_OK;
+}
+
+} // namespace
+
+LibraryLock::LibraryLock() : lock_(*library_lock)
+{
+    if (orphans_left.exchange(false))
+        for (HandleRecord& record : table)
+            if (record.call.in_use && record.call.orphaned) close_without_waiting(record);
+}
+
+std::span<HandleRecord> handle_table() { return table; }
+
+HandleRecord* get_handle_record(u16 handle)
+{
+    const u16 index = handle - 1;
+    if (index >= MAX_HANDLES) return nullptr;
+    HandleRecord& record = table[index];
+    const bool usable = record.call.in_use && record.call.owner_thread == platform::thread_id();
+    return usable ? &record : nullptr;
+}
+
+i16 allocate_handle(i32 node, u16* handle)
+{
+    if (i16 failed = initialisation_error()) return failed;
+    if (node < 0 || node >= MAX_NODES) return RC_NO_SHARED_MEMORY;
+    if (!handle) return RC_DATA;
+
+    HandleRecord* record = nullptr;
+    if (i16 failed = claim_and_connect(static_cast<u16>(node), record)) return failed;
+    read_libopt_registry(*record);
+    record->call.handle_value = static_cast<u16>(record - table.data() + 1);
+    record->call.capability = record->node_work_area->system.capability_word & 1;
+    *handle = record->call.handle_value;
+    record->call.busy = false;
+    return RC_OK;
+}
+
+i16 free_handle(u16 handle)
+{
+    HandleRecord* record = get_handle_record(handle);
+    if (!record) return RC_BAD_HANDLE;
+    LibraryLock lock;
+    close_connection(*record, Drain::yes);
+    free_place(*record);
+    if (node_open_count(record->node) == 0) close_node_info(record->node);
+    return RC_OK;
+}
+
+void close_handles_of_thread(u32 thread)
+{
+    // The thread that holds the lock may be waiting for this one to end: then the next holder closes them.
+    const std::unique_lock lock(*library_lock, std::try_to_lock);
+    for (HandleRecord& record : table) {
+        if (!record.call.in_use || record.call.owner_thread != thread) continue;
+        if (lock) {
+            close_without_waiting(record);
+        } else {
+            record.call.orphaned = true;
+            orphans_left = true;
+        }
+    }
+}
+
+void close_all_handles()
+{
+    for (HandleRecord& record : table)
+        if (record.call.in_use) close_without_waiting(record);
+}
+
+} // namespace kalep

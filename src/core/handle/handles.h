@@ -1,0 +1,39 @@
+// The table of handles, and the lock that guards it.
+#pragma once
+
+#include <mutex>
+#include <span>
+
+#include "core/handle_record.h"
+
+namespace kalep
+{
+
+inline constexpr int MAX_HANDLES = 1024;
+
+// Held while handles are claimed, marked and freed. Recursive.
+class LibraryLock
+{
+public:
+    LibraryLock();
+
+private:
+    std::unique_lock<std::recursive_mutex> lock_;
+};
+
+std::span<HandleRecord> handle_table(); // every place, in use or not
+
+// The record of a handle that the calling thread may use; null for every other value.
+HandleRecord* get_handle_record(u16 handle);
+
+// ---- Bodies of the handle functions ------------------------------------------------------------------
+
+i16 allocate_handle(i32 node, u16* handle);
+i16 free_handle(u16 handle);
+
+// ---- Load, thread end, unload ------------------------------------------------------------------------
+
+void close_handles_of_thread(u32 thread);
+void close_all_handles();
+
+} // namespace kalep

@@ -1,0 +1,164 @@
+#include "core/handle/node_info.h"
+
+#include <array>
+#include <cstdio>
+#include <cstring>
+#include <string>
+
+#include "core/handle/nodes.h"
+#include "core/node_work_area.h"
+#include "core/permanent.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+struct NodeInfoMap {
+    u8 valid;
+    ParamStatistics param_stats;
+    ChannelPairs channel_pairs;
+    u32 capability_bits;
+    u16 answer_2218[3];
+    std::byte paths[MAX_PATHS][PATH_ANSWERS_BYTES];
+    u32 image_used;
+    u32 unused;
+    std::byte image[IMAGE_DATA_BYTES];
+};
+static_assert(offsetof(NodeInfoMap, param_stats) == 4);
+static_assert(offsetof(NodeInfoMap, channel_pairs) == 52);
+static_assert(offsetof(NodeInfoMap, capability_bits) == 88);
+static_assert(offsetof(NodeInfoMap, paths) == 98);
+static_assert(offsetof(NodeInfoMap, image) == 1684);
+static_assert(sizeof(NodeInfoMap) == 544404);
+
+struct NodeInfo {
+    platform::NamedMutex mutex;
+    platform::SharedMemory map;
+};
+struct AllNodeInfo {
+    bool on = false;
+    std::string version; // of the library: other versions have maps of their own
+    std::array<NodeInfo, MAX_NODES> nodes;
+};
+constinit Permanent<AllNodeInfo> info;
+
+NodeInfoMap* map_of(u16 node)
+{
+    const platform::SharedMemory& map = info->nodes[node].map;
+    return map.size() >= sizeof(NodeInfoMap) ? reinterpret_cast<NodeInfoMap*>(map.data()) : nullptr;
+}
+
+// Only the connect of a node without other handles takes over what the map holds.
+const NodeInfoMap* map_to_restore(const HandleRecord& record)
+{
+    return node_info_valid(record.node) && node_open_count(record.node) < 2 ? map_of(record.node) : nullptr;
+}
+
+void save(const NodeWorkArea& node, NodeInfoMap& map)
+{
+    map.param_stats = node.config.param_stats;
+    map.channel_pairs = node.config.channel_pairs;
+    map.capability_bits = node.config.capability_bits;
+    std::memcpy(map.answer_2218, node.config.answer_2218, sizeof map.answer_2218);
+    for (int path = 0; path < MAX_PATHS; ++path)
+        std::memcpy(map.paths[path], &node.paths[path].answers, PATH_ANSWERS_BYTES);
+    map.image_used = node.image.used;
+    std::memcpy(map.image, node.image.data, node.image.used);
+}
+
+} // namespace
+
+void prepare_node_info()
+{
+    info->on = platform::read_setting(platform::Settings::user, "CREATE_PFI_MEMORYMAP").value_or(0) != 0;
+    const auto version = platform::own_version();
+    if (!info->on || !version) return;
+    char text[32];
+    std::snprintf(text, sizeof text, "%d.%d.%d.%d", version->major, version->minor, version->build,
+                  version->revision);
+    info->version = text;
+    for (int node = 0; node < MAX_NODES; ++node)
+        info->nodes[node].mutex = platform::NamedMutex::create("ZavorAllclibhndlMutex_" + info->version + "_" +
+                                                               std::to_string(node));
+}
+
+void close_node_info(u16 node) { info->nodes[node].map = {}; }
+
+void close_all_node_info() { *info = {}; }
+
+bool node_info_valid(u16 node)
+{
+    const NodeInfoMap* map = map_of(node);
+    return map && map->valid;
+}
+
+void invalidate_node_info(u16 node)
+{
+    if (NodeInfoMap* map = map_of(node)) map->valid = 0;
+}
+
+bool restore_node_info(HandleRecord& record)
+{
+    const NodeInfoMap* map = map_to_restore(record);
+    if (!map) return false;
+    NodeConfig& config = record.node_work_area->config;
+    config.param_stats = map->param_stats;
+    config.channel_pairs = map->channel_pairs;
+    config.capability_bits = map->capability_bits;
+    std::memcpy(config.answer_2218, map->answer_2218, sizeof config.answer_2218);
+    return true;
+}
+
+bool restore_path_info(HandleRecord& record)
+{
+    const NodeInfoMap* map = map_to_restore(record);
+    if (!map) return false;
+    std::memcpy(&record.node_work_area->paths[record.path_index].answers, map->paths[record.path_index],
+                PATH_ANSWERS_BYTES);
+    return true;
+}
+
+bool restore_node_image(HandleRecord& record)
+{
+    const NodeInfoMap* map = map_to_restore(record);
+    MemoryImage& image = record.node_work_area->image;
+    if (!map || map->image_used != image.used) return false;
+    std::memcpy(image.data, map->image, image.used);
+    return true;
+}
+
+NodeInfoFill::NodeInfoFill(u16 node)
+{
+    if (!info->on) return;
+    NodeInfo& own = info->nodes[node];
+    if (own.mutex) {
+        const platform::Lock lock = own.mutex.lock(platform::NO_LIMIT);
+        if (lock == platform::Lock::obtained || lock == platform::Lock::abandoned) mutex_ = &own.mutex;
+    }
+    if (!own.map)
+        own.map = platform::SharedMemory::create("ZavorAllclibhndlInformation32_" + info->version + "_" +
+                                                     std::to_string(node),
+                                                 sizeof(NodeInfoMap));
+    fills_ = map_of(node) && !node_info_valid(node);
+    if (!fills_ && mutex_) {
+        mutex_->release();
+        mutex_ = nullptr;
+    }
+}
+
+void NodeInfoFill::finish(HandleRecord& record, i16 result)
+{
+    if (!fills_ || result != RC_OK) return;
+    NodeInfoMap& map = *map_of(record.node);
+    save(*record.node_work_area, map);
+    map.valid = 1;
+}
+
+NodeInfoFill::~NodeInfoFill()
+{
+    if (mutex_) mutex_->release();
+}
+
+} // namespace kalep

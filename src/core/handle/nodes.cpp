@@ -1,0 +1,201 @@
+#include "core/handle/nodes.h"
+
+#include <array>
+#include <cstdlib>
+#include <cstring>
+
+#include "core/handle/connect.h"
+#include "core/handle/handles.h"
+#include "core/handle/node_info.h"
+#include "core/link/gateway.h"
+#include "core/link/views.h"
+#include "core/node_work_area.h"
+#include "platform/platform.h"
+#include "pmc/core/work_areas.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+struct Node {
+    bool connected;
+    i32 open_count;
+    NodeWorkArea* work_area;
+};
+constinit std::array<Node, MAX_NODES> nodes{};
+
+Node& node_of(const HandleRecord& record) { return nodes[record.node]; }
+
+// What every new handle starts with; the rest of the record belongs to the claim.
+void reset_record(HandleRecord& record)
+{
+    record.path_no = 1;
+    record.path_index = 0;
+    record.counts = {-1, -1, -1};
+    record.node_ready = true;
+    record.lock_wait = true;
+    record.lane_count = QUEUE_LANES;
+    record.lane_busy_state = 0;
+    reset_options(record.options);
+    record.ledt_speedup = 0;
+    record.code_page = platform::ansi_code_page();
+    record.detail_error = record.detail_error2 = 0;
+    record.macro_type = record.pmacro_type = 0;
+    record.busy_op_1 = record.busy_op_dnc = record.busy_op_3 = 0;
+    record.param_limit_29999 = true;
+    record.sysinfo_flag = 1;
+    record.axis_cache_generation = 0;
+    record.transfer_command = 0;
+    record.upload_flag = 0;
+    record.remote_locked = false;
+    record.alarm_rotation = {};
+}
+
+// The node's block comes zeroed from the system, so that parts never used cost no memory.
+bool alloc_node_blocks(HandleRecord& record)
+{
+    node_of(record).work_area = static_cast<NodeWorkArea*>(std::calloc(1, sizeof(NodeWorkArea)));
+    record.node_work_area = node_of(record).work_area;
+    return record.node_work_area != nullptr;
+}
+
+void free_node_blocks(HandleRecord& record)
+{
+    std::free(node_of(record).work_area);
+    node_of(record).work_area = nullptr;
+    record.node_work_area = nullptr;
+}
+
+i16 connect_guarded(HandleRecord& record)
+{
+    struct Connect {
+        HandleRecord& record;
+        i16 result;
+    } connect{record, RC_OK};
+    const bool finished = platform::guarded(
+        [](void* context) {
+            Connect& connect = *static_cast<Connect*>(context);
+            connect.result = node_connect(connect.record);
+        },
+        &connect);
+    if (!finished) connect.result = RC_SIMULATOR_GONE;
+    if (connect.result != RC_OK) {
+        release_node_locks(record, Drain::yes);
+        pmc_release_node_work_area(&record);
+    }
+    return connect.result;
+}
+
+void close_node(HandleRecord& record)
+{
+    close_channel_locks(record.node);
+    free_node_blocks(record);
+}
+
+// The first handle of the node: its blocks, its locks, its facts.
+i16 open_node(HandleRecord& record)
+{
+    if (!alloc_node_blocks(record)) return RC_SYSTEM;
+    if (!create_channel_locks(record.node)) {
+        free_node_blocks(record);
+        return RC_SYSTEM;
+    }
+    pmc_initialize_node_mutex(&record);
+    const i16 result = connect_guarded(record);
+    if (result != RC_OK) close_node(record);
+    return result;
+}
+
+// Another handle of an open node, which may have lost its connection.
+i16 join_node(HandleRecord& record)
+{
+    record.node_work_area = node_of(record).work_area;
+    pmc_initialize_handle_work_area(&record);
+    if (!record.first_connection) return RC_OK;
+
+    // Handles of the lost connection give their locks back at their next call. Waiting for it here could take
+    // for ever.
+    if (channels_held_by_others(record)) return RC_BUSY;
+    pmc_release_node_work_area(&record);
+    std::memset(record.node_work_area, 0, sizeof(NodeWorkArea));
+    return connect_guarded(record);
+}
+
+i16 open_handle_record(HandleRecord& record)
+{
+    reset_record(record);
+    record.node_work_area = nullptr;
+    if (!simulator_lives(record.node)) return RC_SIMULATOR_GONE;
+
+    Node& node = node_of(record);
+    ++node.open_count;
+    const i16 result = node.open_count == 1 ? open_node(record) : join_node(record);
+    if (result != RC_OK) {
+        --node.open_count;
+        record.node_work_area = nullptr;
+    }
+    return result;
+}
+
+} // namespace
+
+bool get_node_connected(u16 node) { return nodes[node].connected; }
+void set_node_connected(u16 node, bool connected) { nodes[node].connected = connected; }
+i32 node_open_count(u16 node) { return nodes[node].open_count; }
+
+void release_node_locks(HandleRecord& record, Drain drain)
+{
+    pmc_giveout_node_mutex(&record);
+    release_stream_sessions(record, drain);
+    release_channels(record);
+}
+
+i16 open_connection(HandleRecord& record)
+{
+    if (i16 failed = attach_views(record.node)) return failed;
+    if (i16 failed = open_handle_record(record)) {
+        detach_views();
+        return failed;
+    }
+    record.node_work_area->open_word_a = 3;
+    record.node_work_area->open_word_b = 0;
+    return RC_OK;
+}
+
+void close_connection(HandleRecord& record, Drain drain)
+{
+    pmc_notify_handle_close(&record);
+    release_node_locks(record, drain);
+    if (--node_of(record).open_count == 0) {
+        release_all_sessions(record, drain);
+        pmc_release_node_work_area(&record);
+        close_node(record);
+    }
+    record.node_work_area = nullptr;
+    detach_views();
+}
+
+void lose_node(u16 node, i16 error)
+{
+    LibraryLock lock;
+    set_node_connected(node, false);
+    invalidate_node_info(node);
+    for (HandleRecord& record : handle_table()) {
+        if (!record.call.in_use || record.node != node) continue;
+        if (record.call.pending_error == RC_OK) record.call.pending_error = error;
+        release_all_sessions(record, Drain::no);
+    }
+}
+
+i16 forget_ended_simulator()
+{
+    if (!attached_simulator_ended()) return RC_OK;
+    for (const HandleRecord& record : handle_table())
+        if (record.call.in_use && record.call.busy) return RC_BUSY;
+    lose_node(attached_node(), RC_SIMULATOR_GONE);
+    return RC_OK;
+}
+
+} // namespace kalep

@@ -1,0 +1,35 @@
+// Nodes: the controllers that this process has open, each with the block that its handles share.
+#pragma once
+
+#include "core/handle_record.h"
+#include "core/link/sessions.h"
+
+namespace kalep
+{
+
+// ---- Under the library lock --------------------------------------------------------------------------
+
+// The last allocation for the node succeeded and no handle has lost it since.
+bool get_node_connected(u16 node);
+void set_node_connected(u16 node, bool connected);
+i32 node_open_count(u16 node); // open records
+
+// Opens the record for its node and connects the node where that is due; closes it again. The record is a place
+// of the handle table or memory that a caller brings.
+i16 open_connection(HandleRecord& record);
+void close_connection(HandleRecord& record, Drain drain);
+
+// When the simulator has ended that the process is attached to: its handles get their pending error, so that
+// the memory of its successor can be mapped. RC_BUSY while one of them is inside a call.
+i16 forget_ended_simulator();
+
+// The node's connection is lost: every handle of it answers `error` from now on.
+void lose_node(u16 node, i16 error);
+
+// ---- Locks -------------------------------------------------------------------------------------------
+
+// Gives back what the record holds on its node: streams, channels, locks of the PMC. Only for the record's own
+// thread.
+void release_node_locks(HandleRecord& record, Drain drain);
+
+} // namespace kalep

@@ -1,0 +1,155 @@
+#include "core/handle/path.h"
+
+#include <algorithm>
+
+#include "core/link/symbols.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr u32 PATHS = 40;
+constexpr u32 PATH_ROW = 56;
+constexpr u32 AXIS_COUNTS_ALT = 265;
+
+constexpr u16 LATHE_TOOL_OFFSETS = 4;
+
+// Series that report the maximum of the node instead of the path's own count; the last has no such spindles.
+constexpr char MAXIMUM_COUNT_MODELS[][2] = {
+    {'M', '1'}, {'M', '2'}, {'M', '3'}, {'M', '4'}, {'M', '5'}, {'M', '6'}, {'M', '7'},
+    {'M', '8'}, {'M', '9'}, {'N', '1'}, {'N', '2'}, {'N', '3'}, {'N', '4'}, {'N', '5'},
+};
+
+bool reports_maximum(const HandleRecord& record, std::size_t models)
+{
+    const u16 model = nwa_model_code(record);
+    return std::ranges::any_of(std::span(MAXIMUM_COUNT_MODELS).first(models),
+                               [&](const char(&code)[2]) { return letters_word(code) == model; });
+}
+
+i32 read_count(HandleRecord& record, u32 offset, i32& slot)
+{
+    const CncAddress address = kernel_symbol_address(record, PATHS);
+    return address ? kread_cached(record, address + record.path_index * PATH_ROW + offset, slot) : 0;
+}
+
+} // namespace
+
+void select_path_number(HandleRecord& record, u16 path_no)
+{
+    record.path_no = path_no;
+    record.path_index = path_no - 1;
+    record.counts = {-1, -1, -1};
+}
+
+void select_path(HandleRecord& record) { select_path_number(record, record.path_no); }
+
+u16 visible_path_count(const HandleRecord& record)
+{
+    const u16 paths = record.node_work_area->system.path_count;
+    const NodeConfig& config = record.node_work_area->config;
+    if (!record.options[LIBOPT_HIDE_PATHS] || !config.hidden_path_flag) return paths;
+    return paths - std::min(paths, config.hidden_path_count);
+}
+
+u16 nwa_mt_type(HandleRecord& record) { return nwa_path_row(record).path_kind == 2 ? MT_LATHE : MT_MILL; }
+
+u16 nwa_mt_type_ex(HandleRecord& record)
+{
+    return nwa_path_block(record).answers.tofs_type_word == LATHE_TOOL_OFFSETS ? MT_LATHE : nwa_mt_type(record);
+}
+
+u16 nwa_model_code(const HandleRecord& record) { return letters_word(record.node_work_area->system.model_code); }
+
+i32 path_axes_count(HandleRecord& record) { return read_count(record, 8, record.counts.axes); }
+i32 path_servo_count(HandleRecord& record) { return read_count(record, 12, record.counts.servos); }
+i32 path_spindle_count(HandleRecord& record) { return read_count(record, 16, record.counts.spindles); }
+
+i32 path_axes_count_alt(HandleRecord& record)
+{
+    const CncAddress address = kernel_symbol_address(record, AXIS_COUNTS_ALT);
+    return address ? kread<i32>(record, address + 4 * record.path_index) : 0;
+}
+
+u16 curpath_mt_type(HandleRecord& record)
+{
+    select_path(record);
+    return nwa_mt_type(record);
+}
+
+u16 curpath_mt_type_ex(HandleRecord& record)
+{
+    select_path(record);
+    return nwa_mt_type_ex(record);
+}
+
+bool curpath_is_w_type(HandleRecord& record)
+{
+    select_path(record);
+    return letters_word(nwa_path_row(record).type_letters) == letters_word({' ', 'W'});
+}
+
+bool curpath_is_type10(HandleRecord& record)
+{
+    select_path(record);
+    return nwa_path_block(record).answers.tofs_compound;
+}
+
+i32 curpath_prog_digits(HandleRecord& record)
+{
+    select_path(record);
+    return nwa_path_block(record).o8_programs ? 8 : 4;
+}
+
+i32 curpath_axes(HandleRecord& record)
+{
+    select_path(record);
+    return path_axes_count(record);
+}
+
+i32 curpath_spindles(HandleRecord& record)
+{
+    select_path(record);
+    return path_spindle_count(record);
+}
+
+i32 curpath_api_axes(HandleRecord& record)
+{
+    select_path(record);
+    if (record.options[LIBOPT_AXIS_LIMIT_8]) return std::min<i32>(nwa_path_row(record).axes, 8);
+    if (reports_maximum(record, 14)) return record.node_work_area->system.max_axes;
+    return path_axes_count(record);
+}
+
+i32 curpath_api_servos(HandleRecord& record)
+{
+    select_path(record);
+    if (record.options[LIBOPT_AXIS_LIMIT_8]) return std::min<i32>(nwa_path_row(record).servo_axes, 8);
+    if (reports_maximum(record, 14)) return record.node_work_area->system.max_axes;
+    return path_servo_count(record);
+}
+
+i32 curpath_api_spindles(HandleRecord& record)
+{
+    select_path(record);
+    if (record.options[LIBOPT_AXIS_LIMIT_8]) return std::min<i32>(nwa_path_row(record).spindles, 4);
+    if (reports_maximum(record, 13)) return record.node_work_area->system.max_spindles;
+    return path_spindle_count(record);
+}
+
+i32 curpath_api_axis_limit(HandleRecord& record)
+{
+    return record.options[LIBOPT_AXIS_LIMIT_8] ? 8 : record.node_work_area->system.max_axes;
+}
+
+i16 nwa_dnc_entry(HandleRecord& record, u32 index, DncEntry& entry)
+{
+    const DncTable& table = record.node_work_area->dnc_tables[record.path_index];
+    if (index >= table.entries) return RC_UNKNOWN;
+    entry = view_get<DncEntry>(COMMON_AREA, table.address + 8 * index);
+    return entry.first == 0 || entry.third == 0 ? RC_NO_OPTION : RC_OK;
+}
+
+} // namespace kalep

@@ -1,0 +1,72 @@
+// The controller path that a call addresses, and what the node knows about it.
+#pragma once
+
+#include "core/handle_record.h"
+#include "core/node_work_area.h"
+
+namespace kalep
+{
+
+// Every body calls this first: the record's current path becomes the one that the call reads and asks.
+void select_path(HandleRecord& record);
+void select_path_number(HandleRecord& record, u16 path_no);
+
+inline PathBlock& nwa_path_block(HandleRecord& record) { return record.node_work_area->paths[record.path_index]; }
+inline PathSystemRow& nwa_path_row(HandleRecord& record)
+{
+    return record.node_work_area->path_rows[record.path_index];
+}
+
+// The node's paths without those that the handle does not see (LIBOPT_HIDE_PATHS).
+u16 visible_path_count(const HandleRecord& record);
+
+// Two characters as one big-endian word.
+constexpr u16 letters_word(const char (&letters)[2])
+{
+    return static_cast<u16>(static_cast<u8>(letters[0]) << 8 | static_cast<u8>(letters[1]));
+}
+
+// ---- The machine -------------------------------------------------------------------------------------
+
+inline constexpr u16 MT_MILL = 0x204D;
+inline constexpr u16 MT_LATHE = 0x2054;
+
+u16 nwa_mt_type(HandleRecord& record);
+u16 nwa_mt_type_ex(HandleRecord& record); // also a lathe when the path has a lathe's tool offsets
+u16 nwa_model_code(const HandleRecord& record);
+
+// ---- What the path has right now; 0 when the controller does not say ---------------------------------
+
+i32 path_axes_count(HandleRecord& record);
+i32 path_axes_count_alt(HandleRecord& record); // in the alternative numbering
+i32 path_servo_count(HandleRecord& record);
+i32 path_spindle_count(HandleRecord& record);
+
+// ---- Argument checks of exported functions -----------------------------------------------------------
+// These select the path themselves, as they run before the body.
+
+u16 curpath_mt_type(HandleRecord& record);
+u16 curpath_mt_type_ex(HandleRecord& record);
+bool curpath_is_w_type(HandleRecord& record);
+bool curpath_is_type10(HandleRecord& record);
+i32 curpath_prog_digits(HandleRecord& record); // digits of a program number: 4 or 8
+
+i32 curpath_axes(HandleRecord& record);
+i32 curpath_spindles(HandleRecord& record);
+
+// The counts that callers see. LIBOPT_AXIS_LIMIT_8 and some controller series report others than the path has.
+i32 curpath_api_axes(HandleRecord& record);
+i32 curpath_api_servos(HandleRecord& record);
+i32 curpath_api_spindles(HandleRecord& record);
+i32 curpath_api_axis_limit(HandleRecord& record);
+
+// ---- DNC ---------------------------------------------------------------------------------------------
+
+struct DncEntry {
+    u16 first, second;
+    u32 third;
+};
+// RC_UNKNOWN when the path has no such entry, RC_NO_OPTION when it is empty.
+i16 nwa_dnc_entry(HandleRecord& record, u32 index, DncEntry& entry);
+
+} // namespace kalep

@@ -1,0 +1,115 @@
+#include "core/handle/program_names.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdio>
+#include <cstring>
+
+#include "core/handle/path.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+bool is_digit(char character)
+{
+    return character >= '0' && character <= '9';
+}
+
+// A text that grows in the room of its caller and is cut where that ends.
+struct Text {
+    std::span<char> room;
+    u32 length = 0;
+
+    Text& operator<<(std::string_view part)
+    {
+        length += part.copy(room.data() + length, room.size() - 1 - length);
+        room[length] = 0;
+        return *this;
+    }
+};
+
+} // namespace
+
+const char* format_o_number(u32 number, ProgramName& name)
+{
+    if (number == MDI_PROGRAM) return std::strcpy(name, "MDI");
+    std::snprintf(name, sizeof name, "O%u", number);
+    return name;
+}
+
+u32 parse_o_number(std::string_view path)
+{
+    if (path == "MDI") return MDI_PROGRAM;
+
+    const std::string_view name = path.substr(path.rfind('/') + 1);
+    if (!name.starts_with('O')) return 0;
+    u32 number = 0;
+    const auto [end, error] = std::from_chars(name.data() + 1, name.data() + name.size(), number);
+    return error == std::errc() && end == name.data() + name.size() ? number : 0;
+}
+
+bool is_o_number_text(std::string_view text)
+{
+    return text.size() >= 2 && text.size() <= 9 && text[0] == 'O' &&
+           std::ranges::all_of(text.substr(1), is_digit);
+}
+
+i32 pad_o_number(HandleRecord& record, std::string_view name, ProgramName& padded)
+{
+    Text text{padded};
+    text << (nwa_path_block(record).o8_programs ? "O00000000" : "O0000");
+    const std::string_view digits = name.substr(name.empty() ? 0 : 1);
+    if (digits.size() >= text.length) return -1;
+    digits.copy(padded + text.length - digits.size(), digits.size());
+    return 0;
+}
+
+i32 parse_decimal_n(u32& number, std::string_view text, int digits)
+{
+    if (digits < 1 || digits > 9) return -1;
+    number = 0;
+    for (const char character : text.substr(0, digits)) {
+        if (!is_digit(character)) return -1;
+        number = 10 * number + (character - '0');
+    }
+    return 0;
+}
+
+i32 path_last_component(std::string_view path, PathComponent& component)
+{
+    if (path.empty()) return -1;
+    const std::size_t slash = path.rfind('/');
+    if (slash == path.npos || slash + 1 == path.size()) return -2;
+    const std::string_view last = path.substr(slash + 1);
+    if (last.size() >= sizeof component) return -3;
+    Text text{component};
+    text << last;
+    return text.length;
+}
+
+u32 build_folder_name_arg(std::string_view folder, std::string_view name, FolderArgument& argument)
+{
+    if (folder.size() > 245) return FOLDER_TOO_LONG;
+    if (name.size() > 234) return NAME_TOO_LONG;
+
+    Text text{argument};
+    if (folder.empty() || folder.starts_with("//"))
+        text << folder;
+    else
+        text << "<" << folder << ">";
+    if (!name.empty()) text << (folder.empty() ? "\"" : ",\"") << name << "\"";
+    return text.length + 1;
+}
+
+u32 build_quoted_folder_arg(std::string_view folder, std::string_view name, FolderArgument& argument)
+{
+    Text text{std::span(argument).first(272)};
+    text << "<" << folder << ">";
+    if (!name.empty()) text << "\"" << name << "\"";
+    return text.length;
+}
+
+} // namespace kalep

@@ -1,0 +1,369 @@
+#include "core/handle/text.h"
+
+#include <algorithm>
+#include <array>
+#include <string>
+
+#include "platform/platform.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr i32 OPTION_CONVERT = 4; // without a PC code page: convert by the language alone, else copy
+constexpr i32 OPTION_LANGUAGE = 6;
+
+enum Language : i32 { CYRILLIC = 8, TURKISH = 16, CHINESE = 32, CENTRAL_EUROPEAN = 64, NORDIC = 128 };
+
+// The byte that names a code page in a text for cnc_text_to_wide. Such a text begins in 932.
+enum Page : u8 { ANY_PAGE, CP932, CP54936, CP950, CP949, CP1250, CP1251, CP1252, CP1254 };
+constexpr u16 CODE_PAGES[] = {0, 932, 54936, 950, 949, 1250, 1251, 1252, 1254};
+
+// ---- Tables ------------------------------------------------------------------------------------------
+
+// Consecutive codes of the controller that are consecutive codes on the PC too.
+struct Range {
+    u16 first, last, to;
+};
+
+using Letters = std::array<u8, 256>; // by controller byte; what has no counterpart is a blank
+
+consteval Letters letters(std::initializer_list<Range> ranges)
+{
+    Letters table;
+    table.fill(' ');
+    for (const Range& range : ranges)
+        for (int byte = range.first; byte <= range.last; ++byte)
+            table[byte] = static_cast<u8>(range.to + byte - range.first);
+    return table;
+}
+
+// Set 13, and 32 places higher set 14.
+constexpr Letters WESTERN_LETTERS = letters({
+    {160, 161, 192}, {162, 162, 195}, {163, 163, 194}, {164, 173, 198}, {174, 177, 210}, {178, 178, 140},
+    {179, 182, 216}, {183, 183, 159}, {184, 191, 223}, {192, 192, 197}, {193, 193, 196}, {194, 194, 214},
+    {195, 195, 220}, {196, 196, 209}, {197, 197, 191}, {198, 206, 231}, {207, 212, 241}, {213, 213, 156},
+    {214, 218, 248}, {219, 219, 255}, {220, 220, 161},
+});
+
+// Set 14. 201 only where Western letters are not wanted.
+constexpr Letters CYRILLIC_LETTERS = letters({
+    {160, 160, 193},
+    {161, 162, 195},
+    {163, 169, 198},
+    {170, 170, 207},
+    {171, 172, 211},
+    {173, 182, 214},
+    {201, 201, 168},
+});
+
+// Set 5 without a PC code page, and with one.
+constexpr Letters CYRILLIC_LETTERS_5 = letters({
+    {208, 208, 193},
+    {210, 210, 207},
+    {211, 211, 212},
+    {213, 213, 195},
+    {215, 217, 199},
+    {218, 218, 203},
+    {220, 225, 214},
+    {226, 228, 221},
+});
+constexpr Letters CYRILLIC_LETTERS_5_PC = letters({
+    {200, 200, 129}, {201, 201, 170}, {202, 202, 138}, {203, 203, 140}, {204, 204, 142}, {205, 205, 141},
+    {206, 206, 161}, {207, 207, 143}, {208, 208, 193}, {209, 209, 196}, {210, 210, 203}, {211, 211, 212},
+    {212, 212, 225}, {213, 214, 227}, {215, 217, 231}, {218, 218, 235}, {219, 219, 244}, {220, 225, 246},
+    {226, 228, 253}, {231, 231, 131}, {232, 232, 186}, {233, 233, 154}, {234, 234, 156}, {235, 235, 158},
+    {236, 236, 157}, {237, 237, 167}, {238, 238, 162}, {239, 239, 159}, {240, 240, 226}, {241, 241, 230},
+    {242, 242, 234}, {243, 244, 236}, {245, 245, 239}, {246, 247, 242},
+});
+
+// Set 5.
+constexpr Letters TURKISH_LETTERS = letters({
+    {107, 107, 208},
+    {112, 112, 221},
+    {131, 131, 138},
+    {132, 132, 222},
+    {159, 159, 240},
+    {164, 164, 253},
+    {183, 183, 154},
+    {184, 184, 254},
+    {190, 190, 181},
+});
+constexpr Letters CENTRAL_EUROPEAN_LETTERS = letters({
+    {96, 96, 165},   {97, 97, 195},   {98, 98, 198},   {99, 99, 200},   {102, 102, 208}, {103, 103, 207},
+    {104, 104, 202}, {105, 105, 204}, {118, 118, 163}, {119, 119, 188}, {120, 120, 197}, {122, 123, 209},
+    {125, 125, 213}, {127, 127, 192}, {128, 128, 216}, {130, 130, 140}, {131, 131, 138}, {132, 132, 170},
+    {134, 134, 141}, {135, 135, 222}, {137, 137, 217}, {138, 138, 219}, {143, 143, 221}, {144, 144, 143},
+    {145, 145, 142}, {146, 146, 175}, {147, 147, 185}, {148, 148, 227}, {150, 150, 230}, {151, 151, 232},
+    {155, 156, 239}, {157, 157, 234}, {158, 158, 236}, {169, 169, 190}, {170, 170, 229}, {171, 171, 179},
+    {172, 173, 241}, {175, 175, 245}, {179, 179, 224}, {180, 180, 248}, {182, 182, 156}, {183, 183, 154},
+    {184, 184, 186}, {186, 186, 157}, {187, 187, 254}, {188, 188, 249}, {189, 189, 251}, {190, 190, 181},
+    {195, 195, 253}, {196, 196, 159}, {197, 197, 158}, {198, 198, 191}, {237, 237, 167},
+});
+constexpr Letters NORDIC_LETTERS = letters({
+    {102, 102, 208},
+    {131, 131, 138},
+    {143, 143, 221},
+    {145, 145, 142},
+    {154, 154, 240},
+    {177, 177, 222},
+    {178, 178, 254},
+    {183, 183, 154},
+    {190, 190, 181},
+    {195, 195, 253},
+    {197, 197, 158},
+    {237, 237, 167},
+});
+
+// Signs, digits, Latin and Greek letters of the double-byte set, from code page 932 to 950.
+constexpr Range CHINESE_SIGNS[] = {
+    {0x8141, 0x8142, 0xA142}, {0x8143, 0x8143, 0xA141}, {0x8144, 0x8144, 0xA144}, {0x8146, 0x8146, 0xA147},
+    {0x8147, 0x8147, 0xA146}, {0x8148, 0x8149, 0xA148}, {0x8150, 0x8151, 0xA1C3}, {0x8156, 0x8156, 0xA1B2},
+    {0x815E, 0x815E, 0xA1FE}, {0x815F, 0x815F, 0xA240}, {0x8160, 0x8160, 0xA1E3}, {0x8161, 0x8161, 0xA1FC},
+    {0x8162, 0x8162, 0xA155}, {0x8163, 0x8164, 0xA14B}, {0x8165, 0x8168, 0xA1A5}, {0x8169, 0x816A, 0xA15D},
+    {0x816B, 0x816C, 0xA165}, {0x816F, 0x8170, 0xA161}, {0x8171, 0x8172, 0xA171}, {0x8173, 0x8174, 0xA16D},
+    {0x8175, 0x8176, 0xA175}, {0x8177, 0x8178, 0xA179}, {0x8179, 0x817A, 0xA169}, {0x817B, 0x817C, 0xA1CF},
+    {0x817D, 0x817D, 0xA1D3}, {0x817E, 0x817E, 0xA1D1}, {0x8180, 0x8180, 0xA1D2}, {0x8181, 0x8181, 0xA1D7},
+    {0x8182, 0x8182, 0xA1DA}, {0x8183, 0x8184, 0xA1D5}, {0x8185, 0x8186, 0xA1D8}, {0x8187, 0x8187, 0xA1DB},
+    {0x8188, 0x8188, 0xA1EF}, {0x8189, 0x8189, 0xA1F1}, {0x818A, 0x818A, 0xA1F0}, {0x818B, 0x818B, 0xA258},
+    {0x818C, 0x818C, 0xA1AC}, {0x818E, 0x818E, 0xA24A}, {0x818F, 0x818F, 0xA244}, {0x8190, 0x8190, 0xA243},
+    {0x8191, 0x8193, 0xA246}, {0x8194, 0x8196, 0xA1AD}, {0x8197, 0x8197, 0xA249}, {0x8198, 0x8198, 0xA1B1},
+    {0x8199, 0x819A, 0xA1B8}, {0x819B, 0x819C, 0xA1B3}, {0x819D, 0x819D, 0xA1B7}, {0x819E, 0x81A1, 0xA1BA},
+    {0x81A2, 0x81A3, 0xA1B5}, {0x81A4, 0x81A5, 0xA1BE}, {0x81A6, 0x81A6, 0xA1B0}, {0x81A7, 0x81A7, 0xA245},
+    {0x81A8, 0x81A8, 0xA1F7}, {0x81A9, 0x81A9, 0xA1F6}, {0x81AA, 0x81AB, 0xA1F4}, {0x824F, 0x8258, 0xA2AF},
+    {0x8260, 0x8279, 0xA2CF}, {0x8281, 0x8296, 0xA2E9}, {0x8297, 0x829A, 0xA340}, {0x839F, 0x83B6, 0xA344},
+    {0x83BF, 0x83D6, 0xA35C},
+};
+
+constexpr u16 TWO_BLANKS = 0x2020;
+
+// The Chinese characters themselves lie in an order of the controller's own: they become blanks.
+u16 convert_double_byte_code(u16 code)
+{
+    for (const Range& range : CHINESE_SIGNS)
+        if (code >= range.first && code <= range.last) return range.to + code - range.first;
+    return TWO_BLANKS;
+}
+
+// ---- Characters --------------------------------------------------------------------------------------
+
+struct Character {
+    Page page;
+    u16 code; // above 0xFF it has two bytes
+};
+
+bool within(u8 byte, int first, int last)
+{
+    return byte >= first && byte <= last;
+}
+
+// Whether the byte chooses the character set of its number.
+bool is_shift_code(const HandleRecord& record, u8 byte)
+{
+    if (byte == 1 || byte == 2) return true;
+    if (byte != 4 && byte != 5 && !within(byte, 13, 15)) return false;
+    if (record.code_page != 0) return true;
+    const i32 language = record.options[OPTION_LANGUAGE];
+    return language == 1 || language == 8 || language == 16 || language == 64 || language == 128 ||
+           language == 129;
+}
+
+bool is_lead_byte(const HandleRecord& record, u8 set, u8 byte)
+{
+    if (set == 15) return within(byte, 243, 248);
+    if (record.code_page == 0) return false;
+    if (set == 4) return byte >= 161;
+    if (set != 1 && set != 2) return false;
+    if (record.options[OPTION_LANGUAGE] == CHINESE) return within(byte, 129, 235);
+    return byte >= 129 && !within(byte, 160, 223);
+}
+
+Character double_byte_character(const HandleRecord& record, u8 set, u8 lead, u8 second)
+{
+    const u16 code = static_cast<u16>(lead << 8 | second);
+    if (set == 15) return {CP949, TWO_BLANKS}; // Korean, in an order of the controller's own
+    if (set == 4) return {CP54936, code};
+    if (record.options[OPTION_LANGUAGE] == CHINESE || lead == 235)
+        return {CP950, convert_double_byte_code(code)};
+    if (code == 0x818B && !(record.code_page >= 932 && record.code_page <= 950))
+        return {CP1252, 176}; // degree
+    return {CP932, code};
+}
+
+Character single_byte_character(const HandleRecord& record, u8 set, u8 byte)
+{
+    const i32 language = record.options[OPTION_LANGUAGE];
+    const bool cyrillic_page = record.code_page == 1251;
+    switch (set) {
+    case 1:
+        return {CP932, byte == 16 ? u8{'\n'} : byte};
+    case 2:
+    case 15:
+        return {CP932, byte};
+    case 4:
+        return {CP54936, byte};
+    case 5:
+        if ((language == 0 || language == TURKISH) && within(byte, 96, 199))
+            return {CP1254, TURKISH_LETTERS[byte]};
+        if ((language == 0 || language == CYRILLIC) && within(byte, 200, 247))
+            return {CP1251, CYRILLIC_LETTERS_5_PC[byte]};
+        if (language == CENTRAL_EUROPEAN && within(byte, 96, 239))
+            return {CP1250, CENTRAL_EUROPEAN_LETTERS[byte]};
+        if (language == NORDIC && within(byte, 96, 239)) return {CP1252, NORDIC_LETTERS[byte]};
+        break;
+    case 13:
+        if (cyrillic_page && byte == 169) return {CP1251, 168};
+        if (within(byte, 160, 220)) return {CP1252, WESTERN_LETTERS[byte]};
+        if (within(byte, 221, 223)) return {ANY_PAGE, ' '};
+        break;
+    case 14:
+        if (within(byte, 160, 182) || (cyrillic_page && byte == 201)) return {CP1251, CYRILLIC_LETTERS[byte]};
+        if (within(byte, 192, 252)) return {CP1252, WESTERN_LETTERS[byte - 32]};
+        break;
+    }
+    return {ANY_PAGE, byte};
+}
+
+// Without a PC code page the language alone decides.
+u8 character_by_language(i32 language, u8 set, u8 byte)
+{
+    const bool western = language == TURKISH || language == CENTRAL_EUROPEAN || language == NORDIC;
+    if (set == 13 && within(byte, 160, 223)) {
+        if (language == CYRILLIC) return byte == 169 ? 168 : ' ';
+        if (western) return WESTERN_LETTERS[byte];
+    }
+    if (set == 14 && byte >= 160) {
+        if (language == CYRILLIC) return CYRILLIC_LETTERS[byte];
+        if (western) return WESTERN_LETTERS[byte - 32];
+    }
+    if (set == 5 && byte >= 96) {
+        if (language == CYRILLIC) return CYRILLIC_LETTERS_5[byte];
+        if (language == TURKISH) return TURKISH_LETTERS[byte];
+        if (language == CENTRAL_EUROPEAN) return CENTRAL_EUROPEAN_LETTERS[byte];
+        if (language == NORDIC) return NORDIC_LETTERS[byte];
+    }
+    return byte == 16 ? '\n' : byte;
+}
+
+// ---- Texts -------------------------------------------------------------------------------------------
+
+struct Output {
+    std::span<char> room;
+    bool names_pages;
+    u32 count = 0;
+    Page page = CP932; // the last one named
+
+    std::size_t left() const { return room.size() - count; }
+    void put(u8 byte) { room[count++] = static_cast<char>(byte); }
+};
+
+// False when there is no room for the page and a character.
+bool emit_code_switch(Page page, Output& output)
+{
+    if (page == output.page) return true;
+    if (output.left() < 2) return false;
+    output.put(page);
+    output.page = page;
+    return true;
+}
+
+bool write(Character character, Output& output)
+{
+    if (output.names_pages && character.page != ANY_PAGE && !emit_code_switch(character.page, output))
+        return false;
+    const bool two_bytes = character.code > 0xFF;
+    if (output.left() < (two_bytes ? 2 : 1)) return false;
+    if (two_bytes) output.put(character.code >> 8);
+    output.put(character.code & 0xFF);
+    return true;
+}
+
+constexpr u8 CUT = 0x80; // beside a set: the text ended after the first byte of a character
+
+// `set` is the character set in which the text begins, and then the one in which it ends.
+u32 convert(const HandleRecord& record, std::string_view source, Output output, u8& set)
+{
+    const bool by_language = record.code_page == 0;
+    if (by_language && !record.options[OPTION_CONVERT]) {
+        const std::size_t length = std::min(source.size(), output.room.size());
+        std::char_traits<char>::move(output.room.data(), source.data(), length);
+        return length;
+    }
+    for (std::size_t i = 0; i < source.size() && output.left() > 0; ++i) {
+        const u8 byte = source[i];
+        if (byte == 0 && (!by_language || set == 1)) {
+            output.room[output.count] = 0;
+            break;
+        }
+        if (is_shift_code(record, byte)) {
+            set = byte;
+        } else if (is_lead_byte(record, set, byte)) {
+            if (i + 1 == source.size()) {
+                set |= CUT;
+                break;
+            }
+            if (source[i + 1] == 0) continue; // a shortened text: its last character lacks the second byte
+            if (!write(double_byte_character(record, set, byte, source[++i]), output)) break;
+        } else if (by_language) {
+            output.put(character_by_language(record.options[OPTION_LANGUAGE], set, byte));
+        } else if (!write(single_byte_character(record, set, byte), output)) {
+            break;
+        }
+    }
+    return output.count;
+}
+
+} // namespace
+
+u32 cnc_text_to_pc(const HandleRecord& record, std::string_view source, std::span<char> destination)
+{
+    u8 set = 1;
+    if (!record.options[LIBOPT_WIDE_TEXT]) return convert(record, source, {destination, false}, set);
+
+    const std::string text(source); // may lie in the destination, and grows by the names of its code pages
+    return convert(record, text, {destination, record.code_page != 0}, set);
+}
+
+u32 upload_text_to_pc(HandleRecord& record, std::span<char> segment)
+{
+    if (segment.empty()) return 0;
+
+    // A character that a segment's end cuts in two is left as it is.
+    u8 set = record.upload_flag ? record.upload_flag : 1;
+    const u32 begin = set & CUT ? 1 : 0;
+    set &= ~CUT;
+    const std::span<char> text = segment.subspan(begin);
+    u32 length = begin + convert(record, {text.data(), text.size()}, {text, false}, set);
+    if (set & CUT) segment[length++] = segment.back();
+    record.upload_flag = set;
+    return length;
+}
+
+u32 cnc_text_to_wide(std::string_view text, std::span<char16_t> wide)
+{
+    using namespace std::string_view_literals;
+    constexpr std::string_view ENDS_OF_RUNS = "\0\1\2\3\4\5\6\7\10"sv;
+
+    u32 count = 0;
+    u8 page = CP932;
+    while (count < wide.size()) {
+        const std::string_view run = text.substr(0, text.find_first_of(ENDS_OF_RUNS));
+        const u32 converted =
+            run.empty() ? 0 : platform::to_utf16(CODE_PAGES[page], run, wide.subspan(count));
+        count += converted;
+        if (run.size() == text.size()) break;
+
+        page = text[run.size()];
+        if (page == 0) {
+            if (count < wide.size()) wide[count++] = 0;
+            break;
+        }
+        if (converted == 0 && !run.empty()) break;
+        text.remove_prefix(run.size() + 1);
+    }
+    return count;
+}
+
+} // namespace kalep

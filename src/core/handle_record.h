@@ -1,0 +1,77 @@
+// The state of one library handle. Exported functions find it by the handle; everything below them works on
+// it and never looks a handle up again.
+#pragma once
+
+#include <type_traits>
+
+#include "core/handle/options.h"
+#include "core/types.h"
+
+namespace kalep
+{
+
+struct NodeWorkArea;
+struct PmcNodeWorkArea;
+struct PmcHandleWorkArea;
+
+// Written by the call frame (handle/frame.cpp) and the allocation, under the library lock.
+struct CallState {
+    u16 handle_value;
+    u16 capability;    // bit 0 of the node's capability word
+    u32 owner_thread;  // the only thread that may use the handle
+    i16 pending_error; // the connection is lost; stays until the handle is freed
+    bool in_use;
+    bool busy;     // a call, or the allocation itself, runs
+    bool orphaned; // its thread has ended; whoever holds the library lock next closes it
+};
+
+// Counts of the selected path, read once per call; -1: stale.
+struct PathCounts {
+    i32 axes, servos, spindles;
+};
+
+// Which pending alarm the status shows, by path (cnc/status/statinfo.cpp).
+struct AlarmRotation {
+    u32 stamp[MAX_PATHS];
+    i8 row[MAX_PATHS];
+};
+
+// Also lives in memory that a caller of the remote server brings: it stays trivial, and its size is fixed.
+struct HandleRecord {
+    NodeWorkArea* node_work_area; // shared by the node's handles; null before and after the connection
+    PmcNodeWorkArea* pmc_node_area;
+    PmcHandleWorkArea* pmc_handle_area;
+    CallState call;
+
+    u16 node;
+    u16 path_no;    // 1 to the node's path count
+    u16 path_index; // path_no - 1, since select_path
+    PathCounts counts;
+
+    bool first_connection; // this open connects the node
+    bool node_ready;       // false while the connect asks for the path configuration
+    bool lock_wait;        // whether writes wait for their channel or only try it
+    u16 lane_count;
+    u8 lane_busy_state; // why the last request was refused: 0 not, 1 busy mark, else the session's state
+
+    LibraryOptions options;
+    u8 ledt_speedup; // working copy of option 36
+    u16 code_page;   // the PC's, for texts of the controller
+
+    u16 detail_error, detail_error2;
+    u16 macro_type, pmacro_type;
+    u8 busy_op_1, busy_op_dnc, busy_op_3; // an operation of several calls runs: the path stays
+    bool param_limit_29999;               // highest parameter number: 29999, else 39999
+    u8 sysinfo_flag;                      // 1 for applications, 0 for remote sessions
+    u32 axis_cache_generation;            // 0: the cached axis data are stale
+    u16 transfer_command;                 // of the running transfer
+    u8 upload_flag;                       // character set in which its last segment ended
+
+    bool remote_locked;
+    u8 remote_challenge[4];
+    AlarmRotation alarm_rotation;
+};
+static_assert(std::is_trivial_v<HandleRecord>);
+static_assert(sizeof(HandleRecord) <= 3104);
+
+} // namespace kalep

@@ -1,0 +1,77 @@
+// Requests that outlive one call: asynchronous requests, streams and file sessions. Each holds its queue until
+// it is collected or ended; other requests for that queue are refused with RC_BUSY meanwhile.
+#pragma once
+
+#include "core/link/queues.h"
+
+namespace kalep
+{
+
+struct HandleRecord;
+
+inline constexpr i16 SESSION_ENDED = -2; // the request was answered; nothing more will come
+
+// Who holds a queue of the node.
+struct Session {
+    HandleRecord* owner; // null: free
+    u16 command;
+    u16 path_no; // the owner's path at the start
+    u8 state;    // SESSION_STREAM or SESSION_SHARED
+};
+enum : u8 {
+    SESSION_STREAM = 0, // only its owner uses it, and keeps the channel from start to end
+    SESSION_SHARED = 1, // asynchronous request or file session: any handle of the node collects it
+};
+
+using SessionOwnerTable = Session[QUEUE_LANES][QUEUE_KINDS];
+
+// ---- Asynchronous requests ---------------------------------------------------------------------------
+
+// RC_OK when posted, or the request's result when it was answered at once; RC_BUSY, RC_SYSTEM.
+i16 kernel_request_async_start(HandleRecord& record, KernelRequest& request, RequestData& data);
+// RC_OK with the request's result; RC_NOT_AVAILABLE when nothing is outstanding, RC_BUSY while it runs.
+i16 kernel_request_async_end(HandleRecord& record, KernelRequest& request, RequestData& data, i16& result);
+
+// ---- Streams -----------------------------------------------------------------------------------------
+// RC_NOT_AVAILABLE for a handle that did not start the stream, RC_NOT_READY while nothing can be moved,
+// SESSION_ENDED or the request's result once the controller has ended it.
+
+i16 stream_session_start(HandleRecord& record, KernelRequest& request, RequestData& data);
+
+// `size` is the bytes offered, then the bytes taken.
+i16 stream_write_segment(HandleRecord& record, KernelRequest& request, const std::byte* source, u32& size);
+
+// `size` is the room, then the bytes read.
+enum StreamEnd : u16 { STREAM_OPEN = 0, STREAM_ENDED = 1, STREAM_FINISHED = 2, STREAM_DRAINED = 3 };
+i16 stream_read_segment(HandleRecord& record, KernelRequest& request, std::byte* buffer, u32& size, u16& end);
+
+enum class Ending : u8 { finish = 0, cancel = 1, terminate = 2 };
+i16 stream_session_end(HandleRecord& record, KernelRequest& request, Ending ending);
+
+bool stream_session_owned(const HandleRecord& record, const KernelRequest& request);
+
+// ---- File sessions -----------------------------------------------------------------------------------
+// A long job of the kernel that hands out answers while it runs. RC_NOT_AVAILABLE when there is none.
+
+i16 file_session_start(HandleRecord& record, KernelRequest& request, RequestData& data);
+i16 file_session_poll(HandleRecord& record, KernelRequest& request, RequestData& data); // RC_BUSY: no new answer
+i16 file_session_restart(HandleRecord& record, KernelRequest& request, RequestData& data);
+i16 file_session_end(HandleRecord& record, KernelRequest& request, RequestData& data);
+
+// ---- The end of a handle or a node -------------------------------------------------------------------
+
+// Whether to wait for the kernel to let go of what was cancelled. Never while a thread or the process ends.
+enum class Drain : bool { no, yes };
+
+void release_stream_sessions(HandleRecord& record, Drain drain); // the record's own
+void release_all_sessions(HandleRecord& record, Drain drain);    // what is left on the node
+
+// ---- Busy marks --------------------------------------------------------------------------------------
+// Shared by all processes: an asynchronous request or a file session has the queue.
+
+bool create_busy_map(); // at load
+void close_busy_map();
+bool queue_marked_busy(u16 node, int lane, int kind);
+void mark_queue_busy(u16 node, int lane, int kind, bool busy);
+
+} // namespace kalep

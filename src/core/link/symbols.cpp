@@ -1,0 +1,65 @@
+#include "core/link/symbols.h"
+
+#include "core/handle_record.h"
+#include "core/node_work_area.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr u32 DIRECTORY_COUNT = 4;
+constexpr u32 DIRECTORY_ENTRIES = 128;
+
+// The numbers that the directory covers; a kernel without a memory image may change them.
+i32 symdir_read_count(const NodeWorkArea& node)
+{
+    if (node.image.mode != 0 && node.symbols.count > 0) return node.symbols.count;
+    return kread_direct<i32>(node.symbols.address + DIRECTORY_COUNT);
+}
+
+i32 directory_entry(SymbolDirectory& symbols, u32 symbol)
+{
+    if (symbols.disabled > 0 || static_cast<i32>(symbol) >= symbols.count) return 0;
+    const CncAddress place = symbols.address + DIRECTORY_ENTRIES + 4 * symbol;
+    if (symbol >= CACHED_SYMBOLS) return kread_direct<i32>(place);
+    if (symbols.cache[symbol] == 0) symbols.cache[symbol] = kread_direct<u32>(place);
+    return static_cast<i32>(symbols.cache[symbol]);
+}
+
+} // namespace
+
+void load_symbol_directory(HandleRecord& record, CncAddress address)
+{
+    SymbolDirectory& symbols = record.node_work_area->symbols;
+    symbols = {};
+    symbols.address = address;
+    symbols.disabled = kread_direct<i32>(address);
+    symbols.count = kread_direct<i32>(address + DIRECTORY_COUNT);
+}
+
+CncAddress kernel_symbol_address(HandleRecord& record, u32 symbol)
+{
+    NodeWorkArea& node = *record.node_work_area;
+    if (static_cast<i32>(symbol) >= symdir_read_count(node)) return 0;
+    if (symbol < CACHED_SYMBOLS && node.image.addresses[symbol]) return node.image.addresses[symbol];
+    const i32 entry = directory_entry(node.symbols, symbol);
+    return entry > 0 ? node.symbols.address + static_cast<u32>(entry) : 0;
+}
+
+const std::byte* kernel_memory(HandleRecord& record, CncAddress address, std::uint64_t bytes)
+{
+    const MemoryImage& image = record.node_work_area->image;
+    if (image.range_count > 0)
+        if (const std::byte* copy = image_range_lookup(image, address, bytes)) return copy;
+    return view_address(address_area(address), address_offset(address), bytes);
+}
+
+i32 kread_cached(HandleRecord& record, CncAddress address, i32& slot)
+{
+    if (slot < 0) slot = kread<i32>(record, address);
+    return slot;
+}
+
+} // namespace kalep

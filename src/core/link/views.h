@@ -1,0 +1,80 @@
+// The simulator's shared memory, mapped once per process: up to 64 areas, reached by area and offset.
+#pragma once
+
+#include <cstring>
+#include <string>
+#include <string_view>
+
+#include "core/types.h"
+
+namespace kalep
+{
+
+// An address of controller memory: the area in bits 26 to 31, the offset in bits 0 to 25.
+using CncAddress = u32;
+
+constexpr u16 address_area(CncAddress address) { return static_cast<u16>(address >> 26); }
+constexpr u32 address_offset(CncAddress address) { return address & 0x3FFFFFF; }
+constexpr CncAddress cnc_address(u32 area, u32 offset) { return (area << 26) + (offset & 0x3FFFFFF); }
+
+inline constexpr u16 COMMON_AREA = 32; // the common memory of the simulated controller
+
+// ---- Attachment --------------------------------------------------------------------------------------
+// Every open record holds one attachment. The first maps the areas of its node's simulator and watches the
+// simulator's process from then on; the last unmaps them. Under the library lock.
+
+// RC_OK, or RC_NO_SHARED_MEMORY. When the watched simulator has ended, maps the areas anew (no call may run
+// then); RC_SIMULATOR_GONE while none took its place.
+i16 attach_views(u16 node);
+void detach_views();
+
+u16 attached_node();
+bool attached_simulator_ended(); // areas are mapped, and their simulator has ended
+bool simulator_lives(u16 node);  // the areas are this node's, and their simulator runs
+
+// The name under which the simulator of a node shares an object.
+std::string format_object_name(std::string_view base, u16 node);
+
+// ---- Access ------------------------------------------------------------------------------------------
+
+// Where bytes of an area stand in this process; null unless all of them lie within a mapped area.
+std::byte* view_address(u16 area, u32 offset, std::uint64_t bytes);
+
+// Copies item by item. Outside the mapped areas a read gives zeros, a write does nothing, and both answer
+// false.
+template <typename T>
+bool view_read(u16 area, u32 offset, T* items, u32 count)
+{
+    const std::byte* source = view_address(area, offset, sizeof(T) * std::uint64_t{count});
+    if (!source) {
+        std::memset(items, 0, sizeof(T) * count);
+        return false;
+    }
+    for (u32 i = 0; i < count; ++i) std::memcpy(&items[i], source + i * sizeof(T), sizeof(T));
+    return true;
+}
+
+template <typename T>
+bool view_write(u16 area, u32 offset, const T* items, u32 count)
+{
+    std::byte* target = view_address(area, offset, sizeof(T) * std::uint64_t{count});
+    if (!target) return false;
+    for (u32 i = 0; i < count; ++i) std::memcpy(target + i * sizeof(T), &items[i], sizeof(T));
+    return true;
+}
+
+template <typename T>
+T view_get(u16 area, u32 offset)
+{
+    T value;
+    view_read(area, offset, &value, 1);
+    return value;
+}
+
+template <typename T>
+void view_put(u16 area, u32 offset, T value)
+{
+    view_write(area, offset, &value, 1);
+}
+
+} // namespace kalep

@@ -1,0 +1,233 @@
+// What the library knows about an open node. Filled by the connect, shared by the node's handles, and read
+// without a lock afterwards.
+#pragma once
+
+#include "core/link/image.h"
+#include "core/link/queues.h"
+#include "core/link/sessions.h"
+#include "core/link/symbols.h"
+#include "core/types.h"
+
+namespace kalep
+{
+
+// Facts of the whole node.
+struct SystemWords {
+    u16 max_axes;     // 32, 48, 72 or 96
+    u16 max_spindles; // 8, 14, 16, 24 or 32
+    u16 max_paths;
+    u16 max_path_groups;
+    u16 system_word5;
+    u16 kernel_layout_version;
+    u16 ctrl_axes, ctrl_servos, ctrl_spindles;
+    u16 path_count;
+    u16 path_group_count;
+    u16 system_word11;
+    char model_code[2];
+    char mt_letters[2]; // of the second and the first path
+    char series[4];
+    char version[4];
+    u16 addinfo;
+    u16 capability_word; // bit 0: most functions answer 6 without it
+    u16 option_word_9968;
+    u8 table153_flag6, table153_flag7;
+    u32 program_feature_flags[4];
+    u16 index_table_count;
+    i32 cached_max_axes_raw, cached_max_spindles_raw; // -1: not yet read
+};
+
+struct PathSystemRow {
+    char type_letters[2]; // a blank and L, P, W, T or M
+    u16 path_kind;        // 1 or 2
+    u16 path_word48;
+    u16 axes, servo_axes, spindles;
+    u16 group_no;
+    u16 row_word7, row_word8, row_word9;
+    u16 alt_axes; // in the alternative numbering
+};
+static_assert(sizeof(PathSystemRow) == 22);
+
+struct DncTable {
+    u32 address; // offset in the common memory
+    u16 entries;
+};
+
+// An entry of the kernel's task directory.
+struct TaskDescriptor {
+    u32 offset; // its own place in the common memory
+    u32 offsets[3];
+    u16 areas[3];
+    u16 first_word, second_word;
+};
+
+inline constexpr u32 MAX_MAPPED_MACROS = 10;
+struct MappedMacros {
+    u32 count;
+    u32 numbers[MAX_MAPPED_MACROS];
+};
+
+// How many parameters, settings or diagnosis items there are, and between which numbers.
+struct NumberRange {
+    u32 count, lowest, highest;
+};
+
+struct ParamStatistics {
+    NumberRange params_table, params_scan;
+    NumberRange settings_table, settings_scan;
+};
+static_assert(sizeof(ParamStatistics) == 48);
+
+// Where the kernel keeps tool offsets: a table for each sort of value, in groups of offset slots.
+struct ToolOffsetLayout {
+    u32 group_stride;
+    struct {
+        CncAddress base;
+        u32 element_size;  // 8: a double, else one byte
+        u32 number_stride; // bytes from one slot to the next
+        u32 per_group;     // slots
+    } rows[12];
+};
+static_assert(sizeof(ToolOffsetLayout) == 196);
+
+// The place of a sort of value in a path's slots.
+struct ToolOffsetItem {
+    u8 present;
+    u8 layout_row;
+    u16 position;
+};
+
+struct ToolOffsetPathDescriptor {
+    CncAddress unit_flag_address; // a word, nonzero when the path's unit has one more decimal place
+    CncAddress decimals_address;
+    u32 max_number;
+    u32 slot_base;
+    u32 split;
+    u32 low_slot_base; // of the offsets up to number `split`
+    ToolOffsetItem items[32];
+};
+
+// Points of pitch error compensation that follow each other.
+struct PitchRange {
+    u32 start, end;
+    u16 attribute;
+};
+
+struct ChannelPairs {
+    u16 count;
+    u16 first[8], second[8];
+};
+
+// Features and table sizes of the node (handle/configuration.cpp). flag_N_bB is bit B of parameter N.
+struct NodeConfig {
+    ChannelPairs channel_pairs;
+    ParamStatistics param_stats;
+    NumberRange diag_stats;
+    u32 diag_index_count;
+    u32 diag_index_number[32], diag_index_row[32];
+    ToolOffsetLayout tofs_layout, tofs_layout_bg;
+    u32 pitch_range_count;
+    PitchRange pitch_ranges[8];
+    u8 flag_9809, flag_9922;
+    u8 request_remap;
+    u8 request_flag10_cond;
+    u8 flag_11350;
+    u16 transfer_mode;
+    u8 flag_9947;
+    u32 capability_bits;
+    u8 flag_9995_9906;
+    u8 flag_9905_13210;
+    u8 flag_9905;
+    u8 flag_9860;
+    u8 flag_9861;
+    u8 alt_axis_feature;
+    u8 hidden_path_flag;
+    u16 hidden_path_count;
+    u8 function64_gate;
+    u8 feature_14_30;
+    u8 flag_11368;
+    u8 flag_11356;
+    u16 answer_2218[3];
+    u8 bg_macro_enabled;
+    u8 flag_11375;
+    u8 flag_9958_b2, flag_9958_b3;
+    u32 config_words_269[4];
+    u8 param_lock;
+    u8 flag_9915;
+    u8 request_kind4;
+    u8 flag_11354;
+    u8 macro_ext_a;
+    u8 flag_9976;
+    u8 macro_ext_b;
+};
+
+// What the controller answered about a path. Kept in the node information map, so the order leaves no gap.
+struct PathAnswers {
+    u32 tofs_count;
+    u32 zofs_count, zofs_ext_count;
+    u32 macro_local_first, macro_local_last;
+    u32 answer_1035[2];
+    u32 max_1035_a, max_1035_b;
+    u32 intchk_count;
+    u32 pmacro_local_count[3], pmacro_common1_count[3], pmacro_common5_count[3];
+    u32 rtm_vars_count, rtm_var_count;
+    u32 item_table_size;
+    u16 tofs_type_word;
+    u16 macro_code; // 0xFFFF: no custom macros
+    u8 tofs_flag_a, tofs_flag_b, tofs_flag_c, tofs_flag_d, tofs_flag_e;
+    u8 tofs_compound;
+    u8 pmacro_kind_present[3];
+    u8 rtm_present;
+    u8 opmsg_types_present, opmsg_type4_present;
+    u8 item_table_present;
+};
+inline constexpr u32 PATH_ANSWERS_BYTES = offsetof(PathAnswers, item_table_present) + 1;
+
+// Features and table sizes of one path.
+struct PathBlock {
+    PathAnswers answers;
+    ToolOffsetPathDescriptor tofs_path_desc;
+    u8 macro_name_table;
+    u8 opnl_enabled;
+    u16 opnl_switch_count;
+    u8 cmd_cache_enabled;
+    u8 cmd_cache_kind;
+    u8 o8_programs; // program numbers have 8 digits
+    u32 pmacro_block1_count, pmacro_block2_count;
+    u16 pmacro_block1_size, pmacro_block2_size;
+    u8 opmsg_16_types;
+    u32 axis_mask_1006;
+    u8 flag_9957_b0, flag_9957_b4, flag_16282_b5, flag_9957_b2, flag_9982_b0, flag_16500_b0;
+    u8 flag_9983_b4, flag_9980_b2, flag_9983_b2, flag_9960_b3, flag_9991_b1, flag_9992_b0;
+    u8 flag_9961_b3, flag_9961_b6;
+    u8 param_5042_byte;
+    u8 axis_param_1013[MAX_AXES];
+    u16 state_table_index; // 0xFFFF: none
+    u8 state_row_flag0, state_row_flag1;
+    u8 flag_15901_9886_9961;
+    u8 punch_feature;
+    u8 flag_9980_16242;
+    u8 flag_9821_b7;
+    u8 flag_13210_b2;
+    u8 flag_301_b1;
+    u8 index_table_large;
+    u8 param_29900_byte, param_29901_byte, param_26202_byte;
+};
+
+struct NodeWorkArea {
+    SystemWords system;
+    PathSystemRow path_rows[MAX_PATHS];
+    SymbolDirectory symbols;
+    PageMap page_map;
+    MappedMacros mapped_macros;
+    DncTable dnc_tables[MAX_PATHS];
+    TaskDescriptor dnc_tasks[MAX_PATHS];
+    CncAddress queue_entries[QUEUE_KINDS][MAX_PATHS][QUEUE_LANES]; // 0: none
+    SessionOwnerTable sessions;                                    // by lane and kind
+    u32 area32_words[4];
+    u32 open_word_a, open_word_b;
+    NodeConfig config;
+    PathBlock paths[MAX_PATHS];
+    MemoryImage image;
+};
+
+} // namespace kalep

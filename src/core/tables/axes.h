@@ -1,0 +1,42 @@
+// Which axes and spindles of the controller belong to a path. Paths, axes and spindles count from 0.
+#pragma once
+
+#include "core/link/symbols.h"
+
+namespace kalep
+{
+
+// Controllers may number the axes of their paths in a second way (LIBOPT_ALT_AXIS_MODE).
+enum class AxisNumbering : u8 { standard, alternative };
+
+// ---- Index checks: 0, -2 outside the path's count, -1 when the count cannot be read ------------------
+
+i32 check_axis_index(HandleRecord& record, u32 path, i32 index);
+i32 check_axis_index_alt(HandleRecord& record, u32 path, i32 index);
+i32 check_servo_index(HandleRecord& record, u32 path, i32 index);
+i32 check_spindle_index(HandleRecord& record, i32 path, i32 index);
+
+i32 max_axes_of_node(HandleRecord& record);     // at least 32: the length of a path's axis map
+i32 max_spindles_of_node(HandleRecord& record); // at least 8
+
+// ---- From a path to the controller -------------------------------------------------------------------
+
+i32 axis_map_lookup(HandleRecord& record, u32 path, i32 index, AxisNumbering numbering, i32& node_axis);
+i32 map_path_axis(HandleRecord& record, u32 path, i32 index, i32& node_axis);         // checked first
+i32 map_path_servo(HandleRecord& record, u32 path, i32 index, i32& node_axis);        // checked first
+i32 spindle_map_lookup(HandleRecord& record, u32 path, i32 index, i32& node_spindle); // not checked
+
+// Checked; index -1 is the path's selected spindle, which may belong to another path.
+i32 map_path_spindle(HandleRecord& record, u32 path, i32 index, i32& node_spindle);
+i32 path_active_spindle(HandleRecord& record, u32 path, i32& index, i32& spindle_path);
+
+// ---- From the controller to a path -------------------------------------------------------------------
+
+i32 axis_map_find(HandleRecord& record, u32 path, i32 node_axis, i32& index);
+i32 axis_find_path(HandleRecord& record, i32 node_axis, AxisNumbering numbering, i32& path, i32& index);
+// The standard index and path of an axis that is given in the alternative numbering.
+i32 axis_alt_to_path_index(HandleRecord& record, u32 path, i32 index, i32& standard_path,
+                           i32& standard_index);
+i32 spindle_find_path(HandleRecord& record, i32 node_spindle, i32& path, i32& index);
+
+} // namespace kalep

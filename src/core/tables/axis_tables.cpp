@@ -1,0 +1,181 @@
+#include "core/tables/axis_tables.h"
+
+#include <algorithm>
+
+#include "core/numbers.h"
+#include "core/tables/consistent.h"
+#include "core/tables/path_tables.h"
+
+namespace kalep
+{
+
+// ---- Positions ---------------------------------------------------------------------------------------
+
+i32 read_axis_pair173_scaled(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering,
+                             Scaling scaling, ValuePair& value)
+{
+    constexpr NumberedAxisField<ValuePair> read_pair{{.symbol = 173, .row = 8}};
+    ValuePair pair;
+    u32 scale_word = 0;
+    if (i32 missing = read_pair(record, path, axis, numbering, pair)) return missing;
+    if (scaling == Scaling::by_axis)
+        if (i32 missing = read_axis_flag_word65(record, path, axis, numbering, scale_word)) return missing;
+    value = {scale_by_axis(pair.value, scale_word, 30), pair.decimals};
+    return 0;
+}
+
+// ---- Servo -------------------------------------------------------------------------------------------
+
+namespace
+{
+
+// Read until it stays the same.
+i32 read_servo_pair(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, u16 offset,
+                    ValuePair& value)
+{
+    const NumberedAxisField<ValuePair> read_pair{{.symbol = 28, .row = 16}, offset};
+    ValuePair pair;
+    if (i32 missing = read_pair(record, path, axis, numbering, pair)) return missing;
+    const auto read = [&] {
+        read_pair(record, path, axis, numbering, pair);
+        return std::optional(pair);
+    };
+    if (i32 failed = read_consistently(read, [] {})) return failed;
+    value = pair;
+    return 0;
+}
+
+} // namespace
+
+i32 read_axis_pair28a(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, ValuePair& current)
+{
+    return read_servo_pair(record, path, axis, numbering, 0, current);
+}
+
+i32 read_axis_pair28b(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, ValuePair& value)
+{
+    return read_servo_pair(record, path, axis, numbering, 8, value);
+}
+
+// ---- States ------------------------------------------------------------------------------------------
+
+u8 read_axis_safety_byte(HandleRecord& record, u32 path, i32 axis)
+{
+    u8 byte = 0;
+    AxisField<u8>{{.symbol = 268, .row = 1}}(record, path, axis, byte);
+    return byte;
+}
+
+i32 read_axis_param_byte163(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, u32 parameter,
+                            u8& value)
+{
+    if (parameter != 308 && parameter != 309) return TABLE_ABSENT;
+    const auto check = numbering == AxisNumbering::standard ? check_axis_index : check_axis_index_alt;
+    if (i32 outside = check(record, path, axis)) return outside;
+    const NumberedAxisField<u8> read_byte{{.symbol = 163, .row = 4}, static_cast<u16>(parameter - 308)};
+    return read_byte(record, path, axis, numbering, value);
+}
+
+namespace
+{
+
+i32 read_pressure(HandleRecord& record, u32 path, i32 axis, Pressure& value)
+{
+    constexpr Table PRESSURES{.symbol = 270, .row = 12}; // two words and their busy byte
+    const CncAddress address = kernel_symbol_address(record, PRESSURES.symbol);
+    if (!address) return TABLE_ABSENT;
+    i32 node_axis;
+    if (i32 missing = map_path_axis(record, path, axis, node_axis)) return missing;
+    const CncAddress row = address + node_axis * PRESSURES.row;
+    Pressure pressure;
+    if (i32 failed =
+            read_consistently(BusyByte{record, row + 8}, [&] { pressure = kread<Pressure>(record, row); }))
+        return failed;
+    value = pressure;
+    return 0;
+}
+
+} // namespace
+
+i32 read_axis_pressure(HandleRecord& record, u32 path, i32 axis, std::span<Pressure> values, u32& count)
+{
+    count = 0;
+    i32 first = axis, end = axis + 1;
+    if (axis == -1) {
+        first = 0;
+        if (i32 absent = read_path_axis_count(record, path, end)) return absent;
+    }
+    end = std::min(end, first + static_cast<i32>(values.size()));
+    for (i32 i = first; i < end; ++i)
+        if (i32 failed = read_pressure(record, path, i, values[i - first])) return failed;
+    count = std::max(end - first, 0);
+    return 0;
+}
+
+// ---- Offset vectors ----------------------------------------------------------------------------------
+
+i32 read_ofs_vector(HandleRecord& record, u32 path, Table offsets, i16 start, i16& count,
+                    std::span<ValuePair> values)
+{
+    constexpr i16 MOST_AXES = 24;
+    constexpr f64 HIGHEST_VALUE = 999'999'999;
+    struct Offset {
+        f64 value;
+        i32 decimals;
+    };
+    if (start < 0 || start > MOST_AXES) return NOT_FOUND;
+    if (start > 0 && (count < 1 || count > MOST_AXES)) return BAD_ARGUMENT;
+    i32 axes;
+    const CncAddress address = kernel_symbol_address(record, offsets.symbol);
+    if (!address || read_path_axis_count(record, path, axes) != 0) return TABLE_ABSENT;
+    const i32 first = start == 0 ? 0 : start - 1;
+    const i32 end = start == 0 ? axes : std::min(axes, first + count);
+    if (end <= first) return NOT_FOUND;
+
+    count = 0;
+    for (i32 axis = first; axis < end && static_cast<u32>(count) < values.size(); ++axis) {
+        i32 node_axis;
+        if (map_path_axis(record, path, axis, node_axis) != 0) return INDEX_OUT_OF_RANGE;
+        const auto offset = kread<Offset>(record, address + node_axis * offsets.row);
+        if (!(std::abs(offset.value) <= HIGHEST_VALUE)) return INDEX_OUT_OF_RANGE;
+        values[count++] = {f64_to_i32(offset.value), offset.decimals};
+    }
+    return 0;
+}
+
+// ---- Names -------------------------------------------------------------------------------------------
+
+i32 read_axis_name44(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, KernelName& name)
+{
+    i32 node_axis;
+    if (!kernel_symbol_address(record, AXIS_NAMES.symbol)) return TABLE_ABSENT;
+    if (i32 missing = axis_map_lookup(record, path, axis, numbering, node_axis)) return missing;
+    return read_axis_name44_direct(record, node_axis, name);
+}
+
+i32 read_axis_name44_direct(HandleRecord& record, u32 node_axis, KernelName& name)
+{
+    struct Row {
+        u32 length;
+        u32 with_path;
+        char text[8];
+    } row;
+    if (i32 absent = read_row(record, AXIS_NAMES, node_axis, 0, row)) return absent;
+    name = kernel_name(row.length, row.text);
+    return 0;
+}
+
+i32 read_axis_name181(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, KernelName& name)
+{
+    struct Row {
+        u16 length;
+        u16 unused;
+        char text[4];
+    } row;
+    if (i32 missing = NumberedAxisField<Row>{{.symbol = 181, .row = 8}}(record, path, axis, numbering, row))
+        return missing;
+    name = kernel_name(row.length, row.text);
+    return 0;
+}
+
+} // namespace kalep

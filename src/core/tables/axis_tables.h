@@ -1,0 +1,89 @@
+// Values, states and names of axes. Axes count from 0 in their path.
+#pragma once
+
+#include <span>
+
+#include "core/tables/table.h"
+
+namespace kalep
+{
+
+inline constexpr Table AXIS_UNITS{.symbol = 2, .row = 4};
+inline constexpr Table AXIS_NAMES{.symbol = 44, .row = 16};
+inline constexpr Table AXIS_NAME_CUTS{.symbol = 279, .row = 4};
+
+// ---- Positions ---------------------------------------------------------------------------------------
+
+inline constexpr AxisField<ValuePair> read_axis_pair15{{.symbol = 15, .row = 8}};
+inline constexpr AxisField<ValuePair> read_axis_pair16{{.symbol = 16, .row = 8}};
+inline constexpr AxisField<ValuePair> read_axis_pair156{{.symbol = 156, .row = 8}};
+inline constexpr AxisField<ValuePair> read_axis_pair176{{.symbol = 176, .row = 8}};
+inline constexpr NumberedAxisField<ValuePair> read_axis_pair105{{.symbol = 105, .row = 8}};
+inline constexpr NumberedAxisField<ValuePair> read_axis_pair106{{.symbol = 106, .row = 8}};
+inline constexpr NumberedAxisField<ValuePair> read_axis_pair125{{.symbol = 125, .row = 8}};
+
+// An axis's scale word has pairs of bits: the first halves a value, rounding down, the second doubles it.
+constexpr i32 scale_by_axis(i32 value, u32 scale_word, int first_bit)
+{
+    if (scale_word >> first_bit & 1) return value >> 1;
+    return scale_word >> (first_bit + 1) & 1 ? value << 1 : value;
+}
+
+enum class Scaling : u8 { none, by_axis };
+i32 read_axis_pair173_scaled(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering,
+                             Scaling scaling, ValuePair& value);
+
+inline constexpr NumberedAxisField<u32> read_axis_unit_code_sel{AXIS_UNITS};
+inline constexpr NumberedAxisField<u32> read_axis_flag_word65{{.symbol = 65, .row = 4}}; // its scale word
+inline constexpr NumberedAxisField<u32> read_axis_word178{{.symbol = 178, .row = 4}};
+
+// ---- Servo -------------------------------------------------------------------------------------------
+
+inline constexpr ServoField<i32> read_axis_loop_gain{{.symbol = 27, .row = 4}};
+inline constexpr ServoField<i32> read_axis_servo_speed{{.symbol = 29, .row = 4}};
+inline constexpr NumberedAxisField<i32> read_axis_word37{{.symbol = 37, .row = 4}}; // load torque
+inline constexpr NumberedAxisField<i16> read_axis_u16_25{{.symbol = 25, .row = 4}}; // load meter
+inline constexpr NumberedAxisField<i16> read_axis_u16_98{{.symbol = 98, .row = 8}};
+inline constexpr AxisField<i16> read_axis_torque_command{{.symbol = 98, .row = 8}, 2};
+i32 read_axis_pair28a(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, ValuePair& current);
+i32 read_axis_pair28b(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, ValuePair& value);
+
+// ---- States ------------------------------------------------------------------------------------------
+
+inline constexpr AxisField<u8> read_axis_byte211{{.symbol = 211, .row = 1}}; // how it moves
+inline constexpr AxisField<u32[3]> read_axis_triple43{{.symbol = 43, .row = 12}};
+u8 read_axis_safety_byte(HandleRecord& record, u32 path, i32 axis); // 0 also when it cannot be read
+
+// The value that parameter 308 or 309 stands for.
+i32 read_axis_param_byte163(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, u32 parameter,
+                            u8& value);
+
+struct Pressure {
+    u32 words[2];
+};
+// Of one axis, or of all axes of the path with -1.
+i32 read_axis_pressure(HandleRecord& record, u32 path, i32 axis, std::span<Pressure> values, u32& count);
+
+// ---- Offset vectors ----------------------------------------------------------------------------------
+
+inline constexpr Table SU_OFFSETS{.symbol = 194, .row = 16};
+inline constexpr Table NUTATOR_OFFSETS{.symbol = 195, .row = 16};
+
+// Of `count` axes from `start` on, which counts from 1, or of all axes of the path with 0. `count` becomes
+// the number of values read, also when one is out of range (-2).
+i32 read_ofs_vector(HandleRecord& record, u32 path, Table offsets, i16 start, i16& count,
+                    std::span<ValuePair> values);
+
+// ---- Names -------------------------------------------------------------------------------------------
+
+i32 read_axis_name44(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, KernelName& name);
+i32 read_axis_name44_direct(HandleRecord& record, u32 node_axis, KernelName& name);
+i32 read_axis_name181(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, KernelName& name);
+inline constexpr AxisField<u32> read_axis_word44_4{AXIS_NAMES, 4}; // 0: names end with the path's number
+
+// Bit 0: the name is cut after its first character.
+inline constexpr NumberedAxisField<u8> read_axis_byte279{AXIS_NAME_CUTS};
+inline constexpr RowField<u8> read_axis_byte279_direct{
+    AXIS_NAME_CUTS}; // by the axis's number in the controller
+
+} // namespace kalep

@@ -1,0 +1,165 @@
+#include "core/tables/node_tables.h"
+
+#include <algorithm>
+
+#include "core/handle_record.h"
+#include "core/node_work_area.h"
+
+namespace kalep
+{
+
+// ---- What the controller is --------------------------------------------------------------------------
+
+i32 read_system_header(HandleRecord& record, SystemHeader& header)
+{
+    constexpr NodeField<char[12]> read_texts{SYSTEM, 40};
+    u32 kind;
+    char texts[12];
+    if (i32 absent = NodeField<u32>{SYSTEM, 0}(record, kind)) return absent;
+    read_texts(record, texts);
+    header.kind = kind == 1 ? 1 : kind == 2 ? 3 : 2;
+    std::copy_n(texts, 4, header.series);
+    std::copy_n(texts + 4, 4, header.version);
+    std::copy_n(texts + 8, 4, header.model_code);
+    return 0;
+}
+
+i32 read_machine_kind(HandleRecord& record, u8& kind)
+{
+    u32 code;
+    if (i32 absent = NodeField<u32>{{.symbol = 236}}(record, code)) return absent;
+    switch (code) {
+    case 1:
+        kind = 1;
+        break;
+    case 2:
+        kind = 3;
+        break;
+    case 10:
+        kind = 4;
+        break;
+    case 11:
+        kind = 5;
+        break;
+    case 12:
+        kind = 6;
+        break;
+    default:
+        kind = 2;
+    }
+    return 0;
+}
+
+// ---- What it has -------------------------------------------------------------------------------------
+
+namespace
+{
+
+i32 read_kept_count(HandleRecord& record, Table table, u32 offset, i32& slot, i32& count)
+{
+    const CncAddress address = kernel_symbol_address(record, table.symbol);
+    if (!address) return TABLE_ABSENT;
+    count = kread_cached(record, address + offset, slot);
+    return 0;
+}
+
+} // namespace
+
+i32 read_max_axes(HandleRecord& record, i32& count)
+{
+    return read_kept_count(record, SYSTEM, 4, record.node_work_area->system.cached_max_axes_raw, count);
+}
+
+i32 read_max_spindles(HandleRecord& record, i32& count)
+{
+    return read_kept_count(record, LIMITS, 20, record.node_work_area->system.cached_max_spindles_raw, count);
+}
+
+// ---- How it is configured ----------------------------------------------------------------------------
+
+namespace
+{
+
+constexpr NodeFieldOrZero<u8> read_pos_mode{SYSTEM_CONFIGURATION, 5};
+
+}
+
+bool read_pos_mode_bit0(HandleRecord& record)
+{
+    return read_pos_mode(record) & 1;
+}
+bool read_pos_mode_bit1(HandleRecord& record)
+{
+    return read_pos_mode(record) & 2;
+}
+
+i32 read_dtsv_state(HandleRecord& record, u16& state)
+{
+    i16 word;
+    if (NodeField<i16>{SYSTEM_CONFIGURATION, 2}(record, word) != 0 || word < 0) return TABLE_ABSENT;
+    state = static_cast<u16>(word);
+    return 0;
+}
+
+i32 read_capability_bits250(HandleRecord& record, u32& bits)
+{
+    u32 more;
+    if (i32 absent = NodeField<u32>{{.symbol = 250}}(record, more)) return absent;
+    bits |= more & 0xFF007FF7;
+    return 0;
+}
+
+// ---- Macro variables that the kernel shares ----------------------------------------------------------
+
+i32 read_mapped_macro_count(HandleRecord& record, u32& count)
+{
+    if (i32 absent = NodeField<u32>{MAPPED_MACROS, 0}(record, count)) return absent;
+    count = std::min(count, MAX_MAPPED_MACROS);
+    return 0;
+}
+
+i32 read_mapped_macro_numbers(HandleRecord& record, std::span<u32> numbers)
+{
+    const CncAddress address = kernel_symbol_address(record, MAPPED_MACROS.symbol);
+    if (!address) return TABLE_ABSENT;
+    kread(record, address + 4, numbers.data(), numbers.size());
+    return 0;
+}
+
+i32 read_mapped_macro_value(HandleRecord& record, u32 path, u32 index, f64& value)
+{
+    return read_row(record, MAPPED_MACRO_VALUES, index + MAX_MAPPED_MACROS * path, 0, value);
+}
+
+// ---- States ------------------------------------------------------------------------------------------
+
+namespace
+{
+
+// The clock's table says where its values stand.
+i32 read_clock(HandleRecord& record, u32 first_field, std::span<u32, 3> values)
+{
+    const CncAddress address = kernel_symbol_address(record, 70);
+    if (!address) return TABLE_ABSENT;
+    const u32 bias = kread<u32>(record, address + 28);
+    CncAddress places[3];
+    kread(record, address + first_field, places, 3);
+    for (int i = 0; i < 3; ++i) values[i] = kread<i16>(record, places[i] + bias);
+    return 0;
+}
+
+} // namespace
+
+i32 read_cnc_date(HandleRecord& record, std::span<u32, 3> date)
+{
+    if (i32 absent = read_clock(record, 4, date)) return absent;
+    date[0] += 2000;
+    return 0;
+}
+
+i32 read_cnc_time(HandleRecord& record, std::span<u32, 3> time)
+{
+    return read_clock(record, 16, time);
+}
+
+} // namespace kalep

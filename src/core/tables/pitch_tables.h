@@ -1,0 +1,27 @@
+// Pitch error compensation.
+#pragma once
+
+#include <span>
+
+#include "core/node_work_area.h"
+
+namespace kalep
+{
+
+inline constexpr u16 PITCH_BYTES = 92;
+inline constexpr u16 PITCH_WORDS = 233; // on controllers with high resolution
+
+// An entry of these tables; they begin with the count of entries.
+struct PitchEntry {
+    u32 start, end; // points
+    u32 unused;
+    CncAddress values;
+    u16 attribute;
+    u16 unused2;
+};
+
+// The ranges of points that exist, as many as there is room for; ranges that follow each other are one.
+// -4 without room.
+i32 read_pitch_range_table(HandleRecord& record, u16 symbol, std::span<PitchRange> ranges, u32& count);
+
+} // namespace kalep

@@ -1,0 +1,159 @@
+// Kernel tables, each named once with its symbol and row size, and their fields as readers that are called by
+// name:
+//
+//     inline constexpr Table PATH_STATUS{.symbol = 1, .row = 44};
+//     inline constexpr PathField<i32> read_run_state{PATH_STATUS, 20};
+//
+//     i32 run_state;
+//     if (read_run_state(record, record.path_index, run_state) != 0) return RC_UNKNOWN;
+//
+// Results are those of core/link/symbols.h; a value is written on success only. A field may be an array, or a
+// record of several values that stand side by side.
+#pragma once
+
+#include <algorithm>
+#include <span>
+
+#include "core/link/symbols.h"
+#include "core/tables/axes.h"
+
+namespace kalep
+{
+
+struct Table {
+    u16 symbol;
+    u16 row = 0; // bytes from one path, axis or spindle to the next
+};
+
+// A whole number in units of its last decimal place.
+struct ValuePair {
+    i32 value, decimals;
+    bool operator==(const ValuePair&) const = default;
+};
+
+// A name as the kernel keeps it: its characters and zeros after them.
+struct KernelName {
+    u32 length;
+    char text[8];
+};
+
+// The byte that ends a name comes along when it fills a word.
+constexpr KernelName kernel_name(u32 length, std::span<const char> text)
+{
+    KernelName name{.length = std::min<u32>(length, text.size()), .text = {}};
+    const u32 bytes = name.length % 4 == 3 ? name.length + 1 : name.length;
+    std::copy_n(text.begin(), bytes, name.text);
+    return name;
+}
+
+// Reads a field of the row that i32 find_row(i32& row) gives.
+template <typename T, typename FindRow>
+i32 read_found_row(HandleRecord& record, Table table, u32 offset, T& value, FindRow find_row)
+{
+    const CncAddress address = kernel_symbol_address(record, table.symbol);
+    if (!address) return TABLE_ABSENT;
+    i32 row;
+    if (i32 missing = find_row(row)) return missing;
+    kread(record, address + row * table.row + offset, &value, 1);
+    return 0;
+}
+
+template <typename T>
+i32 read_row(HandleRecord& record, Table table, u32 row, u32 offset, T& value)
+{
+    const CncAddress address = kernel_symbol_address(record, table.symbol);
+    if (!address) return TABLE_ABSENT;
+    kread(record, address + row * table.row + offset, &value, 1);
+    return 0;
+}
+
+// One value for the whole node.
+template <typename T>
+struct NodeField {
+    Table table;
+    u16 offset = 0;
+
+    i32 operator()(HandleRecord& record, T& value) const { return read_row(record, table, 0, offset, value); }
+};
+
+// The same; 0 where the kernel has no such table.
+template <typename T>
+struct NodeFieldOrZero {
+    Table table;
+    u16 offset = 0;
+
+    T operator()(HandleRecord& record) const
+    {
+        T value{};
+        read_row(record, table, 0, offset, value);
+        return value;
+    }
+};
+
+// One value a row; a row is a path, or an axis or spindle by its number in the whole controller.
+template <typename T>
+struct RowField {
+    Table table;
+    u16 offset = 0;
+
+    i32 operator()(HandleRecord& record, u32 row, T& value) const
+    {
+        return read_row(record, table, row, offset, value);
+    }
+};
+template <typename T>
+using PathField = RowField<T>;
+
+// One value for each axis of the controller, read by the axis's index in a path.
+template <typename T>
+struct AxisField {
+    Table table;
+    u16 offset = 0;
+
+    i32 operator()(HandleRecord& record, u32 path, i32 axis, T& value) const
+    {
+        return read_found_row(record, table, offset, value,
+                              [&](i32& row) { return map_path_axis(record, path, axis, row); });
+    }
+};
+
+// One value for each servo axis of the controller; a path's servo axes are its first.
+template <typename T>
+struct ServoField {
+    Table table;
+    u16 offset = 0;
+
+    i32 operator()(HandleRecord& record, u32 path, i32 servo, T& value) const
+    {
+        return read_found_row(record, table, offset, value,
+                              [&](i32& row) { return map_path_servo(record, path, servo, row); });
+    }
+};
+
+// One value for each axis, read by its index in either numbering.
+template <typename T>
+struct NumberedAxisField {
+    Table table;
+    u16 offset = 0;
+
+    i32 operator()(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, T& value) const
+    {
+        return read_found_row(record, table, offset, value,
+                              [&](i32& row) { return axis_map_lookup(record, path, axis, numbering, row); });
+    }
+};
+
+// One value for each spindle of the controller; index -1 is the path's selected spindle.
+template <typename T>
+struct SpindleField {
+    Table table;
+    u16 offset = 0;
+
+    i32 operator()(HandleRecord& record, u32 path, i32 spindle, T& value) const
+    {
+        return read_found_row(record, table, offset, value,
+                              [&](i32& row) { return map_path_spindle(record, path, spindle, row); });
+    }
+};
+
+} // namespace kalep

@@ -1,0 +1,90 @@
+// Tool life management: numbered groups of tools, each with its life and its count.
+#pragma once
+
+#include "core/tables/table.h"
+
+namespace kalep
+{
+
+// ---- The kernel's records ----------------------------------------------------------------------------
+
+struct TlifePathLimits {
+    u32 max_groups; // 0: the path has no tool life management
+    u32 max_tools;  // in each group
+};
+inline constexpr PathField<TlifePathLimits> read_tlife_path_limits{{.symbol = 138, .row = 8}};
+
+struct TlifeLayout {
+    i16 group_base;
+    i16 entry_offset; // of the first tool in a group
+    i16 entry_stride;
+};
+inline constexpr NodeField<TlifeLayout> read_tlife_layout{{.symbol = 139}};
+
+// Group g stands at group_base + group_table + (g - 1) * group_stride.
+struct TlifePathRow {
+    u32 unused1;
+    CncAddress group_table;
+    u32 unused2;
+    u32 group_stride;
+    u32 unused3;
+    CncAddress info2_table; // a word for each group; 0: none
+    u32 unused4;
+    i16 group_in_use; // 0: none
+    u16 unused5;
+    u16 count_over;
+    i16 group_word1, group_word3;
+    u16 divisor; // of the values of groups of count type 1
+    u32 unused6;
+};
+inline constexpr PathField<TlifePathRow> read_tlife_path_row{{.symbol = 140, .row = 44}};
+static_assert(sizeof(TlifePathRow) == 44);
+
+enum : u16 {
+    TLIFE_REGISTERED = 1 << 0,
+    TLIFE_TOOL_IN_USE = 1 << 2, // current_index is valid
+    TLIFE_COUNT_TYPE1 = 1 << 3,
+};
+struct TlifeGroupRecord {
+    u16 flags;
+    u16 current_index;
+    u32 life, count;
+    u32 info3;
+};
+
+// A group's tools end at the first entry without information.
+struct TlifeToolEntry {
+    u32 tool_number;
+    u16 info;
+    u16 unused;
+    u16 length_no, radius_no; // compensation numbers
+};
+
+// ---- The query ---------------------------------------------------------------------------------------
+
+enum : u32 {
+    TLQ_TOOL_COUNT = 0x0001,
+    TLQ_LIFE = 0x0002,
+    TLQ_COUNT = 0x0004,
+    TLQ_LENGTH = 0x0008,
+    TLQ_RADIUS = 0x0010,
+    TLQ_INFO = 0x0020,
+    TLQ_TOOL_NUMBER = 0x0040, // only together with TLQ_BY_INDEX
+    TLQ_COUNT_TYPE = 0x0080,
+    TLQ_CURRENT = 0x4000,  // of the tool in use; with TLQ_BY_INDEX else of the first tool
+    TLQ_BY_INDEX = 0x8000, // `tool` counts the group's tools from 1
+};
+
+struct TlifeQueryResult {
+    u32 tool_count, life, count;
+    u32 length_no, radius_no, info, tool_number;
+    u16 count_type; // 1 or 2
+};
+
+inline constexpr i32 GROUP_OUT_OF_RANGE = -6;
+
+// Group 0 is the group in use. What is not asked for stays 0, and so does everything without such a group.
+i32 tool_life_find_tool(HandleRecord& record, u32 path, u32 group, u32 tool, u32 flags,
+                        TlifeQueryResult& result);
+
+} // namespace kalep

@@ -1,0 +1,145 @@
+// Everything the library needs from an operating system. platform/posix and platform/windows implement it;
+// no other source file includes a system header.
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <span>
+#include <string_view>
+
+#include "core/types.h"
+
+namespace kalep::platform
+{
+
+// ---- Time --------------------------------------------------------------------------------------------
+
+u32 ticks(); // milliseconds since some moment; wraps after 49 days
+void sleep(u32 milliseconds);
+
+// Tests put a clock of their own in place of the system's, so that waiting takes no time.
+struct Clock {
+    u32 (*ticks)();
+    void (*sleep)(u32 milliseconds);
+};
+void replace_clock(const Clock* clock); // null: the system's clock again
+
+// ---- Threads and processes ---------------------------------------------------------------------------
+
+u32 thread_id();
+u32 process_id();
+
+// A process that is watched for its end. A process that has ended does not live, also while somebody still
+// holds a handle of it or has not collected its exit code.
+class Process
+{
+public:
+    Process() = default;
+    explicit Process(u32 id); // watches nothing when there is no such process
+    ~Process();
+    Process(Process&& other) noexcept;
+    Process& operator=(Process&& other) noexcept;
+
+    bool lives() const;
+
+private:
+    std::intptr_t handle_ = -1;
+};
+
+// The process that owns the topmost window of a program whose file name contains one of the names, compared
+// in upper case; 0 when there is none. Where no windows exist, any running process of such a name.
+u32 find_process(std::span<const std::string_view> names);
+
+// ---- Named objects -----------------------------------------------------------------------------------
+// Shared between all processes and open to every user; they vanish with the last process that uses them,
+// also when that process was killed.
+
+class SharedMemory
+{
+public:
+    SharedMemory() = default;
+    static SharedMemory create(std::string_view name, u32 size); // or opens what exists, at its size
+    static SharedMemory open(std::string_view name);             // maps all of it, to read and write
+    ~SharedMemory();
+    SharedMemory(SharedMemory&& other) noexcept;
+    SharedMemory& operator=(SharedMemory&& other) noexcept;
+
+    explicit operator bool() const { return data_ != nullptr; }
+    std::byte* data() const { return data_; }
+    u32 size() const { return size_; }
+    bool created() const { return created_; } // this call made it, filled with zeros
+
+private:
+    std::byte* data_ = nullptr;
+    u32 size_ = 0;
+    bool created_ = false;
+    std::intptr_t handle_ = -1;
+};
+
+enum class Lock {
+    obtained,
+    abandoned, // obtained too; the last owner ended without releasing it
+    timed_out,
+    failed,
+};
+
+inline constexpr u32 NO_LIMIT = 0xFFFFFFFF; // a lock's time-out: wait as long as it takes
+
+// Belongs to the thread that locked it, which may lock it again; each lock wants its release.
+class NamedMutex
+{
+public:
+    NamedMutex() = default;
+    static NamedMutex create(std::string_view name); // or opens what exists
+    ~NamedMutex();
+    NamedMutex(NamedMutex&& other) noexcept;
+    NamedMutex& operator=(NamedMutex&& other) noexcept;
+
+    explicit operator bool() const { return handle_ != nullptr; }
+    Lock lock(u32 milliseconds) const; // 0: only tries
+    void release() const;              // does nothing in a thread that does not own it
+
+private:
+    void* handle_ = nullptr;
+};
+
+// ---- Settings ----------------------------------------------------------------------------------------
+
+enum class Settings {
+    user,    // Software\ZAVOR\KALEP\LIBOPT of the current user
+    machine, // Software\ZAVOR\KALEP of the machine
+};
+
+// A 32-bit number; nothing when it is missing or of another type.
+std::optional<u32> read_setting(Settings where, std::string_view name);
+
+// ---- Text --------------------------------------------------------------------------------------------
+
+u16 ansi_code_page();
+
+// Converts text of a code page to UTF-16. Returns the characters written; 0 when the code page is unknown
+// or the text does not fit.
+u32 to_utf16(u16 code_page, std::string_view text, std::span<char16_t> wide);
+
+// ---- The library itself ------------------------------------------------------------------------------
+
+struct FileVersion {
+    u16 major, minor, build, revision;
+};
+std::optional<FileVersion> own_version();
+
+// Some components of the simulator end a call by raising this code. It is no C++ exception: the frames that
+// it leaves run no destructors.
+inline constexpr u32 CALL_ABORTED = 0xE0008001;
+
+// Runs body(context); false when CALL_ABORTED ended it. Every other exception passes through.
+bool guarded(void (*body)(void*), void* context);
+[[noreturn]] void raise(u32 code);
+
+// The system calls these when it loads the library, when a thread of the process ends, and when it unloads
+// the library or the process ends. The core implements them (core/handle/library.cpp).
+bool on_load(); // false refuses the load
+void on_thread_end();
+void on_unload();
+
+} // namespace kalep::platform

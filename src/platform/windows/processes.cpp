@@ -1,0 +1,120 @@
+// Time, threads and processes.
+#include <windows.h>
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "platform/platform.h"
+
+namespace kalep::platform
+{
+
+namespace
+{
+
+constexpr Clock SYSTEM_CLOCK = {[] { return u32{GetTickCount()}; },
+                                [](u32 milliseconds) { Sleep(milliseconds); }};
+const Clock* current_clock = &SYSTEM_CLOCK;
+
+constexpr std::intptr_t NO_HANDLE = -1; // which the system takes for the calling process
+
+} // namespace
+
+u32 ticks()
+{
+    return current_clock->ticks();
+}
+void sleep(u32 milliseconds)
+{
+    current_clock->sleep(milliseconds);
+}
+void replace_clock(const Clock* clock)
+{
+    current_clock = clock ? clock : &SYSTEM_CLOCK;
+}
+
+u32 thread_id()
+{
+    return GetCurrentThreadId();
+}
+u32 process_id()
+{
+    return GetCurrentProcessId();
+}
+
+// ---- Watched processes ---------------------------------------------------------------------------------
+
+Process::Process(u32 id)
+{
+    if (HANDLE process = OpenProcess(SYNCHRONIZE, FALSE, id))
+        handle_ = reinterpret_cast<std::intptr_t>(process);
+}
+
+Process::~Process()
+{
+    if (handle_ != NO_HANDLE) CloseHandle(reinterpret_cast<HANDLE>(handle_));
+}
+
+Process::Process(Process&& other) noexcept : handle_(std::exchange(other.handle_, NO_HANDLE)) {}
+
+Process& Process::operator=(Process&& other) noexcept
+{
+    std::swap(handle_, other.handle_);
+    return *this;
+}
+
+bool Process::lives() const
+{
+    return handle_ != NO_HANDLE && WaitForSingleObject(reinterpret_cast<HANDLE>(handle_), 0) == WAIT_TIMEOUT;
+}
+
+// ---- Processes by their windows --------------------------------------------------------------------------
+
+namespace
+{
+
+// File name of a process's program in upper case; empty when the process does not tell it.
+std::string program_name(u32 id)
+{
+    HANDLE process = OpenProcess(PROCESS_QUERY_LIMITED_INFORMATION, FALSE, id);
+    if (!process) return {};
+    char path[MAX_PATH];
+    DWORD length = sizeof path;
+    const bool known = QueryFullProcessImageNameA(process, 0, path, &length);
+    CloseHandle(process);
+    if (!known) return {};
+
+    CharUpperBuffA(path, length);
+    const std::string_view name(path, length);
+    return std::string(name.substr(name.rfind('\\') + 1));
+}
+
+struct Search {
+    std::span<const std::string_view> names;
+    u32 found = 0;
+};
+
+BOOL CALLBACK look_at_window(HWND window, LPARAM parameter)
+{
+    Search& search = *reinterpret_cast<Search*>(parameter);
+    if (GetWindow(window, GW_OWNER)) return TRUE;
+    DWORD id = 0;
+    GetWindowThreadProcessId(window, &id);
+    const std::string program = program_name(id);
+    const bool wanted =
+        std::ranges::any_of(search.names, [&](auto name) { return program.find(name) != program.npos; });
+    if (wanted) search.found = id;
+    return !wanted;
+}
+
+} // namespace
+
+u32 find_process(std::span<const std::string_view> names)
+{
+    Search search{names};
+    EnumWindows(look_at_window, reinterpret_cast<LPARAM>(&search)); // from the topmost down
+    return search.found;
+}
+
+} // namespace kalep::platform

@@ -1,0 +1,57 @@
+// The registry, code pages, and the version that the library carries.
+#include <windows.h>
+
+#include <string>
+#include <vector>
+
+#include "platform/platform.h"
+
+extern "C" IMAGE_DOS_HEADER __ImageBase; // start of this module, from the linker
+
+namespace kalep::platform
+{
+
+std::optional<u32> read_setting(Settings where, std::string_view name)
+{
+    const bool user = where == Settings::user;
+    DWORD value;
+    DWORD size = sizeof value;
+    const LSTATUS status = RegGetValueA(user ? HKEY_CURRENT_USER : HKEY_LOCAL_MACHINE,
+                                        user ? "Software\\ZAVOR\\KALEP\\LIBOPT" : "Software\\ZAVOR\\KALEP",
+                                        std::string(name).c_str(), RRF_RT_REG_DWORD, nullptr, &value, &size);
+    if (status != ERROR_SUCCESS || size != sizeof value) return std::nullopt;
+    return value;
+}
+
+u16 ansi_code_page()
+{
+    return static_cast<u16>(GetACP());
+}
+
+u32 to_utf16(u16 code_page, std::string_view text, std::span<char16_t> wide)
+{
+    // No room would mean to ask how much is needed.
+    if (wide.empty()) return 0;
+    // Not every system has GB 18030. Its characters of two bytes are those of GBK.
+    if (code_page == 54936 && !IsValidCodePage(code_page)) code_page = 936;
+    return MultiByteToWideChar(code_page, 0, text.data(), static_cast<int>(text.size()),
+                               reinterpret_cast<wchar_t*>(wide.data()), static_cast<int>(wide.size()));
+}
+
+std::optional<FileVersion> own_version()
+{
+    wchar_t path[MAX_PATH];
+    const DWORD length = GetModuleFileNameW(reinterpret_cast<HMODULE>(&__ImageBase), path, MAX_PATH);
+    if (length == 0 || length == MAX_PATH) return std::nullopt;
+    std::vector<std::byte> resource(GetFileVersionInfoSizeW(path, nullptr));
+    void* root;
+    UINT size;
+    if (!GetFileVersionInfoW(path, 0, resource.size(), resource.data()) ||
+        !VerQueryValueW(resource.data(), L"\\", &root, &size))
+        return std::nullopt;
+    const auto& info = *static_cast<const VS_FIXEDFILEINFO*>(root);
+    return FileVersion{HIWORD(info.dwFileVersionMS), LOWORD(info.dwFileVersionMS),
+                       HIWORD(info.dwFileVersionLS), LOWORD(info.dwFileVersionLS)};
+}
+
+} // namespace kalep::platform

@@ -1,0 +1,42 @@
+// The memory that the simulated PMC shares. Its tables name places by addresses of the simulator's process;
+// they become pointers only here, and only where all the bytes lie in a mapped view.
+#pragma once
+
+#include "core/types.h"
+
+namespace kalep
+{
+
+struct PmcHandleWorkArea;
+
+using SimulatorAddress = u32; // an address in the simulator's process
+
+// The map "PMC_SETTING_INFO": where the simulator has its memories.
+struct PmcSettings {
+    u32 unused[10];
+    SimulatorAddress io_memory;
+    SimulatorAddress safety_io_memory; // 0: no safety PMC
+    u32 unused2[3];
+    SimulatorAddress common_memory;
+};
+static_assert(offsetof(PmcSettings, io_memory) == 40);
+static_assert(offsetof(PmcSettings, common_memory) == 60);
+
+// ---- Common memory: the PMC's configuration and its mailbox ------------------------------------------
+// Mapped while the node's configuration is loaded (work_areas.h).
+
+bool pmc_map_common_ram(u16 node);
+void pmc_unmap_common_ram();
+
+// Null unless all the bytes lie in the common memory.
+std::byte* pmc_common_ram_pointer(SimulatorAddress address, std::uint64_t bytes);
+
+// ---- I/O memory: the signals -------------------------------------------------------------------------
+// Mapped when first used.
+
+// A place in the memory of the selected PMC path; null unless all the bytes lie there.
+std::byte* pmc_ioram_pointer(const PmcHandleWorkArea& area, SimulatorAddress address, std::uint64_t bytes);
+bool pmc_has_safety_pmc(const PmcHandleWorkArea& area);
+void pmc_unmap_ioram();
+
+} // namespace kalep

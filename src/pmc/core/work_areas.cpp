@@ -1,0 +1,303 @@
+#include "pmc/core/work_areas.h"
+
+#include <algorithm>
+#include <cstring>
+#include <vector>
+
+#include "core/handle_record.h"
+#include "core/link/views.h"
+#include "core/permanent.h"
+#include "platform/platform.h"
+#include "pmc/core/locks.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr u32 NODE_WORK_AREA_BYTES = 3068; // what servers allocate; the library uses a block of its own
+
+constinit PmcNodeWorkArea loaded{};
+constinit Permanent<std::vector<PmcAreaEntry>> loaded_areas;
+
+// ---- Reading the simulator's directories -------------------------------------------------------------
+
+// Zeros where there is no common memory.
+template <typename T>
+T read(SimulatorAddress address)
+{
+    T value{};
+    if (const std::byte* place = pmc_common_ram_pointer(address, sizeof value))
+        std::memcpy(&value, place, sizeof value);
+    return value;
+}
+
+// Items of a table; none unless all of them lie in the common memory.
+template <typename T>
+std::vector<T> read_items(SimulatorAddress address, u32 count)
+{
+    const std::byte* place = pmc_common_ram_pointer(address, sizeof(T) * std::uint64_t{count});
+    std::vector<T> items(place ? count : 0);
+    if (place) std::memcpy(items.data(), place, sizeof(T) * count);
+    return items;
+}
+
+u32 item_count(SimulatorAddress directory)
+{
+    return read<u32>(directory);
+}
+
+PmcDirectoryItem directory_item(SimulatorAddress directory, u32 index)
+{
+    if (index >= item_count(directory)) return {};
+    return read<PmcDirectoryItem>(directory + 8 + index * sizeof(PmcDirectoryItem));
+}
+
+PmcTable table(PmcDirectoryItem item)
+{
+    return {item.address, static_cast<u16>(item.size)};
+}
+
+// Items of the node's directory.
+enum : u32 { NODE_PATHS, NODE_AREAS, NODE_MAILBOXES, NODE_CNC_SIGNALS, NODE_PROGRAMS };
+
+// Items of a path's and of a program's directory.
+enum : u32 {
+    PATH_DATA_TABLE_CONTROL = 0,
+    PROGRAM_STATUS = 4,
+    PATH_IO_GROUPS = 5,
+    PATH_SETTINGS = 6,
+    PATH_EXTRA_RELAY_CONTROL = 7,
+};
+
+SimulatorAddress configuration_root(u16 node)
+{
+    const auto map = platform::SharedMemory::open(format_object_name("SIM_VERO_KBN4_AREA", node));
+    SimulatorAddress root = 0;
+    if (map.size() >= 16) std::memcpy(&root, map.data() + 12, sizeof root);
+    return root;
+}
+
+SimulatorAddress path_directory(SimulatorAddress root, u32 path)
+{
+    return read<u32>(root + 16 + 16 * path);
+}
+
+// ---- Loading the configuration -----------------------------------------------------------------------
+
+u32 path_count(SimulatorAddress node_directory)
+{
+    struct Paths {
+        u32 length, count;
+    };
+    const auto paths = read<Paths>(directory_item(node_directory, NODE_PATHS).address);
+    return paths.length >= sizeof paths ? paths.count : 0;
+}
+
+void load_areas(PmcNodeWorkArea& node, SimulatorAddress list)
+{
+    *loaded_areas = read_items<PmcAreaEntry>(list + 4, read<u16>(list));
+    // The table is ordered by path; what is not belongs to no path.
+    auto next = loaded_areas->begin();
+    for (u32 path = 0; path < node.path_count; ++path) {
+        const auto end = std::find_if(next, loaded_areas->end(),
+                                      [&](const PmcAreaEntry& area) { return area.path != path; });
+        node.paths[path].areas = {next, end};
+        next = end;
+    }
+}
+
+void load_cnc_signals(PmcNodeWorkArea& node, SimulatorAddress list)
+{
+    const u32 rows = std::min<u32>(item_count(list) / 2, MAX_PATHS);
+    for (u32 row = 0; row < rows; ++row)
+        node.cnc_signals[row] = {table(directory_item(list, 2 * row)),
+                                 table(directory_item(list, 2 * row + 1))};
+}
+
+void load_programs(PmcNodeWorkArea& node, SimulatorAddress root, PmcDirectoryItem list)
+{
+    struct Listed {
+        u32 path, number;
+        SimulatorAddress directory;
+        u32 unused;
+    };
+    const auto listed = read_items<Listed>(list.address + 16, list.size ? read<u16>(list.address) : 0);
+
+    u8 next = 0;
+    for (u32 path = 0; path < node.path_count; ++path) {
+        node.paths[path].first_program = next;
+        if (listed.empty()) node.programs[next++] = {0, path_directory(root, path), {}};
+        for (const Listed& program : listed)
+            if (program.path == path && next < PMC_PROGRAMS)
+                node.programs[next++] = {program.number, program.directory, {}};
+        node.paths[path].program_count = next - node.paths[path].first_program;
+    }
+
+    for (PmcProgramRecord& program : std::span(node.programs, next)) {
+        const std::span<std::byte> words = pmc_resolve_dir_entry(program.directory, PROGRAM_STATUS);
+        program.status = {reinterpret_cast<const u32*>(words.data()),
+                          std::min<std::size_t>(words.size() / 4, 13)};
+    }
+}
+
+PmcIoGroup io_group(SimulatorAddress groups, u32 first)
+{
+    const PmcDirectoryItem enables = directory_item(groups, first);
+    const PmcDirectoryItem values = directory_item(groups, first + 1);
+    const PmcDirectoryItem signals = directory_item(groups, first + 2);
+    return {enables.address, values.address, signals.address,
+            std::min({enables.size, values.size, signals.size})};
+}
+
+void load_path(PmcPath& path, SimulatorAddress directory)
+{
+    path.data_table_control = table(directory_item(directory, PATH_DATA_TABLE_CONTROL));
+    path.extra_relay_control = table(directory_item(directory, PATH_EXTRA_RELAY_CONTROL));
+
+    const PmcDirectoryItem groups = directory_item(directory, PATH_IO_GROUPS);
+    const u32 count = groups.size < 8 ? 0 : std::min((groups.size - 8) / 48, 6u);
+    for (u32 group = 0; group < count; ++group) {
+        path.y_groups[group] = io_group(groups.address, 6 * group);
+        path.x_groups[group] = io_group(groups.address, 6 * group + 3);
+    }
+
+    const SimulatorAddress settings = directory_item(directory, PATH_SETTINGS).address;
+    path.unit_type = read<u32>(settings);
+    path.timers = read<u16>(settings + 66);
+    path.data_table_groups = read<u16>(settings + 96);
+    path.extra_relay_groups = read<u16>(settings + 110);
+}
+
+bool load(PmcNodeWorkArea& node)
+{
+    if (!pmc_map_common_ram(node.node)) return false;
+    const SimulatorAddress root = configuration_root(node.node);
+    const SimulatorAddress directory = read<u32>(root + 4);
+    const u32 paths = path_count(directory);
+    if (paths == 0 || paths > PMC_PATHS) return false;
+    node.path_count = static_cast<u16>(paths);
+
+    load_areas(node, directory_item(directory, NODE_AREAS).address);
+    // The first mailbox serves tasks of the simulator, the third applications.
+    node.mailbox = pmc_resolve_dir_entry(directory_item(directory, NODE_MAILBOXES).address, 2);
+    load_cnc_signals(node, directory_item(directory, NODE_CNC_SIGNALS).address);
+    load_programs(node, root, directory_item(directory, NODE_PROGRAMS));
+    for (u32 path = 0; path < paths; ++path) {
+        const PmcProgramRecord* first = pmc_program_record(node, path, 0);
+        load_path(node.paths[path], first ? first->directory : path_directory(root, path));
+    }
+    return true;
+}
+
+void unload()
+{
+    loaded = {};
+    *loaded_areas = {};
+    pmc_unmap_common_ram();
+    pmc_unmap_ioram();
+}
+
+} // namespace
+
+const PmcProgramRecord* pmc_program_record(const PmcNodeWorkArea& node, u32 path, u32 program)
+{
+    if (path >= node.path_count || program >= node.paths[path].program_count) return nullptr;
+    return &node.programs[node.paths[path].first_program + program];
+}
+
+std::span<std::byte> pmc_resolve_dir_entry(SimulatorAddress directory, u32 index)
+{
+    const PmcDirectoryItem item = directory_item(directory, index);
+    std::byte* data = pmc_common_ram_pointer(item.address, item.size);
+    return {data, data ? item.size : 0};
+}
+
+} // namespace kalep
+
+// ---- Exports -----------------------------------------------------------------------------------------
+
+using namespace kalep;
+
+static bool has_work_area(const HandleRecord* record)
+{
+    return record && record->pmc_handle_area;
+}
+
+int16_t KALEP_CALL pmc_node_work_area_size(uint32_t* size)
+{
+    if (!size) return RC_DATA;
+    *size = NODE_WORK_AREA_BYTES;
+    return RC_OK;
+}
+
+int16_t KALEP_CALL pmc_handle_work_area_size(uint32_t* size)
+{
+    if (!size) return RC_DATA;
+    *size = sizeof(PmcHandleWorkArea);
+    return RC_OK;
+}
+
+int16_t KALEP_CALL pmc_initialize_node_work_area(HandleRecord* record)
+{
+    if (!has_work_area(record)) return RC_SYSTEM;
+    pmc_create_node_mutexes(record->node);
+
+    unload(); // the memory of a simulator that has ended would stay
+    loaded.node = record->node;
+    PmcHandleWorkArea& area = *record->pmc_handle_area;
+    area.record = record;
+    area.node = &loaded;
+    if (!load(loaded)) {
+        unload();
+        return RC_PATH;
+    }
+    area.path = area.program = 0;
+    area.parameter_text = nullptr;
+    return RC_OK;
+}
+
+int16_t KALEP_CALL pmc_initialize_handle_work_area(HandleRecord* record)
+{
+    if (!has_work_area(record)) return RC_SYSTEM;
+    record->pmc_node_area = &loaded;
+    PmcHandleWorkArea& area = *record->pmc_handle_area;
+    area = {};
+    area.record = record;
+    area.node = &loaded;
+    area.language = -1;
+    area.application = 1;
+    return RC_OK;
+}
+
+int16_t KALEP_CALL pmc_notify_handle_close(HandleRecord* record)
+{
+    return has_work_area(record) ? RC_OK : RC_SYSTEM;
+}
+
+int16_t KALEP_CALL pmc_release_node_work_area(HandleRecord* record)
+{
+    if (!has_work_area(record) || !record->pmc_handle_area->node) return RC_SYSTEM;
+    if (loaded.node == record->node) unload(); // another node's may have taken its place
+    return RC_OK;
+}
+
+int16_t KALEP_CALL pmc_initialize_node_mutex(HandleRecord* record)
+{
+    if (!has_work_area(record)) return RC_SYSTEM;
+    pmc_create_node_mutexes(record->node);
+    return RC_OK;
+}
+
+int16_t KALEP_CALL pmc_delete_node_mutex(HandleRecord*)
+{
+    return RC_OK;
+}
+
+int16_t KALEP_CALL pmc_giveout_node_mutex(HandleRecord* record)
+{
+    if (!has_work_area(record)) return RC_SYSTEM;
+    pmc_giveout_node_mutex_impl(*record);
+    return RC_OK;
+}

@@ -1,0 +1,7 @@
+// C++ programs use the library by the same headers.
+#include <kalep/kalep.h>
+
+extern "C" int16_t free_from_cpp(uint16_t handle)
+{
+    return cnc_freelibhndl(handle);
+}

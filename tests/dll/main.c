@@ -1,0 +1,159 @@
+/*
+ * The library as its users see it: called from C, on the real clock, with the simulator in a process of its
+ * own. Runs in the directory of the simulator's program. Prints a line for every failure, then a count.
+ */
+#include <pthread.h>
+#include <stdio.h>
+#include <string.h>
+#include <unistd.h>
+
+#include <kalep/kalep.h>
+
+int16_t free_from_cpp(uint16_t handle); /* headers.cpp */
+
+static const int32_t NODE = 127;
+
+static int passed, failed;
+
+static void expect(const char* what, int wanted, int got)
+{
+    if (got == wanted) {
+        ++passed;
+    } else {
+        ++failed;
+        printf("%s: %d instead of %d\n", what, got, wanted);
+    }
+}
+
+/* ---- The simulator ------------------------------------------------------------------------------------ */
+
+/* It runs until its input is closed, and ends without any clean-up. */
+static FILE* start_simulator(void)
+{
+    return popen("\"./simulator\" --node 127", "w");
+}
+
+/* A handle of the node, as soon as the simulator is ready. */
+static uint16_t allocate(void)
+{
+    uint16_t handle = 0;
+    int16_t result = cnc_allclibhndl2(NODE, &handle);
+    for (int tries = 0; result != RC_OK && tries < 1000; ++tries) {
+        usleep(10000);
+        result = cnc_allclibhndl2(NODE, &handle);
+    }
+    expect("allocate", RC_OK, result);
+    return handle;
+}
+
+/* ---- Calls -------------------------------------------------------------------------------------------- */
+
+static void read_and_operate(uint16_t handle)
+{
+    SysInfoRecord info;
+    expect("cnc_sysinfo", RC_OK, cnc_sysinfo(handle, &info));
+    expect("series", 0, memcmp(info.series, "KA10", 4));
+    expect("axes", 0, memcmp(info.axis_digits, "03", 2));
+
+    TimerRecord date = {.type = 0};
+    expect("cnc_gettimer", RC_OK, cnc_gettimer(handle, &date));
+    expect("year", 1, date.data.date.year >= 2024);
+
+    StatInfoRecord stopped, running;
+    expect("cnc_statinfo", RC_OK, cnc_statinfo(handle, &stopped));
+    expect("cnc_start", RC_OK, cnc_start(handle));
+    expect("cnc_statinfo after the start", RC_OK, cnc_statinfo(handle, &running));
+    expect("run state changes", 1, running.run_state != stopped.run_state);
+    expect("cnc_reset", RC_OK, cnc_reset(handle));
+    expect("cnc_statinfo after the reset", RC_OK, cnc_statinfo(handle, &running));
+    expect("run state", stopped.run_state, running.run_state);
+}
+
+/* Writes a run-time timer and reads it back, again and again. */
+static void use_timer(uint16_t handle, int16_t timer)
+{
+    int wrong = 0;
+    for (uint32_t i = 0; i < 100; ++i) {
+        const uint32_t written[2] = {i, 1000 * (uint32_t)timer + i};
+        uint32_t read[2] = {0, 0};
+        wrong += cnc_wrtimer(handle, timer, written) != RC_OK;
+        wrong += cnc_rdtimer(handle, timer, read) != RC_OK;
+        wrong += memcmp(read, written, sizeof read) != 0;
+    }
+    expect("wrong answers beside another process", 0, wrong);
+}
+
+static void share_with_another_process(uint16_t handle, const char* program)
+{
+    char command[1000];
+    snprintf(command, sizeof command, "\"%s\" beside", program);
+    FILE* other = popen(command, "w");
+    use_timer(handle, 1);
+    expect("the other process", 0, pclose(other));
+}
+
+static int work_beside(void)
+{
+    const uint16_t handle = allocate();
+    use_timer(handle, 2);
+    return failed; /* leaves the handle open */
+}
+
+/* ---- Handles ------------------------------------------------------------------------------------------ */
+
+static void* use_in_thread(void* parameter)
+{
+    uint16_t* handle = parameter;
+    SysInfoRecord info;
+    expect("handle of another thread", RC_BAD_HANDLE, cnc_sysinfo(*handle, &info));
+    *handle = allocate();
+    return NULL;
+}
+
+static void use_wrong_handles(uint16_t handle)
+{
+    SysInfoRecord info;
+    expect("handle 0", RC_BAD_HANDLE, cnc_sysinfo(0, &info));
+    expect("a handle never allocated", RC_BAD_HANDLE, cnc_sysinfo(1000, &info));
+
+    uint16_t of_thread = handle;
+    pthread_t thread;
+    pthread_create(&thread, NULL, use_in_thread, &of_thread);
+    pthread_join(thread, NULL);
+    const uint16_t next = allocate();
+    expect("handle of an ended thread is free again", of_thread, next);
+    expect("free", RC_OK, free_from_cpp(next));
+    expect("freed handle", RC_BAD_HANDLE, cnc_sysinfo(next, &info));
+}
+
+int main(int count, char** arguments)
+{
+    if (count > 1) return work_beside();
+
+    uint16_t handle = 0;
+    expect("allocate without a simulator", RC_NO_SHARED_MEMORY, cnc_allclibhndl2(NODE, &handle));
+
+    FILE* simulator = start_simulator();
+    handle = allocate();
+    read_and_operate(handle);
+    use_wrong_handles(handle);
+    share_with_another_process(handle, arguments[0]);
+
+    pclose(simulator);
+    SysInfoRecord info;
+    uint16_t second = 0;
+    expect("the simulator has ended", RC_SIMULATOR_GONE, cnc_sysinfo(handle, &info));
+    expect("allocate after its end", RC_SIMULATOR_GONE, cnc_allclibhndl2(NODE, &second));
+
+    simulator = start_simulator();
+    second = allocate();
+    read_and_operate(second);
+    expect("handle of the ended simulator", RC_SIMULATOR_GONE, cnc_sysinfo(handle, &info));
+    expect("free it", RC_OK, cnc_freelibhndl(handle));
+    read_and_operate(second);
+    expect("free", RC_OK, cnc_freelibhndl(second));
+    pclose(simulator);
+
+    printf("%d passed, %d failed\n", passed, failed);
+    return failed != 0;
+}

@@ -1,0 +1,72 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "platform/platform.h"
+#include "support/part.h"
+#include "support/system.h"
+
+namespace kalep::test
+{
+
+namespace
+{
+
+const Part visible("show", [](const std::string&) {
+    open_window();
+    platform::sleep(10'000);
+    return 0;
+});
+
+} // namespace
+
+TEST(Clock, CanBeReplaced)
+{
+    static u32 now;
+    now = 0xFFFFFFF0;
+    constexpr platform::Clock clock = {[] { return now; }, [](u32 milliseconds) { now += milliseconds; }};
+    platform::replace_clock(&clock);
+    platform::sleep(0x20);
+    EXPECT_EQ(platform::ticks(), 0x10u);
+    platform::replace_clock(nullptr);
+
+    const u32 started = platform::ticks();
+    platform::sleep(50);
+    const u32 slept = platform::ticks() - started;
+    EXPECT_GE(slept, 30u); // a system's ticks may be as coarse as 16 ms
+    EXPECT_LT(slept, 5000u);
+}
+
+TEST(Process, LivesUntilItEnds)
+{
+    EXPECT_FALSE(platform::Process().lives());
+    EXPECT_FALSE(platform::Process(0).lives());
+    EXPECT_TRUE(platform::Process(platform::process_id()).lives());
+
+    Child child(own_program(), {"show", ""});
+    const platform::Process process(child.id());
+    EXPECT_TRUE(process.lives());
+    child.kill();
+    EXPECT_FALSE(process.lives());
+    EXPECT_FALSE(platform::Process(child.id()).lives()) << "its exit code was not collected yet";
+    child.wait();
+    EXPECT_FALSE(process.lives());
+    EXPECT_FALSE(platform::Process(child.id()).lives());
+}
+
+TEST(Process, IsFoundByTheNameOfItsProgram)
+{
+    constexpr std::string_view NAMES[] = {"NOSUCH.EXE", "HOST.EXE"};
+    const std::filesystem::path program = std::filesystem::path(own_program()).parent_path() / "testhost.exe";
+    std::filesystem::copy_file(own_program(), program, std::filesystem::copy_options::overwrite_existing);
+    {
+        const Child child(program.string(), {"show", ""});
+        for (int tries = 0; tries < 1000 && platform::find_process(NAMES) == 0; ++tries) platform::sleep(10);
+        EXPECT_EQ(platform::find_process(NAMES), child.id());
+        EXPECT_EQ(platform::find_process(std::span(NAMES).first(1)), 0u);
+    }
+    EXPECT_EQ(platform::find_process(NAMES), 0u);
+    std::filesystem::remove(program);
+}
+
+} // namespace kalep::test
