@@ -2,17 +2,13 @@
 
 #include <algorithm>
 
-#include "core/link/symbols.h"
+#include "core/tables/path_tables.h"
 
 namespace kalep
 {
 
 namespace
 {
-
-constexpr u32 PATHS = 40;
-constexpr u32 PATH_ROW = 56;
-constexpr u32 AXIS_COUNTS_ALT = 265;
 
 constexpr u16 LATHE_TOOL_OFFSETS = 4;
 
@@ -29,10 +25,12 @@ bool reports_maximum(const HandleRecord& record, std::size_t models)
                                [&](const char(&code)[2]) { return letters_word(code) == model; });
 }
 
-i32 read_count(HandleRecord& record, u32 offset, i32& slot)
+template <typename Count>
+i32 count_or_zero(HandleRecord& record, const Count& read_count)
 {
-    const CncAddress address = kernel_symbol_address(record, PATHS);
-    return address ? kread_cached(record, address + record.path_index * PATH_ROW + offset, slot) : 0;
+    i32 count = 0;
+    read_count(record, record.path_index, count);
+    return count;
 }
 
 } // namespace
@@ -63,15 +61,10 @@ u16 nwa_mt_type_ex(HandleRecord& record)
 
 u16 nwa_model_code(const HandleRecord& record) { return letters_word(record.node_work_area->system.model_code); }
 
-i32 path_axes_count(HandleRecord& record) { return read_count(record, 8, record.counts.axes); }
-i32 path_servo_count(HandleRecord& record) { return read_count(record, 12, record.counts.servos); }
-i32 path_spindle_count(HandleRecord& record) { return read_count(record, 16, record.counts.spindles); }
-
-i32 path_axes_count_alt(HandleRecord& record)
-{
-    const CncAddress address = kernel_symbol_address(record, AXIS_COUNTS_ALT);
-    return address ? kread<i32>(record, address + 4 * record.path_index) : 0;
-}
+i32 path_axes_count(HandleRecord& record) { return count_or_zero(record, read_path_axis_count); }
+i32 path_axes_count_alt(HandleRecord& record) { return count_or_zero(record, read_alt_axis_count); }
+i32 path_servo_count(HandleRecord& record) { return count_or_zero(record, read_path_servo_axis_count); }
+i32 path_spindle_count(HandleRecord& record) { return count_or_zero(record, read_path_spindle_count); }
 
 u16 curpath_mt_type(HandleRecord& record)
 {

@@ -254,7 +254,9 @@ i16 kernel_request_sync(HandleRecord& record, KernelRequest& request, RequestDat
                                          [&] { return poll_request(*entry, request, data); });
     switch (outcome) {
     case Wait::answered: return request_status_to_result(record, request);
-    case Wait::simulator_gone: return RC_SIMULATOR_GONE;
+    case Wait::simulator_gone:
+        cancel_request(*entry); // a successor may take over the memory as it is
+        return RC_SIMULATOR_GONE;
     case Wait::timed_out: break;
     }
     cancel_and_drain(record, *entry);

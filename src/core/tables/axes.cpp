@@ -129,7 +129,8 @@ i32 map_path_spindle(HandleRecord& record, u32 path, i32 index, i32& node_spindl
     if (index == -1)
         if (i32 absent = path_active_spindle(record, path, index, spindle_path)) return absent;
     if (i32 outside = check_spindle_index(record, spindle_path, index)) return outside;
-    return spindle_map_lookup(record, spindle_path, index, node_spindle);
+    if (i32 absent = spindle_map_lookup(record, spindle_path, index, node_spindle)) return absent;
+    return node_spindle < 0 ? INDEX_OUT_OF_RANGE : 0;
 }
 
 i32 axis_map_find(HandleRecord& record, u32 path, i32 node_axis, i32& index)

@@ -42,9 +42,9 @@ inline constexpr NumberedAxisField<u32> read_axis_word178{{.symbol = 178, .row =
 inline constexpr ServoField<i32> read_axis_loop_gain{{.symbol = 27, .row = 4}};
 inline constexpr ServoField<i32> read_axis_servo_speed{{.symbol = 29, .row = 4}};
 inline constexpr NumberedAxisField<i32> read_axis_word37{{.symbol = 37, .row = 4}}; // load torque
-inline constexpr NumberedAxisField<i16> read_axis_u16_25{{.symbol = 25, .row = 4}}; // load meter
-inline constexpr NumberedAxisField<i16> read_axis_u16_98{{.symbol = 98, .row = 8}};
-inline constexpr AxisField<i16> read_axis_torque_command{{.symbol = 98, .row = 8}, 2};
+inline constexpr NumberedAxisField<u16> read_axis_u16_25{{.symbol = 25, .row = 4}}; // load meter
+inline constexpr NumberedAxisField<u16> read_axis_u16_98{{.symbol = 98, .row = 8}};
+inline constexpr AxisField<u16> read_axis_torque_command{{.symbol = 98, .row = 8}, 2};
 i32 read_axis_pair28a(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, ValuePair& current);
 i32 read_axis_pair28b(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, ValuePair& value);
 

@@ -69,14 +69,15 @@ i32 read_mapped_macro_value(HandleRecord& record, u32 path, u32 index, f64& valu
 i32 read_cnc_date(HandleRecord& record, std::span<u32, 3> date); // year, month, day
 i32 read_cnc_time(HandleRecord& record, std::span<u32, 3> time); // hour, minute, second
 
+i32 read_word23(HandleRecord& record, u32 input, u16& value); // of the analog inputs 0 and 1
+
 struct TdiStatus {
     u16 words[4];
     u8 byte;
 };
 inline constexpr NodeField<TdiStatus> read_tdi_status{{.symbol = 312}};
 
-inline constexpr NodeField<u32> read_alt_axis_map_counter{
-    {.symbol = 263}}; // changes of the alternative numbering
+inline constexpr NodeField<u32> read_alt_axis_map_counter{{.symbol = 263}}; // counts its changes
 inline constexpr NodeField<u16> read_selected_path_no{{.symbol = 333}};
 inline constexpr NodeField<u32> read_vc_program_number{{.symbol = 311}};
 inline constexpr NodeField<u16> read_sysfolder_num{{.symbol = 165}};

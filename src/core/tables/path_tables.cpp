@@ -1,5 +1,7 @@
 #include "core/tables/path_tables.h"
 
+#include <algorithm>
+
 namespace kalep
 {
 
@@ -32,6 +34,16 @@ i32 read_restart_words164(HandleRecord& record, std::span<u16> words)
 {
     for (u32 path = 0; path < words.size(); ++path)
         if (i32 absent = read_row(record, RESTART, path, 0, words[path])) return absent;
+    return 0;
+}
+
+i32 read_5ax_data_triplet(HandleRecord& record, u32 path, u32 kind, u16 (&axes)[5])
+{
+    constexpr u16 NONE = 0xFFFF;
+    u16 row[5];
+    if (i32 absent = read_row(record, {.symbol = 169, .row = 10}, 2 * path + kind - 1, 0, row)) return absent;
+    if (std::ranges::find(row, NONE) != std::end(row)) return INDEX_OUT_OF_RANGE;
+    std::ranges::copy(row, axes);
     return 0;
 }
 

@@ -50,6 +50,9 @@ inline constexpr PathField<u16> read_path_half164_4{RESTART, 4};
 inline constexpr PathField<u8> read_path_byte164_6{RESTART, 6};
 i32 read_restart_words164(HandleRecord& record, std::span<u16> words); // one for each path from 0 on
 
+// The axes of 5-axis machining of a kind, which counts from 1; -2 when the path doesn't have all of them.
+i32 read_5ax_data_triplet(HandleRecord& record, u32 path, u32 kind, u16 (&axes)[5]);
+
 // ---- Feed and speed ----------------------------------------------------------------------------------
 
 inline constexpr PathField<ValuePair> read_path_actual_feed{{.symbol = 8, .row = 8}};
@@ -85,15 +88,13 @@ struct PathCount {
 inline constexpr PathCount read_path_axis_count{8, &PathCounts::axes};
 inline constexpr PathCount read_path_servo_axis_count{12, &PathCounts::servos};
 inline constexpr PathCount read_path_spindle_count{16, &PathCounts::spindles};
-inline constexpr PathField<i32> read_alt_axis_count{
-    {.symbol = 265, .row = 4}}; // in the alternative numbering
+inline constexpr PathField<i32> read_alt_axis_count{{.symbol = 265, .row = 4}}; // in their other numbering
 
 // Nonzero: values have one more decimal place on axes whose unit code has bit 0 clear.
 inline constexpr PathField<u32> read_path_flag20{PATH_CONFIGURATION, 20};
 inline constexpr PathField<u32> read_path_flag24{PATH_CONFIGURATION, 24};
 
-inline constexpr PathField<u32> read_path_word36{PATH_CONFIGURATION,
-                                                 36}; // the controller's number of its reference axis
+inline constexpr PathField<u32> read_path_word36{PATH_CONFIGURATION, 36}; // reference axis
 inline constexpr PathField<u32> read_path_group_index{PATH_CONFIGURATION, 40};
 inline constexpr PathField<u32> read_path_word44{PATH_CONFIGURATION, 44}; // G-code system
 inline constexpr PathField<u32> read_path_word48{PATH_CONFIGURATION, 48};

@@ -1,11 +1,9 @@
 #include "core/tables/spindle_tables.h"
 
-#include "core/tables/node_tables.h"
-
 namespace kalep
 {
 
-// ---- Which spindle -----------------------------------------------------------------------------------
+// ---- Which spindles there are ------------------------------------------------------------------------
 
 i32 active_spindle_checked(HandleRecord& record, u32 path, i32& index, i32& spindle_path)
 {

@@ -2,7 +2,8 @@
 // spindle, which may belong to another path.
 #pragma once
 
-#include "core/tables/table.h"
+#include "core/tables/node_tables.h"
+#include "core/tables/path_tables.h"
 
 namespace kalep
 {
@@ -10,7 +11,10 @@ namespace kalep
 inline constexpr Table SPINDLE_SIGNALS{.symbol = 35, .row = 8};
 inline constexpr Table SPINDLE_NAMES{.symbol = 77, .row = 36};
 
-// ---- Which spindle -----------------------------------------------------------------------------------
+// ---- Which spindles there are ------------------------------------------------------------------------
+
+inline constexpr NodeField<i32> read_spindle_total{SYSTEM, 52};
+inline constexpr PathField<i32> read_path_spindle_total{PATH_SPINDLES};
 
 // The selected spindle, when its path has it.
 i32 active_spindle_checked(HandleRecord& record, u32 path, i32& index, i32& spindle_path);

@@ -38,8 +38,9 @@ template <typename T>
 std::vector<T> read_items(SimulatorAddress address, u32 count)
 {
     const std::byte* place = pmc_common_ram_pointer(address, sizeof(T) * std::uint64_t{count});
-    std::vector<T> items(place ? count : 0);
-    if (place) std::memcpy(items.data(), place, sizeof(T) * count);
+    if (!place || count == 0) return {};
+    std::vector<T> items(count);
+    std::memcpy(items.data(), place, sizeof(T) * count);
     return items;
 }
 

@@ -1,0 +1,276 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include <kalep/kalep.h>
+
+#include "core/link/sessions.h"
+#include "support/machine.h"
+#include "support/part.h"
+#include "support/system.h"
+
+using namespace kalep;
+using test::Machine;
+
+namespace
+{
+
+// A process that the library takes for the simulator, so that a test can end it.
+const test::Part idle("idle", [](const std::string&) {
+    for (;;) std::this_thread::sleep_for(std::chrono::seconds(1));
+    return 0;
+});
+
+struct MortalMachine : Machine {
+    explicit MortalMachine(const simulator::Setup& setup = {}) : Machine(setup) { revive(); }
+
+    void kill() { simulator_->kill(); }
+    void revive()
+    {
+        simulator_ = std::make_unique<test::Child>(test::own_program(), std::vector<std::string>{"idle", ""});
+        controller.set_process(simulator_->id());
+    }
+
+private:
+    std::unique_ptr<test::Child> simulator_;
+};
+
+// Requests of a session that the controller never ends by itself.
+constexpr u16 STREAM = 0x2010;
+KernelRequest stream_request()
+{
+    KernelRequest request{};
+    request.kind = 1;
+    request.command = STREAM;
+    return request;
+}
+
+void open_stream(Machine& machine, HandleRecord& record)
+{
+    machine.controller.on(STREAM, [](KernelQueueEntry& entry) {
+        entry.stream_state = 1;
+        return std::nullopt;
+    });
+    KernelRequest request = stream_request();
+    RequestData data;
+    ASSERT_EQ(stream_session_start(record, request, data), RC_OK);
+}
+
+i16 state_of(u16 handle)
+{
+    u16 path, paths;
+    return cnc_getpath(handle, &path, &paths);
+}
+
+} // namespace
+
+TEST(Handles, AreTheLowestFreePlaceAndBelongToTheirThread)
+{
+    Machine machine;
+    u16 first, second, again;
+    ASSERT_EQ(cnc_allclibhndl(&first), RC_OK);
+    ASSERT_EQ(cnc_allclibhndl2(0, &second), RC_OK);
+    EXPECT_EQ(first, 1);
+    EXPECT_EQ(second, 2);
+
+    for (u16 wrong : {0, 3, 1025, 65535}) EXPECT_EQ(state_of(wrong), RC_BAD_HANDLE) << wrong;
+    std::thread([&] {
+        EXPECT_EQ(state_of(first), RC_BAD_HANDLE);
+        EXPECT_EQ(cnc_freelibhndl(first), RC_BAD_HANDLE);
+    }).join();
+
+    EXPECT_EQ(cnc_freelibhndl(first), RC_OK);
+    EXPECT_EQ(state_of(first), RC_BAD_HANDLE);
+    EXPECT_EQ(cnc_freelibhndl(first), RC_BAD_HANDLE);
+    ASSERT_EQ(cnc_allclibhndl2(0, &again), RC_OK);
+    EXPECT_EQ(again, first);
+    EXPECT_EQ(cnc_freelibhndl(again), RC_OK);
+    EXPECT_EQ(cnc_freelibhndl(second), RC_OK);
+}
+
+TEST(Handles, AreRefusedWithoutTouchingTheVariable)
+{
+    u16 handle = 77;
+    EXPECT_EQ(cnc_allclibhndl2(0, &handle), RC_NO_SHARED_MEMORY);
+    for (i32 node : {-1, 128, 65536}) EXPECT_EQ(cnc_allclibhndl2(node, &handle), RC_NO_SHARED_MEMORY) << node;
+    {
+        Machine machine;
+        machine.controller.remove_table(79); // the connect cannot do without it
+        EXPECT_EQ(cnc_allclibhndl2(0, &handle), RC_UNKNOWN);
+    }
+    {
+        Machine machine;
+        machine.open();
+        EXPECT_EQ(cnc_allclibhndl2(1, &handle), RC_SIMULATOR_GONE); // one simulator a process
+        EXPECT_EQ(cnc_allclibhndl2(0, nullptr), RC_DATA);
+    }
+    EXPECT_EQ(handle, 77);
+}
+
+TEST(Handles, OpenANodeByItsFixedAreaNamesToo)
+{
+    for (u16 node : {0, 1, 9, 127}) {
+        Machine machine({.node = node, .area_list = false});
+        EXPECT_EQ(state_of(machine.handle()), RC_OK) << node;
+    }
+}
+
+TEST(Handles, StartWithDefaultsWhateverTheirPlaceHeld)
+{
+    Machine machine;
+    u16 handle;
+    ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+    u32 value = 5;
+    EXPECT_EQ(cnc_setlibopt(handle, 53, &value, 4), RC_OK);
+    EXPECT_EQ(cnc_setmactype(handle, 3), RC_OK);
+    EXPECT_EQ(cnc_setpath(handle, 2), RC_OK);
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+
+    ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+    u32 size = 4;
+    u16 type, path, paths;
+    EXPECT_EQ(cnc_getlibopt(handle, 53, &value, &size), RC_OK);
+    EXPECT_EQ(cnc_getmactype(handle, &type), RC_OK);
+    EXPECT_EQ(cnc_getpath(handle, &path, &paths), RC_OK);
+    EXPECT_EQ(value, 0u);
+    EXPECT_EQ(type, 0);
+    EXPECT_EQ(path, 1);
+    EXPECT_EQ(paths, 2);
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+}
+
+// ---- A simulator that ends ---------------------------------------------------------------------------
+
+TEST(LostSimulator, IsToldByEveryHandleUntilItIsFreed)
+{
+    MortalMachine machine;
+    const u16 handles[] = {machine.open(), machine.open(), machine.open()};
+    machine.kill();
+    for (u16 handle : handles) EXPECT_EQ(state_of(handle), RC_SIMULATOR_GONE);
+    u16 refused;
+    EXPECT_EQ(cnc_allclibhndl2(0, &refused), RC_SIMULATOR_GONE);
+
+    machine.revive();
+    const u16 fresh = machine.open();
+    EXPECT_EQ(state_of(fresh), RC_OK);
+    for (u16 handle : handles) EXPECT_EQ(state_of(handle), RC_SIMULATOR_GONE);
+}
+
+TEST(LostSimulator, EndsACallThatWaitsForIt)
+{
+    MortalMachine machine;
+    const u16 caller = machine.open(), other = machine.open();
+    machine.controller.answer(0x104C, {.silent = true});
+    machine.at_next_sleep([&] { machine.kill(); });
+    const u32 before = platform::ticks();
+    EXPECT_EQ(cnc_start(caller), RC_SIMULATOR_GONE);
+    EXPECT_LT(platform::ticks() - before, 1100u);
+    EXPECT_EQ(state_of(other), RC_SIMULATOR_GONE);
+
+    machine.revive();
+    machine.controller.answer(0x104C, {});
+    EXPECT_EQ(cnc_start(machine.open()), RC_OK);
+}
+
+// A new handle does not wait for locks that only another thread can give back.
+TEST(LostSimulator, IsReplacedOnceItsHandlesGaveBackTheirLocks)
+{
+    MortalMachine machine;
+    std::thread([&] {
+        u16 streaming;
+        ASSERT_EQ(cnc_allclibhndl2(0, &streaming), RC_OK);
+        open_stream(machine, *get_handle_record(streaming));
+        machine.kill();
+        machine.revive();
+        std::thread([] {
+            u16 handle;
+            EXPECT_EQ(cnc_allclibhndl2(0, &handle), RC_BUSY);
+        }).join();
+        EXPECT_EQ(state_of(streaming), RC_SIMULATOR_GONE);
+        std::thread([] {
+            u16 handle;
+            ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+            EXPECT_EQ(cnc_start(handle), RC_OK);
+        }).join();
+        EXPECT_EQ(cnc_freelibhndl(streaming), RC_OK);
+    }).join();
+}
+
+// ---- The frame ---------------------------------------------------------------------------------------
+
+TEST(Frame, ChecksTheCapabilityBeforeTheArguments)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    EXPECT_EQ(cnc_rdmenuswitch(handle, nullptr), RC_DATA);
+    machine.record().call.capability = 0;
+    EXPECT_EQ(cnc_rdmenuswitch(handle, nullptr), RC_NO_OPTION);
+    EXPECT_FALSE(machine.record().call.busy);
+    EXPECT_EQ(cnc_sysinfo(handle, nullptr), RC_DATA); // needs no capability
+}
+
+TEST(Frame, SurvivesAnAbortedCall)
+{
+    Machine machine;
+    const u16 handle = machine.handle(), other = machine.open();
+    machine.controller.answer(0x104C, {.silent = true});
+    machine.at_next_sleep([] { platform::raise(platform::CALL_ABORTED); });
+    EXPECT_EQ(cnc_start(handle), RC_SYSTEM);
+    EXPECT_FALSE(machine.record().call.busy);
+
+    // Its channel is free again, for this handle and for others.
+    EXPECT_EQ(state_of(other), RC_OK);
+    machine.controller.answer(0x0057, {});
+    EXPECT_EQ(cnc_reset(other), RC_OK);
+    EXPECT_EQ(cnc_reset(handle), RC_OK);
+}
+
+// ---- Threads -----------------------------------------------------------------------------------------
+
+TEST(Threads, ShareANode)
+{
+    Machine machine;
+    machine.controller.answer(0x0056, simulator::answer_of<u32>({12, 3000}));
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([] {
+            for (int round = 0; round < 20; ++round) {
+                u16 handle;
+                const i16 allocated = cnc_allclibhndl2(0, &handle);
+                if (allocated == RC_BUSY) continue; // another thread is still connecting the node
+                ASSERT_EQ(allocated, RC_OK);
+                u32 values[2];
+                EXPECT_EQ(cnc_rdtimer(handle, 0, values), RC_OK);
+                EXPECT_EQ(values[1], 3000u);
+                EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+            }
+        });
+    for (std::thread& thread : threads) thread.join();
+}
+
+TEST(Threads, LeaveNoHandleBehind)
+{
+    Machine machine;
+    const u16 kept = machine.open();
+    u16 left = 0;
+    std::thread([&] { ASSERT_EQ(cnc_allclibhndl2(0, &left), RC_OK); }).join();
+    EXPECT_FALSE(handle_table()[left - 1].call.in_use);
+
+    // The same while another thread holds the library lock: the next holder closes it.
+    {
+        std::thread thread;
+        std::atomic<bool> allocated = false, may_end = false;
+        thread = std::thread([&] {
+            ASSERT_EQ(cnc_allclibhndl2(0, &left), RC_OK);
+            allocated = true;
+            while (!may_end) std::this_thread::yield();
+        });
+        while (!allocated) std::this_thread::yield();
+        LibraryLock lock;
+        may_end = true;
+        thread.join();
+        EXPECT_TRUE(handle_table()[left - 1].call.in_use);
+    }
+    EXPECT_EQ(state_of(kept), RC_OK);
+    EXPECT_FALSE(handle_table()[left - 1].call.in_use);
+}
