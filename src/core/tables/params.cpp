@@ -199,10 +199,11 @@ i32 load_node_elements(ParamCursor& cursor)
         {PARAM_PER_PATH, read_path_count, MAX_PATHS},
         {PARAM_PER_GROUP, read_node_group_count, MAX_PATHS},
     };
+    const i32 room = max_axes_of_node(*cursor.record); // of a caller's record
     for (const auto& [kind, read_count, most] : COUNTS) {
         ElementMap& map = cursor.elements[kind];
         if (read_count(*cursor.record, map.count) != 0) return TABLE_ABSENT;
-        map.count = std::clamp(map.count, 0, std::min(most, max_axes_of_node(*cursor.record)));
+        map.count = std::clamp(map.count, 0, std::min(most, room));
         std::iota(map.numbers, std::end(map.numbers), i8{0});
     }
     return 0;

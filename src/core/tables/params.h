@@ -48,7 +48,7 @@ struct ParamScope {
     ParamClass numbers = ParamClass::parameters; // that a search finds
     i32 highest = HIGHEST_PARAM;
     AxisNumbering numbering = AxisNumbering::standard; // LIBOPT_ALT_AXIS_MODE
-    bool alt_field = false; // LIBOPT_PARAM_ALT_FIELD: other values of some parameters
+    bool alt_field = false; // LIBOPT_PARAM_ALT_FIELD: some parameters have a second set of values
 };
 
 // The numbers that some elements have in the controller; they count from 0.

@@ -131,7 +131,9 @@ TEST_F(PmcLocks, WaitWhileThereIsHope)
     WINDOW.release(handle.record);
     EXPECT_EQ(waiting.get(), RC_OK);
 
-    // Once it has released it, it is nobody to wait for.
+    // Once it has released the lock, its state no longer matters.
+    ASSERT_EQ(WINDOW.take(handle.record, false), RC_OK);
+    WINDOW.release(handle.record);
     const auto other_program = platform::NamedMutex::create(WINDOW.name);
     ASSERT_EQ(other_program.lock(0), platform::Lock::obtained);
     waiting = take_in_another_thread(WINDOW, true);

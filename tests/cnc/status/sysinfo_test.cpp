@@ -1,0 +1,176 @@
+#include <gtest/gtest.h>
+
+#include <cstring>
+
+#include <kalep/status.h>
+
+#include "cnc/status/sysinfo.h"
+#include "core/node_work_area.h"
+#include "support/machine.h"
+
+using namespace kalep;
+using test::Machine;
+
+namespace
+{
+
+template <std::size_t size>
+std::string text(const char (&chars)[size])
+{
+    return {chars, strnlen(chars, size)};
+}
+
+} // namespace
+
+TEST(SysInfo, TellsWhatTheControllerIs)
+{
+    Machine machine;
+    SysInfoRecord info;
+    ASSERT_EQ(cnc_sysinfo(machine.handle(), &info), RC_OK);
+    EXPECT_EQ(info.max_axes, 32);
+    EXPECT_EQ(text(info.mt_letters), "TM"); // the second path first
+    EXPECT_EQ(text(info.axis_digits), "03");
+    EXPECT_EQ(text(info.series), "KA10");
+    ASSERT_EQ(cnc_setpath(machine.handle(), 2), RC_OK);
+    ASSERT_EQ(cnc_sysinfo(machine.handle(), &info), RC_OK);
+    EXPECT_EQ(text(info.axis_digits), "02");
+}
+
+TEST(SysInfo, CountsAxesAsTheHandleSeesThem)
+{
+    Machine machine;
+    NodeWorkArea& node = *machine.record().node_work_area;
+    node.path_rows[0].axes = 12;
+    node.path_rows[0].alt_axes = 7;
+    const struct {
+        u8 alternative, hidden;
+        u32 option29;
+        const char* digits;
+    } cases[] = {{0, 0, 1, "12"}, {1, 0, 1, "07"}, {1, 0, 0, "03"}, {0, 1, 0, "07"}};
+    for (const auto& c : cases) {
+        node.config.alt_axis_feature = c.alternative;
+        node.config.hidden_path_flag = c.hidden;
+        machine.record().options[LIBOPT_ALT_AXIS_MODE] = static_cast<i32>(c.option29);
+        SysInfoRecord info;
+        EXPECT_EQ(cnc_sysinfo(machine.handle(), &info), RC_OK);
+        EXPECT_EQ(text(info.axis_digits), c.digits);
+    }
+}
+
+TEST(SysInfoEx, HoldsThePathsThatTheHandleSees)
+{
+    Machine machine;
+    SysInfoExRecord info;
+    std::memset(&info, 0x55, sizeof info);
+    ASSERT_EQ(cnc_sysinfo_ex(machine.handle(), &info), RC_OK);
+    EXPECT_EQ(info.ctrl_axes, 5);
+    EXPECT_EQ(info.path_count, 2);
+    EXPECT_EQ(info.paths[0].type_letters, 0x204D);
+    EXPECT_EQ(info.paths[1].type_letters, 0x2054);
+    EXPECT_EQ(info.paths[1].axes, 2);
+    EXPECT_EQ(info.reserved[0], 0x5555);
+    EXPECT_EQ(info.paths[2].axes, 0x5555);
+
+    NodeConfig& config = machine.record().node_work_area->config;
+    config.hidden_path_flag = config.feature_14_30 = 1;
+    config.hidden_path_count = 1;
+    u32 on = 1;
+    ASSERT_EQ(cnc_setlibopt(machine.handle(), LIBOPT_HIDE_PATHS, &on, 4), RC_OK);
+    ASSERT_EQ(cnc_sysinfo_ex(machine.handle(), &info), RC_OK);
+    EXPECT_EQ(info.path_count, 1);
+
+    std::memcpy(machine.record().node_work_area->system.model_code, "??", 2);
+    info.path_count = 99;
+    EXPECT_EQ(cnc_sysinfo_ex(machine.handle(), &info), RC_UNKNOWN);
+    EXPECT_EQ(info.path_count, 99);
+}
+
+TEST(SysInfoEx, LeavesTheClockAsAChallenge)
+{
+    Machine machine;
+    using namespace std::chrono;
+    machine.controller.set_clock(sys_days{2026y / 12 / 22} + 23h + 58min + 8s);
+    NodeSystemSummary summary;
+    ASSERT_EQ(read_sysinfo_ex(machine.record(), SummaryFor::remote_session, summary), RC_OK);
+    EXPECT_EQ(summary.date, 46 << 9 | 12 << 5 | 22);
+    EXPECT_EQ(summary.time, 23 << 11 | 58 << 5 | 4);
+    EXPECT_EQ(summary.capability_word & 1, 1);
+    EXPECT_EQ(std::memcmp(machine.record().remote_challenge, &summary.date, 4), 0);
+}
+
+TEST(Components, AreHeldToTheirRoom)
+{
+    Machine machine;
+    std::vector<std::byte> soft(2 + 40 * sizeof(SysSoftRecord));
+    soft[0] = std::byte{7};
+    soft[2] = std::byte{9}; // kind of the first record
+    std::memcpy(&soft[4], "SERVO", 5);
+    machine.controller.answer(0x1089, simulator::answer_of<std::byte>(soft));
+
+    SysSoftRecord records[41];
+    records[3].kind = 0x5555;
+    i16 word = 0, count = 3;
+    EXPECT_EQ(cnc_rdsyssoft3(machine.handle(), 1, &count, &word, records), RC_OK); // the answer has 40
+    EXPECT_EQ(count, 3);
+    EXPECT_EQ(word, 7);
+    EXPECT_EQ(records[0].kind, 9);
+    EXPECT_EQ(text(records[0].text), "SERVO");
+    EXPECT_EQ(records[3].kind, 0x5555);
+
+    const std::pair<i16, u32> asked[] = {{41, 40}, {5, 5}};
+    for (const auto& [wanted, most] : asked) {
+        count = wanted;
+        EXPECT_EQ(cnc_rdsyssoft3(machine.handle(), 1, &count, &word, records), RC_OK);
+        EXPECT_EQ(machine.controller.posted.back().entry.arg2, most);
+    }
+    count = 0;
+    EXPECT_EQ(cnc_rdsyssoft3(machine.handle(), 1, &count, &word, records), RC_LENGTH);
+    machine.controller.answer(0x1089, {.status = 10});
+    count = 3;
+    EXPECT_EQ(cnc_rdsyssoft3(machine.handle(), 1, &count, &word, records), RC_NO_OPTION);
+    EXPECT_EQ(count, 0);
+}
+
+TEST(Components, HaveTextsOfFixedWidth)
+{
+    Machine machine;
+    struct {
+        u16 word = 5;
+        SysHardTextRecord record{.kind = 2,
+                                 .name = "MAIN BOARD",
+                                 .number = -3,
+                                 .text1 = {},
+                                 .text2 = {},
+                                 .text3 = {},
+                                 .text4 = {'A', 'B', 'C'},
+                                 .reserved = {}};
+    } answer;
+    std::memcpy(answer.record.text1, "A\0garbage", 10);
+    const auto bytes = std::as_bytes(std::span(&answer, 1));
+    machine.controller.answer(0x21C1, simulator::answer_of<std::byte>({bytes.begin(), bytes.end()}));
+
+    SysHardTextRecord record;
+    std::memset(&record, 0x55, sizeof record);
+    i16 word, count = 40;
+    EXPECT_EQ(cnc_rdsyshard_str(machine.handle(), 1, &count, &word, &record), RC_OK);
+    EXPECT_EQ(machine.controller.posted.back().entry.arg2, 17u);
+    EXPECT_EQ(count, 1);
+    EXPECT_EQ(word, 5);
+    EXPECT_EQ(text(record.name), "MAIN BOARD");
+    EXPECT_EQ(record.number, -3);
+    EXPECT_EQ(std::string(record.text1, 13), "A" + std::string(12, '\0'));
+    EXPECT_EQ(text(record.text4), "ABC");
+    EXPECT_EQ(record.reserved[0], 0x55);
+
+    EXPECT_EQ(cnc_rdsyshard_str(machine.handle(), 0, &count, &word, &record), RC_NUMBER);
+    EXPECT_EQ(count, 0);
+}
+
+TEST(Components, OfOldFormsAreNotAvailable)
+{
+    Machine machine;
+    u8 record[16];
+    EXPECT_EQ(cnc_rdsyssoft(machine.handle(), record), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_rdsyssoft2(machine.handle(), record), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_rdmdlconfig2(machine.handle(), record), RC_NOT_AVAILABLE);
+}
