@@ -109,7 +109,7 @@ public:
 
     // ---- Kernel tables, by symbol number -----------------------------------------------------------------
     // A table appears with its first value, zeros around it. It may grow and change at any time. The library
-    // keeps the address of a table that it has read: one that is removed must not have been read before.
+    // keeps the address of a table that it has read: when such a table is removed, it reads zeros there.
 
     template <PlainData T, typename... Values>
     void set(u32 symbol, u32 offset, const Values&... values) // set<u16>(symbol, offset, 1, 2, 3)

@@ -76,4 +76,29 @@ TEST(Process, IsWatchedOnOldKernelsToo)
     EXPECT_EXIT(watch_on_old_kernel(), testing::ExitedWithCode(0), "");
 }
 
+TEST(Settings, AreReadFromTextAsPeopleWriteIt)
+{
+    struct Case {
+        const char* text;
+        std::optional<u32> value;
+    };
+    constexpr Case CASES[] = {
+        {" 7 ", 7},
+        {"0x1F # a comment", 31},
+        {"4294967295", 4294967295},
+        {"4294967296", {}},
+        {"", {}},
+        {"# 7", {}},
+        {"7 8", {}},
+        {"-1", {}},
+        {"0x", {}},
+        {"7x", {}},
+    };
+    for (const Case& c : CASES) {
+        write_text_setting(platform::Settings::user, "WRITTEN", c.text);
+        EXPECT_EQ(platform::read_setting(platform::Settings::user, "WRITTEN"), c.value) << c.text;
+    }
+    remove_setting(platform::Settings::user, "WRITTEN");
+}
+
 } // namespace kalep::test

@@ -181,7 +181,7 @@ i16 ask_components(HandleRecord& record, Question question, i16 start, i16 most,
 template <std::size_t size>
 void copy_text(char (&to)[size], const char (&from)[size])
 {
-    std::strncpy(to, from, size);
+    std::fill(std::copy(from, std::find(from, from + size, '\0'), to), to + size, '\0');
 }
 
 } // namespace

@@ -91,7 +91,7 @@ struct ParamCursor {
     ParamScope scope;
     CncAddress index, descriptors;
 
-    // A part of the index: its entries lie side by side.
+    // The part of the index that was read last. No part reaches beyond an index of 30,000 or 40,000 numbers.
     static constexpr i32 ROWS = 200;
     i32 first_row; // -1: none yet
     u16 rows[ROWS];

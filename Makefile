@@ -1,0 +1,34 @@
+# Every command installs what it needs on Debian or Ubuntu, builds, and runs.
+.PHONY: demo test windows test-windows bench clean
+
+demo: release
+	scripts/with-simulator build/release build/release/operator_view
+
+test: build/test/build.ninja
+	cmake --build --preset test
+	build/test/kalep_tests --gtest_brief=1
+	build/test/kalep_dll_tests
+
+windows: build/windows/build.ninja
+	cmake --build --preset windows
+
+test-windows: windows
+	scripts/test-windows build/windows
+
+bench: release
+	scripts/with-simulator build/release build/release/bench_calls
+	scripts/with-simulator build/release build/release/bench_memory build/release/libkalep.so
+
+clean:
+	rm -rf build
+
+.PHONY: release
+release: build/release/build.ninja
+	cmake --build --preset release
+
+build/windows/build.ninja: tools = windows
+build/%/build.ninja: tools = native
+build/%/build.ninja: CMakeLists.txt CMakePresets.json scripts/install-tools
+	scripts/install-tools $(tools)
+	cmake --preset $*
+	@touch $@

@@ -1,0 +1,69 @@
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include <kalep/handles.h>
+
+#include "core/handle/node_info.h"
+#include "core/node_work_area.h"
+#include "support/machine.h"
+#include "support/part.h"
+#include "support/system.h"
+
+using namespace kalep;
+
+namespace
+{
+
+// A process that connects the node and tells what it found out; with "stay" it keeps the map alive.
+const test::Part connect("connect", [](const std::string& stay) {
+    u16 handle;
+    if (cnc_allclibhndl2(0, &handle) != RC_OK) return 100;
+    while (stay == "stay") std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    return static_cast<int>(get_handle_record(handle)->node_work_area->paths[1].answers.item_table_size);
+});
+
+// The controller works on the real clock while other processes use it.
+struct Service {
+    simulator::Controller controller;
+    std::atomic<bool> over = false;
+    std::thread thread{[this] {
+        while (!over) {
+            controller.serve();
+            std::this_thread::sleep_for(std::chrono::microseconds(100));
+        }
+    }};
+    ~Service()
+    {
+        over = true;
+        thread.join();
+    }
+};
+
+struct Setting {
+    Setting() { test::write_setting(platform::Settings::user, "CREATE_PFI_MEMORYMAP", 1); }
+    ~Setting() { test::remove_setting(platform::Settings::user, "CREATE_PFI_MEMORYMAP"); }
+};
+
+} // namespace
+
+TEST(NodeInfoMap, SparesOtherProcessesTheQuestions)
+{
+    const Setting on;
+    Service service;
+    service.controller.answer(0x1133, simulator::answer_of<u32>({64}));
+    test::Child first(test::own_program(), {"connect", "stay"});
+    while (service.controller.count(0x1133) < 2) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+
+    const int asked = service.controller.count(0x1133);
+    test::Child second(test::own_program(), {"connect", "leave"});
+    EXPECT_EQ(second.wait(), 64);
+    EXPECT_EQ(service.controller.count(0x1133), asked);
+    EXPECT_EQ(service.controller.count(0x1128), 2); // the parameter lock may have changed
+
+    // With its last user the map is gone, and the next connect asks again.
+    first.kill();
+    test::Child third(test::own_program(), {"connect", "leave"});
+    EXPECT_EQ(third.wait(), 64);
+    EXPECT_EQ(service.controller.count(0x1133), asked + 2);
+}

@@ -1,0 +1,72 @@
+#include "core/tables/gcode_tables.h"
+
+#include "support/machine.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+using test::Machine;
+
+TEST(GCodeTables, ACodeOfEachGroup)
+{
+    Machine machine;
+    constexpr u32 FIRST = 3;
+    for (u32 element = 0; element < 40; ++element)
+        machine.controller.set<u16>(56, 2 * (FIRST + element), 100 + element);
+    const CncAddress table = machine.controller.table(56);
+
+    // The element that a code stands for, on a path of kind 0, of another kind, and there with a sixth code.
+    const struct {
+        u32 group, code, kind0, kind2, with_six;
+    } cases[] = {
+        {13, 5, 5, 5, 5},     {13, 6, 0, 0, 6},     {13, 7, 0, 0, 0},     {15, 9, 9, 9, 9},
+        {15, 10, 10, 10, 10}, {15, 29, 10, 29, 29}, {15, 30, 30, 30, 30}, {22, 8, 8, 0, 0},
+        {22, 9, 9, 9, 9},     {29, 8, 8, 0, 0},     {1, 9, 9, 9, 9},      {1, 12, 12, 10, 10},
+        {2, 12, 12, 12, 12},
+    };
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(testing::Message() << "group " << expected.group << ", code " << expected.code);
+        const auto element = [&](u32 kind, bool six) {
+            u32 number = 0, decimals;
+            const GCodePlace place{table, FIRST, expected.group, expected.code, kind, false, six};
+            EXPECT_EQ(read_gcode_group(machine.record(), place, number, decimals), 0);
+            EXPECT_EQ(decimals, 0u);
+            return number - 100;
+        };
+        EXPECT_EQ(element(0, true), expected.kind0);
+        EXPECT_EQ(element(2, false), expected.kind2);
+        EXPECT_EQ(element(2, true), expected.with_six);
+    }
+}
+
+TEST(GCodeTables, NumbersAsTheyAreWritten)
+{
+    Machine machine;
+    const struct {
+        u16 word;
+        u32 group, kind;
+        bool variant;
+        i32 result;
+        u32 number, decimals;
+    } cases[] = {
+        {54, 5, 1, true, 0, 54, 0}, {0x8005, 5, 1, false, 0, 5, 1}, {0xFFFF, 5, 1, false, 1, 7, 7},
+        {20, 5, 1, true, 0, 70, 0}, {21, 5, 1, true, 0, 71, 0},     {22, 5, 1, true, 0, 22, 0},
+        {20, 5, 2, true, 0, 20, 0}, {20, 5, 1, false, 0, 20, 0},    {20, 6, 1, true, 0, 20, 0},
+    };
+    for (const auto& expected : cases) {
+        machine.controller.set<u16>(56, 0, expected.word);
+        const GCodePlace place{
+            machine.controller.table(56), 0, expected.group, 0, expected.kind, expected.variant, false};
+        u32 number = 7, decimals = 7;
+        EXPECT_EQ(read_gcode_group(machine.record(), place, number, decimals), expected.result);
+        EXPECT_EQ(number, expected.number);
+        EXPECT_EQ(decimals, expected.decimals);
+    }
+}
+
+} // namespace
+
+} // namespace kalep

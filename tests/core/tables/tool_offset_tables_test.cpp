@@ -1,0 +1,69 @@
+#include "core/tables/tool_offset_tables.h"
+
+#include "support/machine.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+using test::Machine;
+
+TEST(ToolOffsetTables, LayoutsWithoutTheirUnusedWords)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    ToolOffsetLayout layout{}, background{};
+    EXPECT_EQ(read_tofs_layout_table_bg(record, background), TABLE_ABSENT);
+    machine.controller.set<u32>(79, 0, 800, 1000, 99, 8, 64, 100);
+    machine.controller.set<u32>(79, 4 + 20 * 11, 2000, 99, 1, 32, 50);
+    machine.controller.set<u32>(120, 4, 3000);
+    EXPECT_EQ(read_tofs_layout_table(record, layout), 0);
+    EXPECT_EQ(layout.group_stride, 800u);
+    EXPECT_EQ(layout.rows[0].base, 1000u);
+    EXPECT_EQ(layout.rows[0].element_size, 8u);
+    EXPECT_EQ(layout.rows[0].number_stride, 64u);
+    EXPECT_EQ(layout.rows[0].per_group, 100u);
+    EXPECT_EQ(layout.rows[11].base, 2000u);
+    EXPECT_EQ(layout.rows[11].per_group, 50u);
+    EXPECT_EQ(read_tofs_layout_table_bg(record, background), 0);
+    EXPECT_EQ(background.rows[0].base, 3000u);
+}
+
+TEST(ToolOffsetTables, WhatAPathUses)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    simulator::Controller& controller = machine.controller;
+    constexpr u32 PATH = 1, ROW = 140;
+    controller.set<u32>(17, 12 * PATH, 1, 400, 3);
+    controller.set<u32>(80, 0, 700);
+    controller.set<u32>(80, ROW * PATH, 100, 50, 0);
+    controller.set<u8>(80, ROW * PATH + 12 + 4 * 7, 1, 11, 0x34, 0x12);
+    controller.set<u8>(80, ROW * PATH + 12 + 4 * 31, 0, 5, 6, 7); // not present
+
+    ToolOffsetPathDescriptor descriptor{};
+    EXPECT_EQ(load_path_offset_layout(record, PATH, descriptor), 0);
+    EXPECT_EQ(descriptor.unit_flag_address, controller.table(40, 56 * PATH + 20));
+    EXPECT_EQ(descriptor.decimals_address, controller.table(17, 12 * PATH + 8));
+    EXPECT_EQ(descriptor.max_number, 400u);
+    EXPECT_EQ(descriptor.slot_base, 100u);
+    EXPECT_EQ(descriptor.split, 50u);
+    EXPECT_EQ(descriptor.low_slot_base, 700u);
+    EXPECT_EQ(descriptor.items[7].present, 1);
+    EXPECT_EQ(descriptor.items[7].layout_row, 11);
+    EXPECT_EQ(descriptor.items[7].position, 0x1234);
+    EXPECT_EQ(descriptor.items[31].layout_row, 0);
+
+    controller.set<u32>(80, ROW * PATH + 4, 50, 15); // no such path
+    EXPECT_EQ(load_path_offset_layout(record, PATH, descriptor), 0);
+    EXPECT_EQ(descriptor.low_slot_base, 100u);
+    controller.set<u32>(80, ROW * PATH + 4, 0, 0);
+    EXPECT_EQ(load_path_offset_layout(record, PATH, descriptor), 0);
+    EXPECT_EQ(descriptor.low_slot_base, 100u);
+}
+
+} // namespace
+
+} // namespace kalep
