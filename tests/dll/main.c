@@ -1,6 +1,6 @@
 /*
  * The library as its users see it: called from C, on the real clock, with the simulator in a process of its
- * own. Runs in the directory of the simulator's program. Prints a line for every failure, then a count.
+ * own. Prints a line for every failure, then a count.
  */
 #include <pthread.h>
 #include <stdio.h>

@@ -56,16 +56,19 @@ TEST(Process, LivesUntilItEnds)
 
 TEST(Process, IsFoundByTheNameOfItsProgram)
 {
-    constexpr std::string_view NAMES[] = {"NOSUCH.EXE", "HOST.EXE"};
-    const std::filesystem::path program = std::filesystem::path(own_program()).parent_path() / "testhost.exe";
-    std::filesystem::copy_file(own_program(), program, std::filesystem::copy_options::overwrite_existing);
+    const std::string unique = std::to_string(platform::process_id()) + ".exe"; // other test runs may be near
+    const std::filesystem::path program =
+        std::filesystem::path(own_program()).parent_path() / ("host" + unique);
+    std::filesystem::copy_file(own_program(), program);
+    const std::string part = "T" + unique.substr(0, unique.size() - 3) + "EXE";
+    const std::string_view names[] = {"NOSUCH.EXE", part};
     {
         const Child child(program.string(), {"show", ""});
-        for (int tries = 0; tries < 1000 && platform::find_process(NAMES) == 0; ++tries) platform::sleep(10);
-        EXPECT_EQ(platform::find_process(NAMES), child.id());
-        EXPECT_EQ(platform::find_process(std::span(NAMES).first(1)), 0u);
+        for (int tries = 0; tries < 1000 && platform::find_process(names) == 0; ++tries) platform::sleep(10);
+        EXPECT_EQ(platform::find_process(names), child.id());
+        EXPECT_EQ(platform::find_process(std::span(names).first(1)), 0u);
     }
-    EXPECT_EQ(platform::find_process(NAMES), 0u);
+    EXPECT_EQ(platform::find_process(names), 0u);
     std::filesystem::remove(program);
 }
 

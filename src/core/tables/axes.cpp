@@ -15,12 +15,17 @@ constexpr u32 AXIS_MAP = 41;
 constexpr u32 AXIS_MAP_ALT = 264;
 constexpr u32 SPINDLE_MAP = 42;
 
+i32 check_range(i32 index, i32 end)
+{
+    return index >= 0 && index < end ? 0 : INDEX_OUT_OF_RANGE;
+}
+
 template <typename Count>
 i32 check_index(HandleRecord& record, const Count& read_count, u32 path, i32 index)
 {
     i32 count;
     if (i32 absent = read_count(record, path, count)) return absent;
-    return index >= 0 && index < count ? 0 : INDEX_OUT_OF_RANGE;
+    return check_range(index, count);
 }
 
 u32 map_symbol(AxisNumbering numbering)
@@ -62,7 +67,8 @@ i32 check_servo_index(HandleRecord& record, u32 path, i32 index)
 
 i32 check_spindle_index(HandleRecord& record, i32 path, i32 index)
 {
-    return path < 0 ? INDEX_OUT_OF_RANGE : check_index(record, read_path_spindle_count, path, index);
+    if (path < 0 || path >= MAX_PATHS) return INDEX_OUT_OF_RANGE;
+    return check_index(record, read_path_spindle_count, path, index);
 }
 
 i32 check_axis_index_alt(HandleRecord& record, u32 path, i32 index)
@@ -91,7 +97,7 @@ i32 axis_map_lookup(HandleRecord& record, u32 path, i32 index, AxisNumbering num
     const CncAddress address = kernel_symbol_address(record, map_symbol(numbering));
     if (!address) return TABLE_ABSENT;
     node_axis = kread<i32>(record, address + 4 * (path * row + index));
-    return node_axis < 0 ? INDEX_OUT_OF_RANGE : 0;
+    return check_range(node_axis, MAX_AXES);
 }
 
 i32 map_path_axis(HandleRecord& record, u32 path, i32 index, i32& node_axis)
@@ -130,7 +136,7 @@ i32 map_path_spindle(HandleRecord& record, u32 path, i32 index, i32& node_spindl
         if (i32 absent = path_active_spindle(record, path, index, spindle_path)) return absent;
     if (i32 outside = check_spindle_index(record, spindle_path, index)) return outside;
     if (i32 absent = spindle_map_lookup(record, spindle_path, index, node_spindle)) return absent;
-    return node_spindle < 0 ? INDEX_OUT_OF_RANGE : 0;
+    return check_range(node_spindle, MAX_SPINDLES);
 }
 
 i32 axis_map_find(HandleRecord& record, u32 path, i32 node_axis, i32& index)

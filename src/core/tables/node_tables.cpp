@@ -12,41 +12,36 @@ namespace kalep
 
 i32 read_system_header(HandleRecord& record, SystemHeader& header)
 {
-    constexpr NodeField<char[12]> read_texts{SYSTEM, 40};
-    u32 kind;
-    char texts[12];
-    if (i32 absent = NodeField<u32>{SYSTEM, 0}(record, kind)) return absent;
-    read_texts(record, texts);
-    header.kind = kind == 1 ? 1 : kind == 2 ? 3 : 2;
-    std::copy_n(texts, 4, header.series);
-    std::copy_n(texts + 4, 4, header.version);
-    std::copy_n(texts + 8, 4, header.model_code);
+    struct Row {
+        u32 kind;
+        u32 counts[9];
+        char series[4], version[4], model_code[4];
+    } row;
+    if (i32 absent = NodeField<Row>{SYSTEM}(record, row)) return absent;
+    header.kind = row.kind == 1 ? 1 : row.kind == 2 ? 3 : 2;
+    std::ranges::copy(row.series, header.series);
+    std::ranges::copy(row.version, header.version);
+    std::ranges::copy(row.model_code, header.model_code);
     return 0;
 }
+
+namespace
+{
+
+struct MachineKind {
+    u32 code;
+    u8 kind; // 2 for all other codes
+};
+constexpr MachineKind MACHINE_KINDS[] = {{1, 1}, {2, 3}, {10, 4}, {11, 5}, {12, 6}};
+
+} // namespace
 
 i32 read_machine_kind(HandleRecord& record, u8& kind)
 {
     u32 code;
     if (i32 absent = NodeField<u32>{{.symbol = 236}}(record, code)) return absent;
-    switch (code) {
-    case 1:
-        kind = 1;
-        break;
-    case 2:
-        kind = 3;
-        break;
-    case 10:
-        kind = 4;
-        break;
-    case 11:
-        kind = 5;
-        break;
-    case 12:
-        kind = 6;
-        break;
-    default:
-        kind = 2;
-    }
+    const auto known = std::ranges::find(MACHINE_KINDS, code, &MachineKind::code);
+    kind = known == std::end(MACHINE_KINDS) ? 2 : known->kind;
     return 0;
 }
 

@@ -77,7 +77,8 @@ struct TdiStatus {
 };
 inline constexpr NodeField<TdiStatus> read_tdi_status{{.symbol = 312}};
 
-inline constexpr NodeField<u32> read_alt_axis_map_counter{{.symbol = 263}}; // counts its changes
+// Counts the changes of the axes' alternative numbering.
+inline constexpr NodeField<u32> read_alt_axis_map_counter{{.symbol = 263}};
 inline constexpr NodeField<u16> read_selected_path_no{{.symbol = 333}};
 inline constexpr NodeField<u32> read_vc_program_number{{.symbol = 311}};
 inline constexpr NodeField<u16> read_sysfolder_num{{.symbol = 165}};

@@ -46,18 +46,6 @@ constexpr KernelName kernel_name(u32 length, std::span<const char> text)
     return name;
 }
 
-// Reads a field of the row that i32 find_row(i32& row) gives.
-template <typename T, typename FindRow>
-i32 read_found_row(HandleRecord& record, Table table, u32 offset, T& value, FindRow find_row)
-{
-    const CncAddress address = kernel_symbol_address(record, table.symbol);
-    if (!address) return TABLE_ABSENT;
-    i32 row;
-    if (i32 missing = find_row(row)) return missing;
-    kread(record, address + row * table.row + offset, &value, 1);
-    return 0;
-}
-
 template <typename T>
 i32 read_row(HandleRecord& record, Table table, u32 row, u32 offset, T& value)
 {
@@ -104,33 +92,28 @@ struct RowField {
 template <typename T>
 using PathField = RowField<T>;
 
-// One value for each axis of the controller, read by the axis's index in a path.
-template <typename T>
-struct AxisField {
+// One value for each axis or spindle of the controller, read by its index in a path, which `map` finds there.
+template <typename T, auto map>
+struct MappedField {
     Table table;
     u16 offset = 0;
 
-    i32 operator()(HandleRecord& record, u32 path, i32 axis, T& value) const
+    i32 operator()(HandleRecord& record, u32 path, i32 index, T& value) const
     {
-        return read_found_row(record, table, offset, value,
-                              [&](i32& row) { return map_path_axis(record, path, axis, row); });
+        if (!kernel_symbol_address(record, table.symbol)) return TABLE_ABSENT;
+        i32 row;
+        if (i32 missing = map(record, path, index, row)) return missing;
+        return read_row(record, table, row, offset, value);
     }
 };
-
-// One value for each servo axis of the controller; a path's servo axes are its first.
 template <typename T>
-struct ServoField {
-    Table table;
-    u16 offset = 0;
+using AxisField = MappedField<T, map_path_axis>;
+template <typename T>
+using ServoField = MappedField<T, map_path_servo>;
+template <typename T>
+using SpindleField = MappedField<T, map_path_spindle>; // index -1: the path's selected spindle
 
-    i32 operator()(HandleRecord& record, u32 path, i32 servo, T& value) const
-    {
-        return read_found_row(record, table, offset, value,
-                              [&](i32& row) { return map_path_servo(record, path, servo, row); });
-    }
-};
-
-// One value for each axis, read by its index in either numbering.
+// The same for an axis in either numbering.
 template <typename T>
 struct NumberedAxisField {
     Table table;
@@ -138,21 +121,10 @@ struct NumberedAxisField {
 
     i32 operator()(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, T& value) const
     {
-        return read_found_row(record, table, offset, value,
-                              [&](i32& row) { return axis_map_lookup(record, path, axis, numbering, row); });
-    }
-};
-
-// One value for each spindle of the controller; index -1 is the path's selected spindle.
-template <typename T>
-struct SpindleField {
-    Table table;
-    u16 offset = 0;
-
-    i32 operator()(HandleRecord& record, u32 path, i32 spindle, T& value) const
-    {
-        return read_found_row(record, table, offset, value,
-                              [&](i32& row) { return map_path_spindle(record, path, spindle, row); });
+        if (!kernel_symbol_address(record, table.symbol)) return TABLE_ABSENT;
+        i32 row;
+        if (i32 missing = axis_map_lookup(record, path, axis, numbering, row)) return missing;
+        return read_row(record, table, row, offset, value);
     }
 };
 

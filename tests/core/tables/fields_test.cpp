@@ -234,6 +234,8 @@ TEST_F(Fields, BeyondThePathsAxesAndSpindles)
 
     controller.set<i32>(AXIS_MAP, 4 * (32 * PATH + 1), -1);
     EXPECT_EQ(read_axis_pair15(record, PATH, 1, pair), INDEX_OUT_OF_RANGE);
+    controller.set<i32>(AXIS_MAP, 4 * (32 * PATH + 1), MAX_AXES);
+    EXPECT_EQ(read_axis_pair15(record, PATH, 1, pair), INDEX_OUT_OF_RANGE);
     controller.set<i32>(SPINDLE_MAP, 4 * 8 * PATH, -1);
     EXPECT_EQ(read_spindle_actual_speed(record, PATH, 0, pair), INDEX_OUT_OF_RANGE);
     EXPECT_EQ(pair, (ValuePair{7, 7}));
