@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <stdexcept>
+#include <thread>
+#include <vector>
 
 #include "platform/platform.h"
 
@@ -51,6 +54,18 @@ TEST(Guard, EndsTheInnermostCallThatIsAborted)
         },
         &done);
     EXPECT_TRUE(aborted_after_inner);
+}
+
+TEST(Guard, BelongsToItsThread)
+{
+    std::vector<std::thread> threads;
+    std::atomic<int> aborted = 0;
+    const auto abort_calls = [&] {
+        for (int i = 0; i < 1000; ++i) aborted += !guarded(abort_call, nullptr);
+    };
+    for (int i = 0; i < 4; ++i) threads.emplace_back(abort_calls);
+    for (std::thread& thread : threads) thread.join();
+    EXPECT_EQ(aborted, 4000);
 }
 
 TEST(Guard, LetsOtherExceptionsPass)

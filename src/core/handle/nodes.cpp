@@ -148,8 +148,7 @@ i32 node_open_count(u16 node) { return nodes[node].open_count; }
 void release_node_locks(HandleRecord& record, Drain drain)
 {
     pmc_giveout_node_mutex(&record);
-    release_stream_sessions(record, drain);
-    release_channels(record);
+    release_channels(record, drain);
 }
 
 i16 open_connection(HandleRecord& record)

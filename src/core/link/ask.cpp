@@ -17,10 +17,9 @@ Reply ask(HandleRecord& record, const Question& question, std::span<const std::b
     request.arg3 = question.arg3.bits;
     request.data_type = question.type;
     request.flags = question.flags;
-    if (!sent.empty()) {
-        if (sent.size() > QUEUE_DATA_BYTES) return {RC_LENGTH};
-        request.data_length = static_cast<i16>(sent.size() / data_item_size(question.type));
-    }
+    if (sent.size() > QUEUE_DATA_BYTES) return {RC_LENGTH};
+    if (const u32 item = data_item_size(question.type))
+        request.data_length = static_cast<i16>(sent.size() / item);
 
     // A refused request may carry data too: the caller sees none of them.
     std::array<std::byte, QUEUE_DATA_BYTES> received;

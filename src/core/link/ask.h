@@ -56,7 +56,10 @@ constexpr u16 data_type_of()
 }
 
 // Asks without an answer, for several items, or for one record.
-inline Reply ask(HandleRecord& record, const Question& question) { return ask(record, question, {}, {}); }
+inline Reply ask(HandleRecord& record, const Question& question)
+{
+    return ask(record, question, {}, {});
+}
 
 template <PlainData T, std::size_t N>
 Reply ask(HandleRecord& record, const Question& question, std::span<T, N> answer)

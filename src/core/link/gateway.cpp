@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstdio>
 #include <memory>
 
@@ -19,119 +20,113 @@ namespace
 {
 
 constexpr u32 LOOK_AT_SIMULATOR = 1000; // milliseconds between two looks while waiting
-constexpr u32 POLLS_WITHOUT_SECONDS = 10000;
-constexpr u32 DRAIN_LIMIT = 2000;
-
-// Writes that became reads of the same data, on nodes with request_remap.
-struct Remap {
-    u16 command, becomes;
-};
-constexpr Remap REMAPPED[] = {
-    {0x2003, 0x1136}, {0x2008, 0x10B6}, {0x2017, 0x1137}, {0x208D, 0x10B7},
-    {0x2128, 0x113B}, {0x2144, 0x1138}, {0x2145, 0x1139}, {0x2146, 0x113A},
-};
-
-// Writes and actions without flag 0x04.
-constexpr u16 WITHOUT_FLAG04[] = {
-    0x2021, 0x2022, 0x2023, 0x2024, 0x202D, 0x202E, 0x2030, 0x2074, 0x2075, 0x2076,
-    0x2078, 0x2079, 0x208A, 0x208B, 0x208F, 0x20B0, 0x2112, 0x2115, 0x2149, 0x2238,
-};
-
-constexpr u8 FLAG04 = 0x04;
-constexpr u8 FLAG10 = 0x10;
-constexpr u16 NEVER_TIMES_OUT = 0x2094;
-
-// Searches that tell a queue taken by a session from other reasons to be busy.
-constexpr u16 SEARCHES[] = {0x200B, 0x200C, 0x200D};
-constexpr u16 DETAIL_SESSION_RUNS = 6;
-
-bool writes_or_acts(u16 command) { return command_class(command) == 2 || command_class(command) == 3; }
 
 // ---- Channels ----------------------------------------------------------------------------------------
 
+// The thread that holds the mutex writes the rest. When it has ended, another one may take the owner away.
 struct ChannelLock {
     platform::NamedMutex mutex;
-    HandleRecord* owner = nullptr; // written by the thread that holds the mutex
-    u32 depth = 0;
+    std::atomic<HandleRecord*> owner = nullptr; // the handle of this process that took it first
+    std::atomic<u32> thread = 0;
+    u32 depth = 0; // how often the thread took it
 };
 using NodeChannels = std::array<std::array<ChannelLock, CHANNEL_KINDS>, CHANNEL_LANES>;
 
 constinit Permanent<std::array<std::unique_ptr<NodeChannels>, MAX_NODES>> channels;
 
-std::unique_ptr<NodeChannels>& node_channels(u16 node) { return (*channels)[node]; }
+std::unique_ptr<NodeChannels>& node_channels(u16 node)
+{
+    return (*channels)[node];
+}
 
 ChannelLock& channel_lock(const HandleRecord& record, int lane, int kind)
 {
     return (*node_channels(record.node))[lane][kind];
 }
 
-std::string channel_name(u16 node, int lane, int kind)
+// What the channel's holder posted and never collected would block the queue. A request that outlives its
+// call is no such thing: it belongs to whoever collects it.
+void end_requests(HandleRecord& record, int lane, int kind, Drain drain)
 {
-    const bool all_sessions = platform::read_setting(platform::Settings::machine, "ZELT_MULTI_USER_ENABLE").value_or(0);
-    char name[64];
-    std::snprintf(name, sizeof name, "%sZavorKRAXLibMutex_%d_%d_%d", all_sessions ? "Global\\" : "", node, lane, kind);
-    return name;
-}
-
-// The thread or process that held the channel has ended: what it left posted would block the queue.
-void clear_abandoned_queue(HandleRecord& record, int lane, int kind)
-{
-    if (!record.node_work_area) return;
+    if (lane >= QUEUE_LANES || queue_marked_busy(record, lane, kind)) return;
+    record.node_work_area->sessions[lane][kind] = {};
     for (int path = 0; path < MAX_PATHS; ++path)
-        if (KernelQueueEntry* entry = queue_entry(record, path, lane, kind)) cancel_and_drain(record, *entry);
+        if (KernelQueueEntry* entry = queue_entry(record, path, lane, kind))
+            free_entry(record, *entry, drain);
 }
 
 } // namespace
 
 bool create_channel_locks(u16 node)
 {
+    const bool all_sessions =
+        platform::read_setting(platform::Settings::machine, "ZELT_MULTI_USER_ENABLE").value_or(0) != 0;
     auto created = std::make_unique<NodeChannels>();
     for (int lane = 0; lane < CHANNEL_LANES; ++lane)
         for (int kind = 0; kind < CHANNEL_KINDS; ++kind) {
+            char name[64];
+            std::snprintf(name, sizeof name, "%sZavorKRAXLibMutex_%d_%d_%d", all_sessions ? "Global\\" : "",
+                          node, lane, kind);
             platform::NamedMutex& mutex = (*created)[lane][kind].mutex;
-            mutex = platform::NamedMutex::create(channel_name(node, lane, kind));
+            mutex = platform::NamedMutex::create(name);
             if (!mutex) return false;
         }
     node_channels(node) = std::move(created);
     return true;
 }
 
-void close_channel_locks(u16 node) { node_channels(node).reset(); }
+void close_channel_locks(u16 node)
+{
+    node_channels(node).reset();
+}
 
 i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait)
 {
+    if (kind < 0 || kind >= CHANNEL_KINDS) return RC_SYSTEM;
     ChannelLock& channel = channel_lock(record, lane, kind);
-    for (;;) {
-        switch (channel.mutex.lock(wait ? LOOK_AT_SIMULATOR : 0)) {
-        case platform::Lock::abandoned:
-            channel.depth = 1;
-            channel.owner = &record;
-            clear_abandoned_queue(record, lane, kind);
-            return RC_OK;
-        case platform::Lock::obtained:
-            if (channel.depth++ == 0) channel.owner = &record;
-            return RC_OK;
-        case platform::Lock::failed: return RC_SYSTEM;
-        case platform::Lock::timed_out:
-            if (!wait) return RC_BUSY;
-            if (!simulator_lives(record.node)) return RC_SIMULATOR_GONE;
-        }
+    platform::Lock lock;
+    while ((lock = channel.mutex.lock(wait ? LOOK_AT_SIMULATOR : 0)) == platform::Lock::timed_out) {
+        if (!wait) return RC_BUSY;
+        if (!simulator_lives(record.node)) return RC_SIMULATOR_GONE;
     }
+    if (lock == platform::Lock::failed) return RC_SYSTEM;
+
+    const bool abandoned = lock == platform::Lock::abandoned;
+    if (abandoned || channel.thread != platform::thread_id()) {
+        channel.depth = 0;
+        channel.thread = platform::thread_id();
+        channel.owner = &record;
+    }
+    ++channel.depth;
+    if (abandoned) end_requests(record, lane, kind, Drain::yes);
+    return RC_OK;
 }
 
 void unlock_channel(HandleRecord& record, int lane, int kind)
 {
     ChannelLock& channel = channel_lock(record, lane, kind);
-    if (--channel.depth == 0) channel.owner = nullptr;
+    if (channel.thread != platform::thread_id()) return;
+    if (--channel.depth == 0) {
+        channel.owner = nullptr;
+        channel.thread = 0;
+    }
     channel.mutex.release();
 }
 
-void release_channels(HandleRecord& record)
+void release_channels(HandleRecord& record, Drain drain)
 {
     if (!node_channels(record.node)) return;
     for (int lane = 0; lane < CHANNEL_LANES; ++lane)
-        for (int kind = 0; kind < CHANNEL_KINDS; ++kind)
-            while (channel_lock(record, lane, kind).owner == &record) unlock_channel(record, lane, kind);
+        for (int kind = 0; kind < CHANNEL_KINDS; ++kind) {
+            ChannelLock& channel = channel_lock(record, lane, kind);
+            if (channel.owner != &record) continue;
+            end_requests(record, lane, kind, drain);
+            while (channel.owner == &record && channel.thread == platform::thread_id())
+                unlock_channel(record, lane, kind);
+            // Its thread has ended: whoever takes the channel next finds it abandoned.
+            HandleRecord* left = &record;
+            channel.owner.compare_exchange_strong(left, nullptr);
+        }
 }
 
 bool channels_held_by_others(const HandleRecord& record)
@@ -143,47 +138,56 @@ bool channels_held_by_others(const HandleRecord& record)
     return false;
 }
 
+int channel_of_code(u32 code)
+{
+    switch (code) {
+    case 0x0007:
+    case 0x8000:
+        return 5;
+    case 0x0106:
+    case 0x8001:
+        return 6;
+    case 0x8003:
+        return 4;
+    default:
+        return 7;
+    }
+}
+
 // ---- Waiting -----------------------------------------------------------------------------------------
 
 Patience::Patience(const HandleRecord& record, bool timing)
     : record_(record), limited_(timing && record.options[LIBOPT_REQUEST_TIMING]),
       by_ticks_(record.options[LIBOPT_REQUEST_TIMEOUT] > 0),
-      limit_(by_ticks_ ? 1000 * record.options[LIBOPT_REQUEST_TIMEOUT] : POLLS_WITHOUT_SECONDS),
-      started_(platform::ticks()), looked_(started_)
+      limit_(by_ticks_ ? 1000 * record.options[LIBOPT_REQUEST_TIMEOUT] : 10000), started_(platform::ticks()),
+      looked_(started_)
 {
 }
 
 Patience Patience::to_drain(const HandleRecord& record)
 {
-    Patience patience(record, true);
+    Patience patience(record);
     patience.limited_ = true;
-    patience.limit_ = DRAIN_LIMIT;
+    patience.limit_ = 2000;
     return patience;
 }
 
-std::optional<Wait> Patience::sleep()
+i16 Patience::sleep()
 {
     platform::sleep(1);
     const u32 now = platform::ticks();
     if (now - looked_ >= LOOK_AT_SIMULATOR) {
         looked_ = now;
-        if (!simulator_lives(record_.node)) return Wait::simulator_gone;
+        if (!simulator_lives(record_.node)) return RC_SIMULATOR_GONE;
     }
-    if (limited_ && (by_ticks_ ? now - started_ >= limit_ : --limit_ == 0)) return Wait::timed_out;
-    return {};
+    const bool over = limited_ && (by_ticks_ ? now - started_ >= limit_ : --limit_ == 0);
+    return !over ? RC_OK : by_ticks_ ? RC_TIMEOUT : RC_BUSY;
 }
 
-void cancel_and_drain(const HandleRecord& record, KernelQueueEntry& entry)
+void free_entry(const HandleRecord& record, KernelQueueEntry& entry, Drain drain)
 {
-    if (!cancel_request(entry)) return;
-    KernelRequest request{};
-    RequestData nothing;
-    wait_for_answer(Patience::to_drain(record), [&] { return poll_request(entry, request, nothing); });
-}
-
-i16 time_out_result(const HandleRecord& record)
-{
-    return record.options[LIBOPT_REQUEST_TIMEOUT] > 0 ? RC_TIMEOUT : RC_BUSY;
+    if (!cancel_request(entry) || drain == Drain::no || !simulator_lives(record.node)) return;
+    wait_for_answer(Patience::to_drain(record), [&] { return !works_on_request(entry); });
 }
 
 // ---- Requests ----------------------------------------------------------------------------------------
@@ -194,73 +198,93 @@ int request_lane(const HandleRecord& record, const KernelRequest& request)
     return std::min(command_class(request.command), record.lane_count - 1);
 }
 
-void set_class_flag(const HandleRecord& record, KernelRequest& request)
+bool waits_for_channel(const HandleRecord& record, const KernelRequest& request)
 {
-    if (!writes_or_acts(request.command)) return;
-    const bool left_out =
-        record.options[LIBOPT_REQUEST_NOFLAG10] && record.node_work_area->config.request_flag10_cond;
-    if (!left_out) request.flags |= FLAG10;
+    return record.lock_wait || !writes_or_acts(request.command) || !(request.flags & TRIES_CHANNEL);
 }
 
-Taken queue_taken(HandleRecord& record, int lane, int kind)
+void clear_answer(const HandleRecord& record, KernelRequest& request)
 {
-    if (queue_marked_busy(record.node, lane, kind)) {
-        record.lane_busy_state = SESSION_SHARED;
-        return Taken::marked;
-    }
-    const Session& session = record.node_work_area->sessions[lane][kind];
-    if (!session.owner) return Taken::no;
-    record.lane_busy_state = session.state;
-    return Taken::by_session;
+    request.status = request.detail = request.third = 0;
+    request.path_index = record.path_index;
 }
+
+Posting::Posting(HandleRecord& record, KernelRequest& request, std::span<const std::byte> sent, bool wait)
+    : lane(request_lane(record, request)), channel(record, lane, request.kind, wait), result(channel.result())
+{
+    record.lane_busy_state = 0;
+    if (result != RC_OK) return;
+
+    const bool shared = queue_marked_busy(record, lane, request.kind);
+    refused_by_stream = !shared && record.node_work_area->sessions[lane][request.kind].owner;
+    if (shared || refused_by_stream) {
+        record.lane_busy_state = shared ? SESSION_SHARED : SESSION_STREAM;
+        result = RC_BUSY;
+        return;
+    }
+
+    const bool without_flag =
+        record.options[LIBOPT_REQUEST_NOFLAG10] && record.node_work_area->config.request_flag10_cond;
+    if (writes_or_acts(request.command) && !without_flag) request.flags |= CLASS_FLAG;
+    clear_answer(record, request);
+    entry = queue_entry(record, record.path_index, lane, request.kind);
+    result = RC_SYSTEM;
+    if (entry) result = post_request(record, *entry, request, sent);
+}
+
+namespace
+{
+
+// Writes that became reads of the same data, on nodes with request_remap.
+struct Remap {
+    u16 command, becomes;
+};
+constexpr Remap REMAPPED[] = {
+    {0x2003, 0x1136}, {0x2008, 0x10B6}, {0x2017, 0x1137}, {0x208D, 0x10B7},
+    {0x2128, 0x113B}, {0x2144, 0x1138}, {0x2145, 0x1139}, {0x2146, 0x113A},
+};
+
+// Writes and actions that wait for their channel whatever the handle wants.
+constexpr u16 ALWAYS_WAIT[] = {
+    0x2021, 0x2022, 0x2023, 0x2024, 0x202D, 0x202E, 0x2030, 0x2074, 0x2075, 0x2076,
+    0x2078, 0x2079, 0x208A, 0x208B, 0x208F, 0x20B0, 0x2112, 0x2115, 0x2149, 0x2238,
+};
+
+constexpr u16 NEVER_TIMES_OUT = 0x2094;
+
+// Searches tell a queue that a stream has from other reasons to be busy.
+constexpr u16 SEARCHES[] = {0x200B, 0x200C, 0x200D};
+constexpr u16 DETAIL_STREAM_RUNS = 6;
+
+bool contains(std::span<const u16> commands, u16 command)
+{
+    return std::ranges::find(commands, command) != commands.end();
+}
+
+} // namespace
 
 i16 kernel_request_sync(HandleRecord& record, KernelRequest& request, RequestData& data)
 {
-    if (!request_fits(request, data.sent)) return RC_LENGTH;
-
-    if (record.node_work_area->config.request_remap)
-        for (const Remap& remap : REMAPPED)
-            if (remap.command == request.command) {
-                request.command = remap.becomes;
-                request.kind = 0;
-                break;
-            }
-
-    bool wait = true;
-    if (writes_or_acts(request.command)) {
-        set_class_flag(record, request);
-        if (std::ranges::find(WITHOUT_FLAG04, request.command) == std::end(WITHOUT_FLAG04)) request.flags |= FLAG04;
-        wait = record.lock_wait || !(request.flags & FLAG04);
+    const Remap* remap = std::ranges::find(REMAPPED, request.command, &Remap::command);
+    if (remap != std::end(REMAPPED) && record.node_work_area->config.request_remap) {
+        request.command = remap->becomes;
+        request.kind = 0;
     }
+    if (writes_or_acts(request.command) && !contains(ALWAYS_WAIT, request.command))
+        request.flags |= TRIES_CHANNEL;
 
-    const int lane = request_lane(record, request);
-    KernelQueueEntry* entry = queue_entry(record, record.path_index, lane, request.kind);
-    if (!entry) return RC_SYSTEM;
+    const Posting posting(record, request, data.sent, waits_for_channel(record, request));
+    if (posting.refused_by_stream)
+        record.detail_error = contains(SEARCHES, request.command) ? DETAIL_STREAM_RUNS : 0;
+    if (posting.result != RC_OK) return posting.result;
 
-    record.lane_busy_state = 0;
-    Channel channel(record, lane, request.kind, wait);
-    if (channel.result() != RC_OK) return channel.result();
-    if (const Taken taken = queue_taken(record, lane, request.kind); taken != Taken::no) {
-        const bool search = std::ranges::find(SEARCHES, request.command) != std::end(SEARCHES);
-        if (taken == Taken::by_session) record.detail_error = search ? DETAIL_SESSION_RUNS : 0;
-        return RC_BUSY;
+    const Patience patience(record, request.command != NEVER_TIMES_OUT);
+    if (i16 in_vain =
+            wait_for_answer(patience, [&] { return poll_request(*posting.entry, request, data); })) {
+        free_entry(record, *posting.entry, Drain::yes);
+        return in_vain;
     }
-
-    request.status = request.detail = request.third = 0;
-    request.path_index = record.path_index;
-    if (!post_request(record, *entry, request, data.sent)) return RC_BUSY;
-
-    const Wait outcome = wait_for_answer(Patience(record, request.command != NEVER_TIMES_OUT),
-                                         [&] { return poll_request(*entry, request, data); });
-    switch (outcome) {
-    case Wait::answered: return request_status_to_result(record, request);
-    case Wait::simulator_gone:
-        cancel_request(*entry); // a successor may take over the memory as it is
-        return RC_SIMULATOR_GONE;
-    case Wait::timed_out: break;
-    }
-    cancel_and_drain(record, *entry);
-    return time_out_result(record);
+    return request_status_to_result(record, request);
 }
 
 } // namespace kalep

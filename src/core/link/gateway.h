@@ -2,8 +2,6 @@
 // take it through ask.h.
 #pragma once
 
-#include <optional>
-
 #include "core/link/queues.h"
 
 namespace kalep
@@ -21,22 +19,27 @@ i16 kernel_request_sync(HandleRecord& record, KernelRequest& request, RequestDat
 int request_lane(const HandleRecord& record, const KernelRequest& request);
 
 // ---- Channels ----------------------------------------------------------------------------------------
-// A channel is one lane and kind of a node. Its named mutex orders all handles of all processes; it belongs to
-// the thread that took it.
+// A channel is one lane and kind of a node. Its named mutex orders all handles of all processes; it belongs
+// to the thread that took it, which may take it again.
 
-inline constexpr int CHANNEL_LANES = 8;
+inline constexpr int CHANNEL_LANES = 8; // the last three have no queues
 inline constexpr int CHANNEL_KINDS = 5;
 
 bool create_channel_locks(u16 node);
 void close_channel_locks(u16 node);
 
-// RC_OK; RC_BUSY when it is taken and the call does not wait; RC_SIMULATOR_GONE when the simulator ended while
-// waiting.
+// RC_OK; RC_BUSY when it is taken and the call does not wait; RC_SIMULATOR_GONE when the simulator ended
+// while waiting; RC_SYSTEM.
 i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait);
-void unlock_channel(HandleRecord& record, int lane, int kind);
+void unlock_channel(HandleRecord& record, int lane, int kind); // nothing in a thread that doesn't hold it
 
-void release_channels(HandleRecord& record);                // every channel that the record still holds
-bool channels_held_by_others(const HandleRecord& record);   // by handles of this process
+void release_channels(HandleRecord& record,
+                      Drain drain); // all that the record holds, and what it posted there
+bool channels_held_by_others(const HandleRecord& record); // by handles of this process
+
+// Shared memory that several functions use is guarded by the channel of a lock code. Its kind is bit 15 of
+// the code.
+int channel_of_code(u32 code);
 
 // A channel held for the length of a block.
 class Channel
@@ -46,12 +49,15 @@ public:
         : record_(record), lane_(lane), kind_(kind), result_(lock_channel(record, lane, kind, wait))
     {
     }
+    Channel(HandleRecord& record, u16 code, bool wait)
+        : Channel(record, channel_of_code(code), code >> 15, wait)
+    {
+    }
     ~Channel()
     {
         if (result_ == RC_OK && !kept_) unlock_channel(record_, lane_, kind_);
     }
     Channel(const Channel&) = delete;
-    Channel& operator=(const Channel&) = delete;
 
     i16 result() const { return result_; }
     void keep() { kept_ = true; } // until somebody calls unlock_channel
@@ -63,27 +69,40 @@ private:
     bool kept_ = false;
 };
 
-// Whether a request that outlives its call has the queue; the reason is also left in the record's
-// lane_busy_state. The caller holds the channel.
-enum class Taken { no, marked, by_session };
-Taken queue_taken(HandleRecord& record, int lane, int kind);
+// ---- Posting -----------------------------------------------------------------------------------------
+// What all requests have in common until the kernel has them.
 
-// Flag 0x10 of writes and actions.
-void set_class_flag(const HandleRecord& record, KernelRequest& request);
+constexpr bool writes_or_acts(u16 command)
+{
+    return command_class(command) == 2 || command_class(command) == 3;
+}
+
+bool waits_for_channel(const HandleRecord& record, const KernelRequest& request);
+void clear_answer(const HandleRecord& record, KernelRequest& request);
+
+// A posted request with its channel, which is held as long as this lives.
+struct Posting {
+    int lane;
+    Channel channel;
+    i16 result; // RC_OK: the kernel has the request
+    bool refused_by_stream = false;
+    KernelQueueEntry* entry = nullptr;
+
+    Posting(HandleRecord& record, KernelRequest& request, std::span<const std::byte> sent, bool wait);
+};
 
 // ---- Waiting -----------------------------------------------------------------------------------------
-
-enum class Wait { answered, timed_out, simulator_gone };
 
 // How long a call waits for the controller: without a limit, unless the handle's time-out is switched on.
 class Patience
 {
 public:
-    Patience(const HandleRecord& record, bool timing); // without timing the time-out does not count
-    static Patience to_drain(const HandleRecord& record); // 2 seconds for what a cancelled request leaves
+    explicit Patience(const HandleRecord& record, bool timing = true); // false: without a limit in any case
+    static Patience to_drain(const HandleRecord& record);              // 2 seconds
 
-    // After an unanswered poll: sleeps a millisecond. Nothing means: poll again.
-    std::optional<Wait> sleep();
+    // After an unanswered poll: sleeps a millisecond. RC_OK: poll again; else what the call answers that
+    // waited in vain.
+    i16 sleep();
 
 private:
     const HandleRecord& record_;
@@ -95,17 +114,14 @@ private:
 };
 
 template <typename Answered>
-Wait wait_for_answer(Patience patience, Answered answered)
+i16 wait_for_answer(Patience patience, Answered answered)
 {
     while (!answered())
-        if (auto outcome = patience.sleep()) return *outcome;
-    return Wait::answered;
+        if (i16 in_vain = patience.sleep()) return in_vain;
+    return RC_OK;
 }
 
-// Cancels what the entry works on and waits a while for the kernel to let go.
-void cancel_and_drain(const HandleRecord& record, KernelQueueEntry& entry);
-
-// What a call answers that waited in vain.
-i16 time_out_result(const HandleRecord& record);
+// Cancels what the entry works on, so that others can use it.
+void free_entry(const HandleRecord& record, KernelQueueEntry& entry, Drain drain);
 
 } // namespace kalep

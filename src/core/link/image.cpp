@@ -17,7 +17,7 @@ struct ImageHeader {
     u16 layout_version;
     u8 flags;
     u8 mode;
-    u32 spare_word;
+    i32 spare_word;
     CncAddress symbol_list;
     u32 symbol_count;
     CncAddress record_list;
@@ -35,22 +35,24 @@ struct ListedRecord {
     u16 symbol, unused;
     u32 address, length;
 };
-constexpr u32 swap_halves(u32 word) { return word << 16 | word >> 16; }
+constexpr u32 swap_halves(u32 word)
+{
+    return word << 16 | word >> 16;
+}
 
-constexpr u32 MAX_COPIED_DESCRIPTORS = 12000;
+constexpr i32 MAX_COPIED_DESCRIPTORS = 12000;
 constexpr u32 MAX_COPIED_SPINDLES = 24;
 
+// Tables that find no room, or lie outside the simulator's memory, are read there.
 void image_map_add(MemoryImage& image, CncAddress start, u32 bytes)
 {
-    const u32 rounded = (bytes + 3) & ~3u;
-    if (bytes == 0 || image.range_count == IMAGE_RANGES || rounded < bytes) return;
-    if (rounded > IMAGE_DATA_BYTES - image.used) return;
-    const std::span ranges(image.ranges, image.range_count);
-    const auto place = std::ranges::upper_bound(ranges, start, {}, &ImageRange::start);
-    std::move_backward(place, ranges.end(), ranges.end() + 1);
+    if (bytes == 0 || bytes > IMAGE_DATA_BYTES - image.used || image.range_count == IMAGE_RANGES) return;
+    if (!view_address(address_area(start), address_offset(start), bytes)) return;
+    ImageRange* const end = image.ranges + image.range_count++;
+    ImageRange* const place = std::ranges::upper_bound(image.ranges, end, start, {}, &ImageRange::start);
+    std::move_backward(place, end, end + 1);
     *place = {start, start + bytes - 1, image.used};
-    image.used += rounded;
-    ++image.range_count;
+    image.used += (bytes + 3) & ~3u; // the next table starts at a word, too
 }
 
 void add_table(HandleRecord& record, u32 symbol, u32 offset, u32 bytes)
@@ -66,7 +68,8 @@ void lay_out_fixed_tables(HandleRecord& record, u32 path_count, u32 max_spindles
     add_table(record, 153, 0, 8);
     add_table(record, 166, 0, 32);
     add_table(record, 45, 0, 80000);
-    add_table(record, 46, 0, 8 * std::min(record.node_work_area->image.spare_word, MAX_COPIED_DESCRIPTORS));
+    add_table(record, 46, 0,
+              8 * std::clamp(record.node_work_area->image.spare_word, 0, MAX_COPIED_DESCRIPTORS));
     add_table(record, 47, 0, 64);
     if (path_count < 1 || path_count > MAX_PATHS) return;
     if (max_spindles >= 1 && max_spindles <= MAX_COPIED_SPINDLES) {
@@ -117,13 +120,8 @@ void image_lay_out(HandleRecord& record, u32 path_count, u32 max_spindles)
 void image_copy(HandleRecord& record)
 {
     MemoryImage& image = record.node_work_area->image;
-    for (const ImageRange& range : std::span(image.ranges, image.range_count)) {
-        std::byte* copy = image.data + range.place;
-        const u32 bytes = range.end - range.start + 1;
-        const u32 in_words = bytes & ~3u;
-        kread_direct(range.start, reinterpret_cast<u32*>(copy), in_words / 4);
-        kread_direct(range.start + in_words, copy + in_words, bytes - in_words);
-    }
+    for (const ImageRange& range : std::span(image.ranges, image.range_count))
+        kread_direct(range.start, image.data + range.place, range.end - range.start + 1);
 }
 
 const std::byte* image_range_lookup(const MemoryImage& image, CncAddress address, std::uint64_t bytes)

@@ -1,5 +1,5 @@
-// Copies of kernel tables in the node's block, taken at the connect where the kernel asks for them. Reads that
-// fall wholly inside a copy never touch the simulator's memory; writes always do.
+// Copies of kernel tables in the node's block, taken at the connect where the kernel asks for them. Reads
+// that fall wholly inside a copy never touch the simulator's memory; writes always do.
 #pragma once
 
 #include "core/link/symbols.h"
@@ -18,12 +18,12 @@ struct ImageRange {
 
 struct MemoryImage {
     u8 mode;        // 0 no copies, 1 a fixed set of tables, 2 the tables that the kernel lists
-    u32 spare_word; // mode 1: how many parameter descriptors there are
+    i32 spare_word; // mode 1: how many parameter descriptors there are
     u32 used;       // bytes of `data`
     u32 range_count;
     ImageRange ranges[IMAGE_RANGES];      // sorted by start
     CncAddress addresses[CACHED_SYMBOLS]; // mode 2: of the tables that the kernel lists; 0: look it up
-    alignas(8) std::byte data[IMAGE_DATA_BYTES];
+    std::byte data[IMAGE_DATA_BYTES];
 };
 
 void read_image_header(HandleRecord& record);

@@ -14,6 +14,7 @@ namespace
 
 constexpr u16 OPTION_FLAG_BIT2 = 0x0004;
 constexpr u32 DEFAULT_RING_BYTES = 512;
+constexpr u8 ANSWER_BIT = 0x20; // of file sessions: the kernel's side of the handshake
 
 // The other side watches these fields: what was written before them is seen before them.
 template <typename T>
@@ -28,23 +29,24 @@ void publish(T& field, T value)
     std::atomic_ref(field).store(value, std::memory_order_release);
 }
 
-// Idle before posting, answered after it.
-bool settled(const KernelQueueEntry& entry)
+u32 data_bytes(const KernelRequest& request)
 {
-    return watched(entry.answer_toggle) == watched(entry.request_toggle);
+    return request.data_length > 0 ? data_item_size(request.data_type) * request.data_length : 0;
 }
 
-std::uint64_t data_bytes(u16 type, i16 length)
+// The request's arguments and data. False when the data are not all there or do not fit.
+bool write_arguments(KernelQueueEntry& entry, const KernelRequest& request, std::span<const std::byte> sent)
 {
-    return length > 0 ? std::uint64_t{data_item_size(type)} * static_cast<u16>(length) : 0;
+    const u32 bytes = data_bytes(request);
+    if (bytes > std::min<std::size_t>(sent.size(), QUEUE_DATA_BYTES)) return false;
+    std::copy_n(sent.data(), bytes, entry.data);
+    entry.arg1 = request.arg1;
+    entry.arg2 = request.arg2;
+    entry.arg3 = request.arg3;
+    return true;
 }
 
-void write_data(KernelQueueEntry& entry, const KernelRequest& request, std::span<const std::byte> sent)
-{
-    std::copy_n(sent.data(), data_bytes(request.data_type, request.data_length), entry.data);
-}
-
-// A stream's ring: in the entry itself or elsewhere in controller memory. No bytes when there is none, or when
+// A stream's ring: in the entry itself or elsewhere in controller memory. Empty when there is none, or when
 // its positions lie outside it.
 struct Ring {
     std::byte* bytes = nullptr;
@@ -53,39 +55,49 @@ struct Ring {
     u32 write = 0;
 };
 
+std::byte* ring_bytes(const KernelQueueEntry& entry, u32 size)
+{
+    if (const CncAddress address = watched(entry.ring_address))
+        return view_address(address_area(address), address_offset(address), size);
+    return size <= QUEUE_DATA_BYTES ? const_cast<std::byte*>(entry.data) : nullptr;
+}
+
 Ring ring_of(const KernelQueueEntry& entry)
 {
     const i32 stored = watched(entry.ring_size);
-    Ring ring;
-    ring.size = stored < 0 ? DEFAULT_RING_BYTES : static_cast<u32>(stored);
-    ring.read = watched(entry.ring_read);
-    ring.write = watched(entry.ring_write);
-    if (ring.read >= ring.size || ring.write >= ring.size) return {};
-
-    if (entry.ring_address)
-        ring.bytes = view_address(address_area(entry.ring_address), address_offset(entry.ring_address), ring.size);
-    else if (ring.size <= QUEUE_DATA_BYTES)
-        ring.bytes = const_cast<std::byte*>(entry.data);
-    return ring.bytes ? ring : Ring{};
+    const u32 size = stored < 0 ? DEFAULT_RING_BYTES : static_cast<u32>(stored);
+    const Ring ring{ring_bytes(entry, size), size, watched(entry.ring_read), watched(entry.ring_write)};
+    return ring.bytes && ring.read < size && ring.write < size ? ring : Ring{};
 }
 
-u32 filled(const Ring& ring) { return ring.size ? (ring.write + ring.size - ring.read) % ring.size : 0; }
+u32 filled(const Ring& ring)
+{
+    return ring.size ? (ring.write + ring.size - ring.read) % ring.size : 0;
+}
 
 } // namespace
 
 u32 data_item_size(u16 type)
 {
     switch (type) {
-    case DATA_WORDS: return 4;
-    case DATA_DOUBLES: return 8;
+    case DATA_WORDS:
+        return 4;
+    case DATA_DOUBLES:
+        return 8;
     case DATA_BYTES_3:
     case DATA_BYTES_4:
-    case DATA_BYTES: return 1;
-    case DATA_PAIRS: return 8;
-    case DATA_QUADS: return 16;
-    case DATA_RECORDS: return 84;
-    case DATA_MONITORS: return 24;
-    default: return 0;
+    case DATA_BYTES:
+        return 1;
+    case DATA_PAIRS:
+        return 8;
+    case DATA_QUADS:
+        return 16;
+    case DATA_RECORDS:
+        return 84;
+    case DATA_MONITORS:
+        return 24;
+    default:
+        return 0;
     }
 }
 
@@ -99,72 +111,50 @@ KernelQueueEntry* queue_entry(HandleRecord& record, int path, int lane, int kind
         view_address(address_area(address), address_offset(address), sizeof(KernelQueueEntry)));
 }
 
-bool request_fits(const KernelRequest& request, std::span<const std::byte> sent)
+i16 post_request(const HandleRecord& record, KernelQueueEntry& entry, const KernelRequest& request,
+                 std::span<const std::byte> sent)
 {
-    const std::uint64_t bytes = data_bytes(request.data_type, request.data_length);
-    return bytes <= sent.size() && bytes <= QUEUE_DATA_BYTES;
-}
-
-bool post_request(const HandleRecord& record, KernelQueueEntry& entry, const KernelRequest& request,
-                  std::span<const std::byte> sent)
-{
-    if (!settled(entry)) return false;
-
-    entry.status = entry.detail = entry.third = 0;
-    entry.reserved = entry.stream_word_a = entry.ring_address = 0;
-    entry.ring_size = -1;
-    entry.cancel = entry.answer_byte = 0;
+    if (works_on_request(entry)) return RC_BUSY;
+    if (!write_arguments(entry, request, sent)) return RC_LENGTH;
 
     entry.path_index = static_cast<u8>(request.path_index);
     entry.flags = request.flags;
     entry.command = request.command;
     entry.data_type = request.data_type;
     entry.data_length = request.data_length;
-    entry.arg1 = request.arg1;
-    entry.arg2 = request.arg2;
-    entry.arg3 = request.arg3;
-    entry.stream_state = 0;
-    write_data(entry, request, sent);
     if (record.options[LIBOPT_QUEUE_FLAG_BIT2]) entry.option_flags |= OPTION_FLAG_BIT2;
 
-    publish(entry.request_toggle, static_cast<u8>(entry.request_toggle == 0)); // from here on the kernel may answer
-    return true;
+    // What the kernel will fill in.
+    entry.status = entry.detail = entry.third = 0;
+    entry.reserved = entry.stream_word_a = entry.ring_address = 0;
+    entry.ring_size = -1;
+    entry.stream_state = 0;
+    entry.cancel = entry.answer_byte = 0;
+
+    publish(entry.request_toggle, static_cast<u8>(entry.request_toggle == 0)); // from here on it may answer
+    return RC_OK;
 }
 
 bool poll_request(const KernelQueueEntry& entry, KernelRequest& request, RequestData& data)
 {
-    if (!settled(entry)) return false;
+    if (works_on_request(entry)) return false;
     peek_answer(entry, request, data);
     return true;
 }
 
-void peek_answer(const KernelQueueEntry& entry, KernelRequest& request, RequestData& data)
-{
-    request.status = entry.status;
-    request.detail = entry.detail;
-    request.third = entry.third;
-    request.data_type = entry.data_type;
-    request.data_length = entry.data_length;
-    request.answer_byte = entry.answer_byte;
-    const std::uint64_t answered = data_bytes(request.data_type, request.data_length);
-    data.copied = static_cast<u32>(std::min<std::uint64_t>({answered, data.answer.size(), QUEUE_DATA_BYTES}));
-    std::copy_n(entry.data, data.copied, data.answer.data());
-}
-
 bool cancel_request(KernelQueueEntry& entry)
 {
-    if (settled(entry)) return false;
+    if (!works_on_request(entry)) return false;
     publish(entry.cancel, u8{1});
     return true;
 }
 
-void rewrite_arguments(KernelQueueEntry& entry, const KernelRequest& request, std::span<const std::byte> sent)
+bool works_on_request(const KernelQueueEntry& entry)
 {
-    entry.arg1 = request.arg1;
-    entry.arg2 = request.arg2;
-    entry.arg3 = request.arg3;
-    write_data(entry, request, sent);
+    return watched(entry.answer_toggle) != watched(entry.request_toggle);
 }
+
+// ---- Streams -----------------------------------------------------------------------------------------
 
 StreamState stream_state(const KernelQueueEntry& entry)
 {
@@ -172,7 +162,10 @@ StreamState stream_state(const KernelQueueEntry& entry)
     return state == 0 ? StreamState::not_yet : state > 0 ? StreamState::ready : StreamState::ended;
 }
 
-void stream_mark_end(KernelQueueEntry& entry) { publish(entry.stream_state, i16{-1}); }
+void stream_mark_end(KernelQueueEntry& entry)
+{
+    publish(entry.stream_state, i16{-1});
+}
 
 u32 stream_ring_read(KernelQueueEntry& entry, std::span<std::byte> buffer)
 {
@@ -200,6 +193,38 @@ u32 stream_ring_write(KernelQueueEntry& entry, std::span<const std::byte> source
     return count;
 }
 
-u32 stream_pending(const KernelQueueEntry& entry) { return filled(ring_of(entry)); }
+u32 stream_pending(const KernelQueueEntry& entry)
+{
+    return filled(ring_of(entry));
+}
+
+// ---- File sessions -----------------------------------------------------------------------------------
+
+bool answer_waits(const KernelQueueEntry& entry)
+{
+    const bool kernels_bit = watched(entry.answer_byte) & ANSWER_BIT;
+    const bool own_bit = entry.flags & SESSION_BIT;
+    return kernels_bit != own_bit;
+}
+
+void peek_answer(const KernelQueueEntry& entry, KernelRequest& request, RequestData& data)
+{
+    request.status = entry.status;
+    request.detail = entry.detail;
+    request.third = entry.third;
+    request.data_type = entry.data_type;
+    request.data_length = entry.data_length;
+    request.answer_byte = entry.answer_byte;
+    data.copied =
+        static_cast<u32>(std::min<std::size_t>({data_bytes(request), data.answer.size(), QUEUE_DATA_BYTES}));
+    std::copy_n(entry.data, data.copied, data.answer.data());
+}
+
+i16 continue_request(KernelQueueEntry& entry, const KernelRequest& request, std::span<const std::byte> sent)
+{
+    if (!write_arguments(entry, request, sent)) return RC_LENGTH;
+    publish(entry.flags, static_cast<u8>(entry.flags ^ SESSION_BIT));
+    return RC_OK;
+}
 
 } // namespace kalep

@@ -63,6 +63,13 @@ enum DataType : u16 {
 };
 u32 data_item_size(u16 type); // 0 for a type that carries nothing
 
+// Bits of a request's flags.
+enum RequestFlags : u8 {
+    TRIES_CHANNEL = 0x04, // a handle that doesn't wait for locks only tries the channel
+    CLASS_FLAG = 0x10,    // writes and actions, unless handle and node leave it out
+    SESSION_BIT = 0x40,   // of file sessions: the library's side of the handshake
+};
+
 // A request to the kernel, and its answer.
 struct KernelRequest {
     u32 arg1, arg2, arg3;
@@ -77,7 +84,10 @@ struct KernelRequest {
 };
 static_assert(sizeof(KernelRequest) == 32);
 
-constexpr int command_class(u16 command) { return command >> 12; }
+constexpr int command_class(u16 command)
+{
+    return command >> 12;
+}
 
 // What travels with a request: data to send, and the room that the answer may fill.
 struct RequestData {
@@ -89,23 +99,21 @@ struct RequestData {
 // The entry of a path, from 0; null when the node has none.
 KernelQueueEntry* queue_entry(HandleRecord& record, int path, int lane, int kind);
 
-// Whether the request's data are all there and fit an entry.
-bool request_fits(const KernelRequest& request, std::span<const std::byte> sent);
-
-// False when the entry still works on another request.
-bool post_request(const HandleRecord& record, KernelQueueEntry& entry, const KernelRequest& request,
-                  std::span<const std::byte> sent);
+// RC_OK; RC_LENGTH when more data are announced than were sent or find room, RC_BUSY while the entry works on
+// another request.
+i16 post_request(const HandleRecord& record, KernelQueueEntry& entry, const KernelRequest& request,
+                 std::span<const std::byte> sent);
 // False until the request has been answered; then the answer is in `request` and `data`.
 bool poll_request(const KernelQueueEntry& entry, KernelRequest& request, RequestData& data);
-// Asks the kernel to give up the request; false when nothing is posted.
+// Asks the kernel to give up the request; false when it works on none.
 bool cancel_request(KernelQueueEntry& entry);
+bool works_on_request(const KernelQueueEntry& entry);
 
-// ---- Long-running requests (sessions.h) --------------------------------------------------------------
+// Whether to wait until the kernel has let go of a cancelled request. Never while a thread or the process
+// ends.
+enum class Drain : bool { no, yes };
 
-// Copies the answer as it stands, answered or not.
-void peek_answer(const KernelQueueEntry& entry, KernelRequest& request, RequestData& data);
-// Hands new arguments and data to a request that runs.
-void rewrite_arguments(KernelQueueEntry& entry, const KernelRequest& request, std::span<const std::byte> sent);
+// ---- Streams (sessions.h) ----------------------------------------------------------------------------
 
 enum class StreamState { not_yet, ready, ended };
 StreamState stream_state(const KernelQueueEntry& entry);
@@ -115,5 +123,14 @@ void stream_mark_end(KernelQueueEntry& entry);
 u32 stream_ring_read(KernelQueueEntry& entry, std::span<std::byte> buffer);
 u32 stream_ring_write(KernelQueueEntry& entry, std::span<const std::byte> source);
 u32 stream_pending(const KernelQueueEntry& entry); // bytes not yet read
+
+// ---- File sessions (sessions.h) ----------------------------------------------------------------------
+// Kernel and library hand a running request back and forth.
+
+bool answer_waits(const KernelQueueEntry& entry); // the kernel has handed it over
+void peek_answer(const KernelQueueEntry& entry, KernelRequest& request, RequestData& data);
+
+// Gives the request new arguments and data and hands it back. RC_LENGTH as for a new one.
+i16 continue_request(KernelQueueEntry& entry, const KernelRequest& request, std::span<const std::byte> sent);
 
 } // namespace kalep

@@ -1,7 +1,5 @@
 #include "core/link/sessions.h"
 
-#include <array>
-
 #include "core/handle_record.h"
 #include "core/link/gateway.h"
 #include "core/link/results.h"
@@ -12,118 +10,85 @@
 namespace kalep
 {
 
+// ---- Busy marks --------------------------------------------------------------------------------------
+
 namespace
 {
 
-// Commands with rules of their own.
-constexpr u16 SAMPLING = 0x005C;
-constexpr u16 SAMPLING2 = 0x0073;
-constexpr u16 WAVEFORM = 0x006C;
-constexpr u16 FILE_PROGRESS = 0x308F; // every poll copies the answer so far
+constexpr u32 BUSY_MAP_BYTES = 161;
+constinit Permanent<platform::SharedMemory> busy_map;
 
-// Handshake of a file session: an answer is new while the two bits differ.
-constexpr u8 ANSWER_BIT5 = 0x20;
-constexpr u8 FLAGS_BIT6 = 0x40;
+// The mark that other processes see; null beyond their map. A lane takes 4 bytes: kind 4 of a lane shares its
+// byte with kind 0 of the next.
+std::byte* shared_mark(u16 node, int lane, int kind)
+{
+    const u32 place = 1 + (node * QUEUE_LANES + lane) * 4 + kind;
+    return place < BUSY_MAP_BYTES ? busy_map->data() + place : nullptr;
+}
 
-// Low byte of a sampling stream's word B.
-constexpr u32 ALL_SAMPLED = 0x10;
-constexpr u32 STILL_SAMPLING = 0x20;
+void mark_busy(u16 node, int lane, int kind, bool busy)
+{
+    if (std::byte* mark = shared_mark(node, lane, kind)) *mark = std::byte{busy};
+}
 
-constexpr u8 FLAG04 = 0x04;
-constexpr int ANSWERED_AT_ONCE_POLLS = 20;
-constexpr u32 ANSWERED_AT_ONCE_PAUSE = 50;
+} // namespace
 
-Session& session_of(HandleRecord& record, const KernelRequest& request)
+bool create_busy_map()
+{
+    *busy_map = platform::SharedMemory::create("ZavorKalep1ProcCommonVarMap", BUSY_MAP_BYTES);
+    return busy_map->size() >= BUSY_MAP_BYTES;
+}
+
+void close_busy_map()
+{
+    *busy_map = {};
+}
+
+bool queue_marked_busy(const HandleRecord& record, int lane, int kind)
+{
+    const Session& session = record.node_work_area->sessions[lane][kind];
+    if (session.owner && session.state == SESSION_SHARED) return true;
+    const std::byte* mark = shared_mark(record.node, lane, kind);
+    return mark && *mark != std::byte{};
+}
+
+// ---- Shared sessions ---------------------------------------------------------------------------------
+
+namespace
+{
+
+Session& session_of(const HandleRecord& record, const KernelRequest& request)
 {
     return record.node_work_area->sessions[request_lane(record, request)][request.kind];
 }
 
-bool has_queue(HandleRecord& record, const KernelRequest& request)
+void share_queue(HandleRecord& record, const KernelRequest& request)
 {
-    return queue_entry(record, record.path_index, request_lane(record, request), request.kind) != nullptr;
-}
-
-void clear_answer(const HandleRecord& record, KernelRequest& request)
-{
-    request.status = request.detail = request.third = 0;
-    request.path_index = record.path_index;
-}
-
-// What every start of a session does first, and what it needs afterwards.
-struct Start {
-    int lane;
-    Channel channel;
-    KernelQueueEntry* entry;
-
-    Start(HandleRecord& record, KernelRequest& request, bool wait)
-        : lane(request_lane(record, request)), channel(record, lane, request.kind, wait),
-          entry(queue_entry(record, record.path_index, lane, request.kind))
-    {
-    }
-};
-
-i16 post_session(HandleRecord& record, KernelRequest& request, const RequestData& data, Start& start)
-{
-    if (start.channel.result() != RC_OK) return start.channel.result();
-    if (queue_taken(record, start.lane, request.kind) != Taken::no) return RC_BUSY;
-    clear_answer(record, request);
-    return post_request(record, *start.entry, request, data.sent) ? RC_OK : RC_BUSY;
-}
-
-i16 check_start(HandleRecord& record, KernelRequest& request, const RequestData& data)
-{
-    record.lane_busy_state = 0;
-    set_class_flag(record, request);
-    if (!has_queue(record, request)) return RC_SYSTEM;
-    return request_fits(request, data.sent) ? RC_OK : RC_LENGTH;
-}
-
-// Any handle of the node may collect what is marked as shared.
-void share_queue(HandleRecord& record, const KernelRequest& request, int lane)
-{
-    mark_queue_busy(record.node, lane, request.kind, true);
-    record.node_work_area->sessions[lane][request.kind] = {&record, request.command, record.path_no, SESSION_SHARED};
+    session_of(record, request) = {&record, request.command, record.path_no, SESSION_SHARED};
+    mark_busy(record.node, request_lane(record, request), request.kind, true);
 }
 
 void free_queue(HandleRecord& record, int lane, int kind)
 {
     record.node_work_area->sessions[lane][kind] = {};
-    mark_queue_busy(record.node, lane, kind, false);
+    mark_busy(record.node, lane, kind, false);
 }
 
-// The shared session of a command, with its channel held.
-struct SharedSession {
-    int lane;
-    Channel channel;
-    KernelQueueEntry* entry = nullptr;
-    i16 result;
-
-    SharedSession(HandleRecord& record, KernelRequest& request)
-        : lane(request_lane(record, request)), channel(record, lane, request.kind, false)
-    {
-        const Session& session = record.node_work_area->sessions[lane][request.kind];
-        result = channel.result();
-        if (result != RC_OK) return;
-        entry = queue_entry(record, session.path_no - 1, lane, request.kind);
-        if (!entry || !session.owner || session.state != SESSION_SHARED || session.command != request.command)
-            result = RC_NOT_AVAILABLE;
-        clear_answer(record, request);
-    }
-};
-
-bool shared_session_exists(HandleRecord& record, const KernelRequest& request)
+// Works on the entry of the request's shared session, with its channel held.
+template <typename Work>
+i16 with_shared_session(HandleRecord& record, KernelRequest& request, Work work)
 {
-    return has_queue(record, request) &&
-           queue_marked_busy(record.node, request_lane(record, request), request.kind);
-}
-
-bool samples(u16 command) { return command == SAMPLING || command == SAMPLING2; }
-
-// The answer of a stream whose request has ended; success means that nothing more comes.
-i16 ended_result(HandleRecord& record, const KernelRequest& request)
-{
-    const i16 result = request_status_to_result(record, request);
-    return result == RC_OK ? SESSION_ENDED : result;
+    const Session& session = session_of(record, request);
+    const auto exists = [&] {
+        return session.owner && session.state == SESSION_SHARED && session.command == request.command;
+    };
+    if (!exists()) return RC_NOT_AVAILABLE;
+    const int lane = request_lane(record, request);
+    const Channel channel(record, lane, request.kind, false);
+    if (channel.result() != RC_OK) return channel.result();
+    if (!exists()) return RC_NOT_AVAILABLE; // another handle was faster
+    clear_answer(record, request);
+    return work(*queue_entry(record, session.path_no - 1, lane, request.kind));
 }
 
 } // namespace
@@ -132,84 +97,105 @@ i16 ended_result(HandleRecord& record, const KernelRequest& request)
 
 i16 kernel_request_async_start(HandleRecord& record, KernelRequest& request, RequestData& data)
 {
-    if (i16 refused = check_start(record, request, data)) return refused;
-
-    // These two are mostly answered within moments.
-    const bool may_answer_at_once = request.command == 0x20AE || request.command == 0x223A;
-    if (may_answer_at_once) request.flags |= FLAG04;
-
-    Start start(record, request, may_answer_at_once);
-    if (i16 refused = post_session(record, request, data, start)) return refused;
-    for (int poll = 0; may_answer_at_once && poll < ANSWERED_AT_ONCE_POLLS; ++poll) {
-        platform::sleep(ANSWERED_AT_ONCE_PAUSE);
-        if (poll_request(*start.entry, request, data)) return request_status_to_result(record, request);
+    // These two are mostly answered within a second.
+    const bool waits = request.command == 0x20AE || request.command == 0x223A;
+    if (waits) request.flags |= TRIES_CHANNEL;
+    const Posting posting(record, request, data.sent, waits);
+    if (posting.result != RC_OK) return posting.result;
+    for (int poll = 0; waits && poll < 20; ++poll) {
+        platform::sleep(50);
+        if (poll_request(*posting.entry, request, data)) return request_status_to_result(record, request);
     }
-    share_queue(record, request, start.lane);
+    share_queue(record, request);
     return RC_OK;
 }
 
 i16 kernel_request_async_end(HandleRecord& record, KernelRequest& request, RequestData& data, i16& result)
 {
-    if (!shared_session_exists(record, request)) return RC_NOT_AVAILABLE;
-    SharedSession session(record, request);
-    if (session.result != RC_OK) return session.result;
-    if (!poll_request(*session.entry, request, data)) return RC_BUSY;
-    free_queue(record, session.lane, request.kind);
-    result = request_status_to_result(record, request);
-    return RC_OK;
+    return with_shared_session(record, request, [&](KernelQueueEntry& entry) -> i16 {
+        if (!poll_request(entry, request, data)) return RC_BUSY;
+        free_queue(record, request_lane(record, request), request.kind);
+        result = request_status_to_result(record, request);
+        return RC_OK;
+    });
 }
 
 // ---- Streams -----------------------------------------------------------------------------------------
 
+namespace
+{
+
+// Streams of samples. The low byte of their word B tells how far they are.
+constexpr u16 SAMPLING = 0x005C;
+constexpr u16 SAMPLING2 = 0x0073;
+constexpr u16 WAVEFORM = 0x006C;
+constexpr u32 ALL_SAMPLED = 0x10;
+constexpr u32 STILL_SAMPLING = 0x20;
+
+KernelQueueEntry& stream_entry(HandleRecord& record, const KernelRequest& request)
+{
+    return *queue_entry(record, record.path_index, request_lane(record, request), request.kind);
+}
+
+// Whether the stream's request has been answered.
+bool poll_stream(HandleRecord& record, KernelRequest& request, const KernelQueueEntry& entry)
+{
+    clear_answer(record, request);
+    RequestData no_data;
+    return poll_request(entry, request, no_data);
+}
+
+// Success means that nothing more comes.
+i16 ended_result(HandleRecord& record, const KernelRequest& request)
+{
+    const i16 result = request_status_to_result(record, request);
+    return result == RC_OK ? SESSION_ENDED : result;
+}
+
+bool is_size(u32 size)
+{
+    return static_cast<i32>(size) > 0;
+}
+
+} // namespace
+
 bool stream_session_owned(const HandleRecord& record, const KernelRequest& request)
 {
-    const int lane = request_lane(record, request);
-    if (lane < 0 || lane >= QUEUE_LANES || request.kind < 0 || request.kind >= QUEUE_KINDS) return false;
-    const Session& session = record.node_work_area->sessions[lane][request.kind];
-    return session.owner == &record && session.state == SESSION_STREAM && session.command == request.command &&
-           session.path_no == record.path_no;
+    const Session& session = session_of(record, request);
+    return session.owner == &record && session.state == SESSION_STREAM &&
+           session.command == request.command && session.path_no == record.path_no;
 }
 
 i16 stream_session_start(HandleRecord& record, KernelRequest& request, RequestData& data)
 {
-    if (i16 refused = check_start(record, request, data)) return refused;
-    const bool writes = command_class(request.command) == 2 || command_class(request.command) == 3;
-    if (writes) request.flags |= FLAG04;
+    if (writes_or_acts(request.command)) request.flags |= TRIES_CHANNEL;
+    Posting posting(record, request, data.sent, waits_for_channel(record, request));
+    if (posting.result != RC_OK) return posting.result;
 
-    Start start(record, request, record.lock_wait || !writes);
-    if (i16 refused = post_session(record, request, data, start)) return refused;
-
-    bool answered = false;
-    const Wait outcome = wait_for_answer(Patience(record, true), [&] {
-        answered = poll_request(*start.entry, request, data);
-        return answered || stream_state(*start.entry) != StreamState::not_yet;
-    });
-    if (outcome == Wait::simulator_gone) return RC_SIMULATOR_GONE;
-    if (outcome == Wait::timed_out) {
-        cancel_and_drain(record, *start.entry);
-        return time_out_result(record);
+    KernelQueueEntry& entry = *posting.entry;
+    const auto begun = [&] { return stream_state(entry) != StreamState::not_yet; };
+    if (i16 in_vain = wait_for_answer(Patience(record),
+                                      [&] { return poll_request(entry, request, data) || begun(); })) {
+        free_entry(record, entry, Drain::yes);
+        return in_vain;
     }
-    if (stream_state(*start.entry) == StreamState::not_yet) {
+    if (!begun()) {
         // Answered without a stream. Only the connect takes that for a success.
         if (request.status == 0 && record.node_ready) return RC_SYSTEM;
         return stream_status_to_result(record, request);
     }
-
     request.status = 0;
-    record.node_work_area->sessions[start.lane][request.kind] = {&record, request.command, record.path_no,
-                                                                 SESSION_STREAM};
-    start.channel.keep();
+    session_of(record, request) = {&record, request.command, record.path_no, SESSION_STREAM};
+    posting.channel.keep();
     return RC_OK;
 }
 
 i16 stream_write_segment(HandleRecord& record, KernelRequest& request, const std::byte* source, u32& size)
 {
     if (!stream_session_owned(record, request)) return RC_NOT_AVAILABLE;
-    if (size == 0) return RC_LENGTH;
-    KernelQueueEntry& entry = *queue_entry(record, record.path_index, request_lane(record, request), request.kind);
-    clear_answer(record, request);
-    RequestData no_data;
-    if (poll_request(entry, request, no_data)) {
+    if (!is_size(size)) return RC_LENGTH;
+    KernelQueueEntry& entry = stream_entry(record, request);
+    if (poll_stream(record, request, entry)) {
         size = 0;
         return ended_result(record, request);
     }
@@ -220,196 +206,104 @@ i16 stream_write_segment(HandleRecord& record, KernelRequest& request, const std
 i16 stream_read_segment(HandleRecord& record, KernelRequest& request, std::byte* buffer, u32& size, u16& end)
 {
     if (!stream_session_owned(record, request)) return RC_NOT_AVAILABLE;
-    if (size == 0) return RC_LENGTH;
-    KernelQueueEntry& entry = *queue_entry(record, record.path_index, request_lane(record, request), request.kind);
-    clear_answer(record, request);
-    end = STREAM_OPEN;
-
-    RequestData no_data;
-    const bool answered = poll_request(entry, request, no_data);
+    if (!is_size(size)) return RC_LENGTH;
+    KernelQueueEntry& entry = stream_entry(record, request);
+    // What the kernel wrote before it ended is in the ring by now.
+    const bool answered = poll_stream(record, request, entry);
     const bool over = stream_state(entry) != StreamState::ready;
     size = stream_ring_read(entry, {buffer, size});
+    end = STREAM_OPEN;
     if (size > 0) {
         if (over && stream_pending(entry) == 0) end = STREAM_ENDED;
         return RC_OK;
     }
 
-    i16 result = RC_NOT_READY;
-    if (answered || over) {
-        end = STREAM_ENDED;
-        result = answered ? ended_result(record, request) : SESSION_ENDED;
-    }
-    if (samples(request.command) || request.command == WAVEFORM) {
-        const u32 word = entry.stream_word_b;
-        if (word & ALL_SAMPLED) {
+    if (request.command == SAMPLING || request.command == SAMPLING2 || request.command == WAVEFORM) {
+        if (entry.stream_word_b & ALL_SAMPLED) {
             end = STREAM_FINISHED;
             return RC_OK;
         }
-        if (!(word & STILL_SAMPLING) && result == RC_NOT_READY) {
+        if (!(entry.stream_word_b & STILL_SAMPLING) && !answered && !over) {
             end = STREAM_DRAINED;
             return RC_OK;
         }
     }
-    return result;
+    if (!answered && !over) return RC_NOT_READY;
+    end = STREAM_ENDED;
+    return answered ? ended_result(record, request) : SESSION_ENDED;
 }
 
 i16 stream_session_end(HandleRecord& record, KernelRequest& request, Ending ending)
 {
     if (!stream_session_owned(record, request)) return RC_NOT_AVAILABLE;
-    const int lane = request_lane(record, request);
-    KernelQueueEntry& entry = *queue_entry(record, record.path_index, lane, request.kind);
-    clear_answer(record, request);
-
-    const bool data_left = stream_state(entry) == StreamState::ready || stream_pending(entry) > 0;
-    if (samples(request.command) && ending != Ending::cancel && data_left) return RC_NOT_READY;
+    KernelQueueEntry& entry = stream_entry(record, request);
+    if (ending != Ending::cancel && (request.command == SAMPLING || request.command == SAMPLING2))
+        if (stream_state(entry) == StreamState::ready || stream_pending(entry) > 0) return RC_NOT_READY;
 
     if (ending == Ending::cancel) cancel_request(entry);
     if (ending == Ending::terminate) stream_mark_end(entry);
-    RequestData no_data;
-    const Wait outcome =
-        wait_for_answer(Patience(record, true), [&] { return poll_request(entry, request, no_data); });
-
+    const i16 in_vain =
+        wait_for_answer(Patience(record), [&] { return poll_stream(record, request, entry); });
     session_of(record, request) = {};
-    unlock_channel(record, lane, request.kind);
-    switch (outcome) {
-    case Wait::simulator_gone: return RC_SIMULATOR_GONE;
-    case Wait::timed_out: return time_out_result(record);
-    case Wait::answered: break;
-    }
-    return request_status_to_result(record, request);
+    unlock_channel(record, request_lane(record, request), request.kind);
+    return in_vain ? in_vain : request_status_to_result(record, request);
 }
 
 // ---- File sessions -----------------------------------------------------------------------------------
 
 i16 file_session_start(HandleRecord& record, KernelRequest& request, RequestData& data)
 {
-    if (i16 refused = check_start(record, request, data)) return refused;
-    request.flags &= ~FLAGS_BIT6;
-    Start start(record, request, false);
-    if (i16 refused = post_session(record, request, data, start)) return refused;
-    share_queue(record, request, start.lane);
-    return RC_OK;
+    request.flags &= ~SESSION_BIT;
+    const Posting posting(record, request, data.sent, false);
+    if (posting.result == RC_OK) share_queue(record, request);
+    return posting.result;
 }
 
 i16 file_session_poll(HandleRecord& record, KernelRequest& request, RequestData& data)
 {
-    if (!shared_session_exists(record, request)) return RC_NOT_AVAILABLE;
-    SharedSession session(record, request);
-    if (session.result != RC_OK) return session.result;
-    const bool answer_bit = session.entry->answer_byte & ANSWER_BIT5;
-    const bool flags_bit = session.entry->flags & FLAGS_BIT6;
-    const bool new_answer = answer_bit != flags_bit;
-    if (new_answer || request.command == FILE_PROGRESS) peek_answer(*session.entry, request, data);
-    return new_answer ? RC_OK : RC_BUSY;
+    constexpr u16 WITH_PROGRESS = 0x308F; // tells how far it is at any time
+    return with_shared_session(record, request, [&](KernelQueueEntry& entry) -> i16 {
+        const bool new_answer = answer_waits(entry);
+        if (new_answer || request.command == WITH_PROGRESS) peek_answer(entry, request, data);
+        return new_answer ? RC_OK : RC_BUSY;
+    });
 }
 
 i16 file_session_restart(HandleRecord& record, KernelRequest& request, RequestData& data)
 {
-    if (!shared_session_exists(record, request)) return RC_NOT_AVAILABLE;
-    if (!request_fits(request, data.sent)) return RC_LENGTH;
-    SharedSession session(record, request);
-    if (session.result != RC_OK) return session.result;
-    rewrite_arguments(*session.entry, request, data.sent);
-    session.entry->flags ^= FLAGS_BIT6;
-    return RC_OK;
+    return with_shared_session(record, request, [&](KernelQueueEntry& entry) {
+        return continue_request(entry, request, data.sent);
+    });
 }
 
 i16 file_session_end(HandleRecord& record, KernelRequest& request, RequestData& data)
 {
-    if (!shared_session_exists(record, request)) return RC_NOT_AVAILABLE;
-    SharedSession session(record, request);
-    if (session.result != RC_OK) return session.result;
-    KernelRequest arguments = request;
-    arguments.data_type = DATA_NONE;
-    rewrite_arguments(*session.entry, arguments, {});
-    session.entry->flags ^= FLAGS_BIT6;
-
-    const Wait outcome =
-        wait_for_answer(Patience(record, true), [&] { return poll_request(*session.entry, request, data); });
-    if (outcome == Wait::simulator_gone) return RC_SIMULATOR_GONE;
-    if (outcome == Wait::timed_out) { // the session stays; its end may be called again
-        cancel_and_drain(record, *session.entry);
-        return time_out_result(record);
-    }
-    free_queue(record, session.lane, request.kind);
-    return RC_OK;
-}
-
-// ---- The end of a handle or a node -------------------------------------------------------------------
-
-namespace
-{
-
-void cancel_session(HandleRecord& record, int lane, int kind, Drain drain)
-{
-    const Session& session = record.node_work_area->sessions[lane][kind];
-    KernelQueueEntry* entry = queue_entry(record, session.path_no - 1, lane, kind);
-    if (!entry) return;
-    if (drain == Drain::yes && simulator_lives(record.node))
-        cancel_and_drain(record, *entry);
-    else
-        cancel_request(*entry);
-}
-
-} // namespace
-
-void release_stream_sessions(HandleRecord& record, Drain drain)
-{
-    if (!record.node_work_area) return;
-    for (int lane = 0; lane < QUEUE_LANES; ++lane)
-        for (int kind = 0; kind < QUEUE_KINDS; ++kind) {
-            Session& session = record.node_work_area->sessions[lane][kind];
-            if (session.owner != &record || session.state != SESSION_STREAM) continue;
-            cancel_session(record, lane, kind, drain);
-            session = {};
-            unlock_channel(record, lane, kind);
+    return with_shared_session(record, request, [&](KernelQueueEntry& entry) -> i16 {
+        request.data_length = 0;
+        continue_request(entry, request, {});
+        if (i16 in_vain =
+                wait_for_answer(Patience(record), [&] { return poll_request(entry, request, data); })) {
+            free_entry(record, entry, Drain::yes);
+            return in_vain;
         }
+        free_queue(record, request_lane(record, request), request.kind);
+        return RC_OK;
+    });
 }
+
+// ---- The end of a node -------------------------------------------------------------------------------
 
 void release_all_sessions(HandleRecord& record, Drain drain)
 {
     if (!record.node_work_area) return;
     for (int lane = 0; lane < QUEUE_LANES; ++lane)
         for (int kind = 0; kind < QUEUE_KINDS; ++kind) {
-            Session& session = record.node_work_area->sessions[lane][kind];
+            const Session& session = record.node_work_area->sessions[lane][kind];
             if (!session.owner) continue;
-            cancel_session(record, lane, kind, drain);
-            if (session.state == SESSION_SHARED) mark_queue_busy(record.node, lane, kind, false);
-            session = {};
+            if (KernelQueueEntry* entry = queue_entry(record, session.path_no - 1, lane, kind))
+                free_entry(record, *entry, drain);
+            free_queue(record, lane, kind);
         }
 }
-
-// ---- Busy marks --------------------------------------------------------------------------------------
-
-namespace
-{
-
-constexpr u32 BUSY_MAP_BYTES = 161;
-// A lane takes 4 bytes: kind 4 of a lane shares its byte with kind 0 of the next.
-constexpr int BYTES_PER_LANE = 4;
-constexpr u32 BUSY_BYTES = 1 + (MAX_NODES * QUEUE_LANES + 1) * BYTES_PER_LANE;
-
-constinit Permanent<platform::SharedMemory> busy_map;
-std::array<u8, BUSY_BYTES> own_busy_marks; // of queues beyond the shared map
-
-u8& busy_byte(u16 node, int lane, int kind)
-{
-    const u32 index = 1 + (node * QUEUE_LANES + lane) * BYTES_PER_LANE + kind;
-    return index < busy_map->size() ? reinterpret_cast<u8*>(busy_map->data())[index] : own_busy_marks[index];
-}
-
-} // namespace
-
-bool create_busy_map()
-{
-    *busy_map = platform::SharedMemory::create("ZavorKalep1ProcCommonVarMap", BUSY_MAP_BYTES);
-    return static_cast<bool>(*busy_map);
-}
-
-void close_busy_map() { *busy_map = {}; }
-
-bool queue_marked_busy(u16 node, int lane, int kind) { return busy_byte(node, lane, kind) != 0; }
-
-void mark_queue_busy(u16 node, int lane, int kind, bool busy) { busy_byte(node, lane, kind) = busy; }
 
 } // namespace kalep

@@ -1,5 +1,5 @@
-// Requests that outlive one call: asynchronous requests, streams and file sessions. Each holds its queue until
-// it is collected or ended; other requests for that queue are refused with RC_BUSY meanwhile.
+// Requests that outlive one call: asynchronous requests, streams and file sessions. Each holds its queue
+// until it is collected or ended; other requests for that queue are refused with RC_BUSY meanwhile.
 #pragma once
 
 #include "core/link/queues.h"
@@ -54,24 +54,22 @@ bool stream_session_owned(const HandleRecord& record, const KernelRequest& reque
 // A long job of the kernel that hands out answers while it runs. RC_NOT_AVAILABLE when there is none.
 
 i16 file_session_start(HandleRecord& record, KernelRequest& request, RequestData& data);
-i16 file_session_poll(HandleRecord& record, KernelRequest& request, RequestData& data); // RC_BUSY: no new answer
+i16 file_session_poll(HandleRecord& record, KernelRequest& request,
+                      RequestData& data); // RC_BUSY: no new answer
 i16 file_session_restart(HandleRecord& record, KernelRequest& request, RequestData& data);
+// A session that timed out stays: its end may be called again.
 i16 file_session_end(HandleRecord& record, KernelRequest& request, RequestData& data);
 
-// ---- The end of a handle or a node -------------------------------------------------------------------
+// ---- The end of a node -------------------------------------------------------------------------------
 
-// Whether to wait for the kernel to let go of what was cancelled. Never while a thread or the process ends.
-enum class Drain : bool { no, yes };
-
-void release_stream_sessions(HandleRecord& record, Drain drain); // the record's own
-void release_all_sessions(HandleRecord& record, Drain drain);    // what is left on the node
+void release_all_sessions(HandleRecord& record, Drain drain); // that nobody collected
 
 // ---- Busy marks --------------------------------------------------------------------------------------
-// Shared by all processes: an asynchronous request or a file session has the queue.
+// An asynchronous request or a file session has the queue. The other processes see the marks of the first
+// nodes; for the rest their map has no room.
 
 bool create_busy_map(); // at load
 void close_busy_map();
-bool queue_marked_busy(u16 node, int lane, int kind);
-void mark_queue_busy(u16 node, int lane, int kind, bool busy);
+bool queue_marked_busy(const HandleRecord& record, int lane, int kind);
 
 } // namespace kalep

@@ -1,5 +1,7 @@
 #include "core/link/symbols.h"
 
+#include <utility>
+
 #include "core/handle_record.h"
 #include "core/node_work_area.h"
 
@@ -21,11 +23,12 @@ i32 symdir_read_count(const NodeWorkArea& node)
 
 i32 directory_entry(SymbolDirectory& symbols, u32 symbol)
 {
-    if (symbols.disabled > 0 || static_cast<i32>(symbol) >= symbols.count) return 0;
+    if (symbols.disabled > 0 || std::cmp_greater_equal(symbol, symbols.count)) return 0;
     const CncAddress place = symbols.address + DIRECTORY_ENTRIES + 4 * symbol;
     if (symbol >= CACHED_SYMBOLS) return kread_direct<i32>(place);
-    if (symbols.cache[symbol] == 0) symbols.cache[symbol] = kread_direct<u32>(place);
-    return static_cast<i32>(symbols.cache[symbol]);
+    i32& cached = symbols.cache[symbol];
+    if (cached <= 0) cached = kread_direct<i32>(place); // the table may come later
+    return cached;
 }
 
 } // namespace
@@ -42,7 +45,7 @@ void load_symbol_directory(HandleRecord& record, CncAddress address)
 CncAddress kernel_symbol_address(HandleRecord& record, u32 symbol)
 {
     NodeWorkArea& node = *record.node_work_area;
-    if (static_cast<i32>(symbol) >= symdir_read_count(node)) return 0;
+    if (std::cmp_greater_equal(symbol, symdir_read_count(node))) return 0;
     if (symbol < CACHED_SYMBOLS && node.image.addresses[symbol]) return node.image.addresses[symbol];
     const i32 entry = directory_entry(node.symbols, symbol);
     return entry > 0 ? node.symbols.address + static_cast<u32>(entry) : 0;
@@ -50,9 +53,7 @@ CncAddress kernel_symbol_address(HandleRecord& record, u32 symbol)
 
 const std::byte* kernel_memory(HandleRecord& record, CncAddress address, std::uint64_t bytes)
 {
-    const MemoryImage& image = record.node_work_area->image;
-    if (image.range_count > 0)
-        if (const std::byte* copy = image_range_lookup(image, address, bytes)) return copy;
+    if (const std::byte* copy = image_range_lookup(record.node_work_area->image, address, bytes)) return copy;
     return view_address(address_area(address), address_offset(address), bytes);
 }
 

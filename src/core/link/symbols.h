@@ -23,9 +23,9 @@ inline constexpr u32 CACHED_SYMBOLS = 342;
 // Where the node's kernel keeps its directory of tables, and what was read of it.
 struct SymbolDirectory {
     CncAddress address;
-    i32 disabled; // the directory's first word; positive: no table can be looked up
-    i32 count;    // numbers that the directory covers; -1 until read
-    u32 cache[CACHED_SYMBOLS]; // directory entries as read; 0 = not yet
+    i32 disabled;              // the directory's first word; positive: no table can be looked up
+    i32 count;                 // numbers that the directory covers; -1 until read
+    i32 cache[CACHED_SYMBOLS]; // the directory's entries of tables that were found; else 0 or less
 };
 
 // Pages of kernel memory that lie elsewhere than their addresses say.
@@ -51,16 +51,11 @@ void load_symbol_directory(HandleRecord& record, CncAddress address);
 // lie in neither.
 const std::byte* kernel_memory(HandleRecord& record, CncAddress address, std::uint64_t bytes);
 
-// Copies item by item, zeros where there is no memory.
+// Zeros where there is no memory.
 template <typename T>
 void kread(HandleRecord& record, CncAddress address, T* items, u32 count)
 {
-    const std::byte* source = kernel_memory(record, address, sizeof(T) * std::uint64_t{count});
-    if (!source) {
-        std::memset(items, 0, sizeof(T) * count);
-        return;
-    }
-    for (u32 i = 0; i < count; ++i) std::memcpy(&items[i], source + i * sizeof(T), sizeof(T));
+    copy_items(kernel_memory(record, address, sizeof(T) * std::uint64_t{count}), items, count);
 }
 
 template <typename T>
@@ -89,6 +84,19 @@ template <typename T>
 void kwrite(CncAddress address, const T* items, u32 count)
 {
     if (address) view_write(address_area(address), address_offset(address), items, count);
+}
+
+// Some callers pack an address in another way: the area in bits 28 to 31, the offset in bits 0 to 27.
+template <typename T>
+void kread_packed(u32 address, T* items, u32 count)
+{
+    view_read(static_cast<u16>(address >> 28), address & 0x0FFFFFFF, items, count);
+}
+
+template <typename T>
+void kwrite_packed(u32 address, const T* items, u32 count)
+{
+    if (address) view_write(static_cast<u16>(address >> 28), address & 0x0FFFFFFF, items, count);
 }
 
 // Reads a count once and keeps it: a negative slot is stale.

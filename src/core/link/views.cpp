@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdio>
+#include <cstring>
 
 #include "core/permanent.h"
 #include "platform/platform.h"
@@ -18,12 +19,12 @@ struct NamedArea {
     const char* name;
 };
 constexpr NamedArea SHARED_AREA_FALLBACK[] = {
-    {0, "SIM_VERO_PARA_RAM"},   {1, "SIM_VERO_FTRQ_RAM1"}, {2, "SIM_VERO_FTRQ_RAM2"},
-    {3, "SIM_VERO_FTRQ_RAM3"},  {4, "SIM_VERO_FTRQ_RAM4"}, {12, "SIM_VERO_TLFE_RAM"},
-    {16, "SIM_VERO_TOFS_RAM"},  {20, "SIM_VERO_ABFB_RAM"}, {24, "SIM_VERO_BG_EXP"},
-    {28, "SIM_VERO_VQGD_EXP"},  {32, "ZELT_MMCMEM"},       {36, "SIM_VERO_ABUF_RAM"},
-    {40, "SIM_VERO_MBUF_RAM"},  {44, "SIM_VERO_LBUF_RAM"}, {52, "SIM_VERO_WATC_RAM"},
-    {56, "SIM_VERO_MCR_RAM"},   {60, "SIM_VERO_AUTS_RAM"},
+    {0, "SIM_VERO_PARA_RAM"},  {1, "SIM_VERO_FTRQ_RAM1"}, {2, "SIM_VERO_FTRQ_RAM2"},
+    {3, "SIM_VERO_FTRQ_RAM3"}, {4, "SIM_VERO_FTRQ_RAM4"}, {12, "SIM_VERO_TLFE_RAM"},
+    {16, "SIM_VERO_TOFS_RAM"}, {20, "SIM_VERO_ABFB_RAM"}, {24, "SIM_VERO_BG_EXP"},
+    {28, "SIM_VERO_VQGD_EXP"}, {32, "ZELT_MMCMEM"},       {36, "SIM_VERO_ABUF_RAM"},
+    {40, "SIM_VERO_MBUF_RAM"}, {44, "SIM_VERO_LBUF_RAM"}, {52, "SIM_VERO_WATC_RAM"},
+    {56, "SIM_VERO_MCR_RAM"},  {60, "SIM_VERO_AUTS_RAM"},
 };
 
 constexpr int AREAS = 64;
@@ -111,11 +112,20 @@ void detach_views()
     if (--attachment->count == 0) unmap_all_views();
 }
 
-u16 attached_node() { return attachment->node; }
+u16 attached_node()
+{
+    return attachment->node;
+}
 
-bool attached_simulator_ended() { return attachment->count > 0 && !attachment->simulator.lives(); }
+bool attached_simulator_ended()
+{
+    return attachment->count > 0 && !attachment->simulator.lives();
+}
 
-bool simulator_lives(u16 node) { return attachment->node == node && attachment->simulator.lives(); }
+bool simulator_lives(u16 node)
+{
+    return attachment->node == node && attachment->simulator.lives();
+}
 
 std::byte* view_address(u16 area, u32 offset, std::uint64_t bytes)
 {

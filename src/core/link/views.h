@@ -1,7 +1,7 @@
 // The simulator's shared memory, mapped once per process: up to 64 areas, reached by area and offset.
 #pragma once
 
-#include <cstring>
+#include <algorithm>
 #include <string>
 #include <string_view>
 
@@ -13,9 +13,18 @@ namespace kalep
 // An address of controller memory: the area in bits 26 to 31, the offset in bits 0 to 25.
 using CncAddress = u32;
 
-constexpr u16 address_area(CncAddress address) { return static_cast<u16>(address >> 26); }
-constexpr u32 address_offset(CncAddress address) { return address & 0x3FFFFFF; }
-constexpr CncAddress cnc_address(u32 area, u32 offset) { return (area << 26) + (offset & 0x3FFFFFF); }
+constexpr u16 address_area(CncAddress address)
+{
+    return static_cast<u16>(address >> 26);
+}
+constexpr u32 address_offset(CncAddress address)
+{
+    return address & 0x3FFFFFF;
+}
+constexpr CncAddress cnc_address(u32 area, u32 offset)
+{
+    return (area << 26) + (offset & 0x3FFFFFF);
+}
 
 inline constexpr u16 COMMON_AREA = 32; // the common memory of the simulated controller
 
@@ -40,27 +49,32 @@ std::string format_object_name(std::string_view base, u16 node);
 // Where bytes of an area stand in this process; null unless all of them lie within a mapped area.
 std::byte* view_address(u16 area, u32 offset, std::uint64_t bytes);
 
-// Copies item by item. Outside the mapped areas a read gives zeros, a write does nothing, and both answer
-// false.
+// Copies the items that stand at `source`; without one they become zeros, and the answer is false.
+template <typename T>
+bool copy_items(const std::byte* source, T* items, u32 count)
+{
+    std::byte* const target = reinterpret_cast<std::byte*>(items);
+    if (source)
+        std::copy_n(source, sizeof(T) * count, target);
+    else
+        std::fill_n(target, sizeof(T) * count, std::byte{});
+    return source != nullptr;
+}
+
+// False outside the mapped areas: the items are zeros then.
 template <typename T>
 bool view_read(u16 area, u32 offset, T* items, u32 count)
 {
-    const std::byte* source = view_address(area, offset, sizeof(T) * std::uint64_t{count});
-    if (!source) {
-        std::memset(items, 0, sizeof(T) * count);
-        return false;
-    }
-    for (u32 i = 0; i < count; ++i) std::memcpy(&items[i], source + i * sizeof(T), sizeof(T));
-    return true;
+    return copy_items(view_address(area, offset, sizeof(T) * std::uint64_t{count}), items, count);
 }
 
+// False outside the mapped areas: nothing is written then.
 template <typename T>
 bool view_write(u16 area, u32 offset, const T* items, u32 count)
 {
-    std::byte* target = view_address(area, offset, sizeof(T) * std::uint64_t{count});
-    if (!target) return false;
-    for (u32 i = 0; i < count; ++i) std::memcpy(target + i * sizeof(T), &items[i], sizeof(T));
-    return true;
+    std::byte* const target = view_address(area, offset, sizeof(T) * std::uint64_t{count});
+    if (target) std::copy_n(reinterpret_cast<const std::byte*>(items), sizeof(T) * count, target);
+    return target != nullptr;
 }
 
 template <typename T>

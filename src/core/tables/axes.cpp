@@ -41,15 +41,15 @@ i32 read_row_count(HandleRecord& record, i32& paths)
     return 0;
 }
 
-// The place of a value in a path's row; -2 when it is not there.
-i32 find_in_row(HandleRecord& record, CncAddress row, i32 length, i32 value, i32& index)
+// The place of an axis or spindle in a path's row; -2 when it is not there. Free places are negative.
+i32 find_in_row(HandleRecord& record, CncAddress row, i32 length, i32 number, i32& index)
 {
-    i32 values[MAX_AXES];
-    length = std::clamp(length, 0, MAX_AXES);
-    kread(record, row, values, length);
-    const i32* found = std::find(values, values + length, value);
-    if (found == values + length) return INDEX_OUT_OF_RANGE;
-    index = found - values;
+    i32 numbers[MAX_AXES];
+    i32* const end = numbers + std::clamp(length, 0, MAX_AXES);
+    kread(record, row, numbers, end - numbers);
+    const i32* const found = std::find(numbers, end, number);
+    if (number < 0 || found == end) return INDEX_OUT_OF_RANGE;
+    index = found - numbers;
     return 0;
 }
 
@@ -96,8 +96,10 @@ i32 axis_map_lookup(HandleRecord& record, u32 path, i32 index, AxisNumbering num
     if (index < 0 || index >= row) return INDEX_OUT_OF_RANGE;
     const CncAddress address = kernel_symbol_address(record, map_symbol(numbering));
     if (!address) return TABLE_ABSENT;
-    node_axis = kread<i32>(record, address + 4 * (path * row + index));
-    return check_range(node_axis, MAX_AXES);
+    const i32 axis = kread<i32>(record, address + 4 * (path * row + index));
+    if (i32 outside = check_range(axis, MAX_AXES)) return outside;
+    node_axis = axis;
+    return 0;
 }
 
 i32 map_path_axis(HandleRecord& record, u32 path, i32 index, i32& node_axis)
@@ -132,11 +134,14 @@ i32 path_active_spindle(HandleRecord& record, u32 path, i32& index, i32& spindle
 i32 map_path_spindle(HandleRecord& record, u32 path, i32 index, i32& node_spindle)
 {
     i32 spindle_path = static_cast<i32>(path);
+    i32 spindle;
     if (index == -1)
         if (i32 absent = path_active_spindle(record, path, index, spindle_path)) return absent;
     if (i32 outside = check_spindle_index(record, spindle_path, index)) return outside;
-    if (i32 absent = spindle_map_lookup(record, spindle_path, index, node_spindle)) return absent;
-    return check_range(node_spindle, MAX_SPINDLES);
+    if (i32 absent = spindle_map_lookup(record, spindle_path, index, spindle)) return absent;
+    if (i32 outside = check_range(spindle, MAX_SPINDLES)) return outside;
+    node_spindle = spindle;
+    return 0;
 }
 
 i32 axis_map_find(HandleRecord& record, u32 path, i32 node_axis, i32& index)

@@ -7,6 +7,7 @@
 // the same.
 #pragma once
 
+#include <atomic>
 #include <optional>
 
 #include "core/link/symbols.h"
@@ -46,7 +47,9 @@ i32 read_consistently(Mark mark, Read read)
             before = mark();
         }
         if (!before) return NOT_CONSISTENT;
+        std::atomic_thread_fence(std::memory_order_acquire);
         read();
+        std::atomic_thread_fence(std::memory_order_acquire);
         if (mark() == before) return 0;
     }
     return NOT_CONSISTENT;

@@ -1,6 +1,7 @@
 #include "core/tables/layout.h"
 
 #include <algorithm>
+#include <cstring>
 
 namespace kalep
 {

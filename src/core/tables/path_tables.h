@@ -88,7 +88,7 @@ struct PathCount {
 inline constexpr PathCount read_path_axis_count{8, &PathCounts::axes};
 inline constexpr PathCount read_path_servo_axis_count{12, &PathCounts::servos};
 inline constexpr PathCount read_path_spindle_count{16, &PathCounts::spindles};
-inline constexpr PathField<i32> read_alt_axis_count{{.symbol = 265, .row = 4}}; // in their other numbering
+inline constexpr PathField<i32> read_alt_axis_count{{.symbol = 265, .row = 4}}; // alternative numbering
 
 // Nonzero: values have one more decimal place on axes whose unit code has bit 0 clear.
 inline constexpr PathField<u32> read_path_flag20{PATH_CONFIGURATION, 20};

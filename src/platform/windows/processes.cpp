@@ -2,6 +2,7 @@
 #include <windows.h>
 
 #include <algorithm>
+#include <atomic>
 #include <string>
 #include <utility>
 
@@ -15,7 +16,7 @@ namespace
 
 constexpr Clock SYSTEM_CLOCK = {[] { return u32{GetTickCount()}; },
                                 [](u32 milliseconds) { Sleep(milliseconds); }};
-const Clock* current_clock = &SYSTEM_CLOCK;
+constinit std::atomic<const Clock*> current_clock = &SYSTEM_CLOCK;
 
 constexpr std::intptr_t NO_HANDLE = -1; // which the system takes for the calling process
 
@@ -23,12 +24,14 @@ constexpr std::intptr_t NO_HANDLE = -1; // which the system takes for the callin
 
 u32 ticks()
 {
-    return current_clock->ticks();
+    return current_clock.load()->ticks();
 }
+
 void sleep(u32 milliseconds)
 {
-    current_clock->sleep(milliseconds);
+    current_clock.load()->sleep(milliseconds);
 }
+
 void replace_clock(const Clock* clock)
 {
     current_clock = clock ? clock : &SYSTEM_CLOCK;
@@ -38,6 +41,7 @@ u32 thread_id()
 {
     return GetCurrentThreadId();
 }
+
 u32 process_id()
 {
     return GetCurrentProcessId();

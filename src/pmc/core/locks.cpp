@@ -1,7 +1,9 @@
 #include "pmc/core/locks.h"
 
+#include <array>
 #include <cstdio>
 #include <mutex>
+#include <utility>
 
 #include "core/handle_record.h"
 #include "core/link/views.h"
@@ -28,8 +30,9 @@ struct NodeLocks {
 };
 
 constinit Permanent<std::array<NodeLocks, MAX_NODES>> locks;
-constinit Permanent<std::recursive_mutex>
-    owners; // guards owners and depths: waiting threads look whom they wait for
+
+// Guards owners and depths, as waiting threads look whom they wait for.
+constinit Permanent<std::recursive_mutex> owners;
 
 void create(PmcLock& lock, const char* kind, u16 node, int slot)
 {

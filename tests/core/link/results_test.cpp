@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "core/node_work_area.h"
 #include "support/machine.h"
 
 namespace kalep

@@ -1,0 +1,92 @@
+#include "cnc/status/axis_status.h"
+
+#include <array>
+
+#include "cnc/status/positions.h"
+#include "core/handle/param_readers.h"
+#include "core/handle/path.h"
+#include "core/tables/axis_tables.h"
+#include "core/tables/path_tables.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr u16 AXIS_DISPLAY = 3115; // parameter: bit 0 hides the axis, bit 1 its current position
+constexpr u32 SCALE_WORD_BIT15 = 0x8000;
+
+// Bits 0 to 3 of the word.
+u32 shown_positions(const HandleRecord& record, u8 display, i32 operation_mode, u32 scale_word)
+{
+    if (display & 1) return 0;
+    if (record.options[24] && (scale_word & SCALE_WORD_BIT15)) return 0;
+    if (display & 2) return 1;
+    return operation_mode >= 0 && operation_mode <= 2 ? 7 : 3;
+}
+
+i16 read_axis_words(HandleRecord& record, i16 axis, std::span<u32> words, u32& count)
+{
+    AxisRange axes;
+    if (i16 wrong = check_axis_argument(record, axis, words.size(), axes)) return wrong;
+    count = axes.count;
+
+    std::array<u8, MAX_AXES> display{};
+    i32 operation_mode;
+    if (read_param_axis_bytes(record, AXIS_DISPLAY, display) != RC_OK ||
+        read_operation_mode(record, record.path_index, operation_mode) != 0)
+        return RC_UNKNOWN;
+    const auto numbering = static_cast<AxisNumbering>(record.options[LIBOPT_ALT_AXIS_MODE] != 0);
+    for (u32 i = 0; i < axes.count; ++i) {
+        const i32 index = axes.first + static_cast<i32>(i);
+        u32 scale_word;
+        if (read_axis_flag_word65(record, record.path_index, index, numbering, scale_word) != 0) return RC_OK;
+        words[i] = shown_positions(record, display[index], operation_mode, scale_word) |
+                   (scale_word & ~SCALE_WORD_BIT15) << 4;
+    }
+    return RC_OK;
+}
+
+constexpr u32 SPINDLE_STATUS = 3;
+constexpr i16 ACTIVE_SPINDLE = 0;
+
+i16 read_spindle_words(HandleRecord& record, i16 spindle, std::span<u32> words, u32& count)
+{
+    i32 path = record.path_index;
+    const i16 max_spindles = static_cast<i16>(record.node_work_area->system.max_spindles);
+    i32 first = spindle - 1;
+    count = 1;
+    if (spindle == ACTIVE_SPINDLE) {
+        if (path_active_spindle(record, record.path_index, first, path) != 0) return RC_UNKNOWN;
+        if (first < 0) return RC_ATTRIBUTE;
+    } else if (spindle == ALL_AXES) {
+        first = 0;
+        count = max_spindles;
+    } else if (spindle < 1 || spindle > max_spindles) {
+        return RC_ATTRIBUTE;
+    }
+    if (words.size() < count) return RC_LENGTH;
+    for (u32 i = 0; i < count; ++i) {
+        const i32 missing = check_spindle_index(record, path, first + static_cast<i32>(i));
+        if (missing == INDEX_OUT_OF_RANGE) return RC_OK;
+        if (missing) return RC_UNKNOWN;
+        words[i] = SPINDLE_STATUS;
+    }
+    return RC_OK;
+}
+
+} // namespace
+
+i16 read_axis_status(HandleRecord& record, AxisStatusKind kind, i16 number, std::span<u32> words, u32& count)
+{
+    select_path(record);
+    switch (kind) {
+    case AxisStatusKind::axes:
+    case AxisStatusKind::axes2: return read_axis_words(record, number, words, count);
+    case AxisStatusKind::spindles: return read_spindle_words(record, number, words, count);
+    }
+    return RC_ATTRIBUTE;
+}
+
+} // namespace kalep

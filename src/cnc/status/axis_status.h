@@ -1,0 +1,17 @@
+// The status word of each axis: whether it shows a position, and how the position is scaled.
+#pragma once
+
+#include <span>
+
+#include "core/handle_record.h"
+
+namespace kalep
+{
+
+enum class AxisStatusKind : i16 { axes = 0, spindles = 1, axes2 = 2 };
+
+// Of one axis or spindle, from 1 on, or of all with -1; spindle 0 is the path's active one. `count` becomes the
+// number of words that were asked for.
+i16 read_axis_status(HandleRecord& record, AxisStatusKind kind, i16 number, std::span<u32> words, u32& count);
+
+} // namespace kalep

@@ -1,0 +1,103 @@
+#include "core/handle/remote_items.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "core/handle/path.h"
+#include "core/link/ask.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr u32 ITEMS_A_REQUEST = 32;
+constexpr u16 RECORDS_A_REQUEST = 25;
+
+i16 answered(HandleRecord& record, const Reply& reply)
+{
+    record.detail_error = reply.detail;
+    return reply.result;
+}
+
+// `transfer` asks for some items at once, from number `first` to `last`. The controller may take or give
+// less.
+template <typename T, typename Transfer>
+i16 transfer_items(HandleRecord& record, u32 first, std::span<T> items, u32& count, Transfer transfer)
+{
+    count = 0;
+    select_path(record);
+    const PathAnswers& table = nwa_path_block(record).answers;
+    if (!table.item_table_present) return RC_NO_OPTION;
+    if (first >= table.item_table_size) return RC_NUMBER;
+    if (items.empty()) return RC_LENGTH;
+
+    items = items.first(std::min<u32>(items.size(), table.item_table_size - first));
+    while (count < items.size()) {
+        const auto part = items.subspan(count, std::min<u32>(items.size() - count, ITEMS_A_REQUEST));
+        const u32 start = first + count;
+        const Reply reply = transfer(start, start + part.size() - 1, part);
+        const i16 result = answered(record, reply);
+        if (count > 0 && (result == RC_LENGTH || result == RC_NUMBER)) return RC_OK; // the table ended early
+        if (result != RC_OK) return result;
+        const u32 done = std::min<u32>(std::abs(reply.length), part.size());
+        count += done;
+        if (done < part.size()) break;
+    }
+    return RC_OK;
+}
+
+} // namespace
+
+i16 remote_read_item_table(HandleRecord& record, u32 first, std::span<u32> items, u32& count)
+{
+    return transfer_items(record, first, items, count, [&](u32 from, u32 to, std::span<u32> part) {
+        return ask(record, {.command = 0x1134, .arg1 = from, .arg2 = to}, part);
+    });
+}
+
+i16 remote_write_item_table(HandleRecord& record, u32 first, std::span<const u32> items, u32& count)
+{
+    return transfer_items(record, first, items, count, [&](u32 from, u32 to, std::span<const u32> part) {
+        return tell(record, {.command = 0x227F, .kind = 1, .arg1 = from, .arg2 = to}, part);
+    });
+}
+
+i16 remote_read_record_2293(HandleRecord& record, std::span<std::byte, 12> data)
+{
+    select_path(record);
+    return answered(record, ask(record, {.command = 0x2293, .kind = 1, .type = DATA_BYTES}, data));
+}
+
+i16 remote_list_records(HandleRecord& record, u16& index, std::span<RemoteRecord> records, u32& count)
+{
+    struct {
+        u16 first, wanted, end;
+    } page{index, 0, 0};
+    struct {
+        u16 last, count, end;
+        RemoteRecord records[RECORDS_A_REQUEST];
+    } answer;
+    static_assert(sizeof answer <= QUEUE_DATA_BYTES);
+
+    count = 0;
+    select_path(record);
+    while (count < records.size() && !page.end) {
+        page.wanted = static_cast<u16>(std::min<u32>(records.size() - count, RECORDS_A_REQUEST));
+        const Reply reply =
+            ask(record, {.command = 0x3085, .kind = 3, .arg2 = 1, .type = DATA_BYTES},
+                std::as_bytes(std::span(&page, 1)), std::as_writable_bytes(std::span(&answer, 1)));
+        if (i16 failed = answered(record, reply)) return failed;
+        if (answer.count == 0) break;
+        const u16 found = std::min(answer.count, page.wanted);
+        std::copy_n(answer.records, found, records.begin() + count);
+        count += found;
+        index = answer.last;
+        page.first = answer.last + 1;
+        page.end = answer.end;
+    }
+    return RC_OK;
+}
+
+} // namespace kalep

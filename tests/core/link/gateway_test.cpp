@@ -1,0 +1,359 @@
+#include "core/link/gateway.h"
+
+#include <thread>
+
+#include "core/link/ask.h"
+#include "core/node_work_area.h"
+#include "support/machine.h"
+#include "support/part.h"
+#include "support/system.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+using test::Machine;
+
+constexpr u16 READ = 0x1012;
+constexpr u16 WRITE = 0x2345;
+
+i16 send(HandleRecord& record, u16 command, i16 kind = 1)
+{
+    return ask(record, {.command = command, .kind = kind});
+}
+
+const KernelQueueEntry& last_posted(const Machine& machine)
+{
+    return machine.controller.posted.back().entry;
+}
+
+// ---- Requests ----------------------------------------------------------------------------------------
+
+TEST(Gateway, ChoosesTheQueueOfARequest)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    const struct {
+        u16 command;
+        i16 kind;
+        int lane;
+    } cases[] = {{0x0012, 0, 0}, {0x1012, 1, 1}, {0x2345, 1, 2}, {0x3078, 4, 3},
+                 {0x5000, 1, 4}, {0x3078, 3, 0}, {0x2345, 2, 0}};
+    for (const auto& [command, kind, lane] : cases) {
+        send(record, command, kind);
+        const simulator::Posted& posted = machine.controller.posted.back();
+        EXPECT_EQ(posted.lane, lane) << command;
+        EXPECT_EQ(posted.kind, kind) << command;
+    }
+    EXPECT_EQ(send(record, READ, 5), RC_SYSTEM);
+    EXPECT_EQ(send(record, READ, -1), RC_SYSTEM);
+}
+
+TEST(Gateway, MarksWritesAndActions)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    NodeConfig& config = record.node_work_area->config;
+    const struct {
+        u16 command;
+        i32 option;
+        u8 node;
+        u8 flags;
+    } cases[] = {
+        {READ, 0, 0, 0},      {WRITE, 0, 0, 0x14}, {0x3078, 0, 0, 0x14}, {0x2021, 0, 0, 0x10},
+        {0x2238, 0, 0, 0x10}, {WRITE, 1, 0, 0x14}, {WRITE, 0, 1, 0x14},  {WRITE, 1, 1, 0x04},
+    };
+    for (const auto& [command, option, node, flags] : cases) {
+        record.options[LIBOPT_REQUEST_NOFLAG10] = option;
+        config.request_flag10_cond = node;
+        send(record, command);
+        EXPECT_EQ(last_posted(machine).flags, flags) << command << ' ' << option << ' ' << +node;
+    }
+}
+
+TEST(Gateway, AsksSomeNodesForDataThatOthersAreTold)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    for (const bool remap : {false, true}) {
+        record.node_work_area->config.request_remap = remap;
+        const std::pair<u16, u16> cases[] = {{0x2003, 0x1136}, {0x2008, 0x10B6}, {0x2017, 0x1137},
+                                             {0x208D, 0x10B7}, {0x2128, 0x113B}, {0x2144, 0x1138},
+                                             {0x2145, 0x1139}, {0x2146, 0x113A}, {0x2004, 0x2004}};
+        for (const auto& [command, becomes] : cases) {
+            send(record, command);
+            EXPECT_EQ(last_posted(machine).command, remap ? becomes : command);
+            EXPECT_EQ(machine.controller.posted.back().kind, remap && becomes != command ? 0 : 1);
+        }
+    }
+}
+
+TEST(Gateway, SendsNoMoreThanAnEntryHolds)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    machine.controller.answer(WRITE, {});
+    const std::vector<u8> data(QUEUE_DATA_BYTES + 1);
+    EXPECT_EQ(tell(record, {.command = WRITE, .kind = 1}, std::span(data).first(QUEUE_DATA_BYTES)), RC_OK);
+    EXPECT_EQ(tell(record, {.command = WRITE, .kind = 1}, std::span(data)), RC_LENGTH);
+    EXPECT_EQ(machine.controller.count(WRITE), 1);
+}
+
+// ---- Answers -----------------------------------------------------------------------------------------
+
+TEST(Gateway, OnlyASuccessFillsTheAnswer)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    simulator::Answer answer = simulator::answer_of<u32>({1, 2});
+    const auto values_for = [&](std::size_t room) {
+        machine.controller.answer(READ, answer);
+        std::vector<u32> values(room, 7);
+        const Reply reply = ask(record, {.command = READ}, std::span(values));
+        EXPECT_EQ(reply.length, 2);
+        EXPECT_EQ(reply.detail, answer.detail);
+        EXPECT_EQ(reply.third, answer.third);
+        return values;
+    };
+    answer.detail = 5;
+    answer.third = 6;
+    EXPECT_EQ(values_for(3), (std::vector<u32>{1, 2, 0}));
+    EXPECT_EQ(values_for(1), (std::vector<u32>{1}));
+    answer.status = 9;
+    EXPECT_EQ(values_for(2), (std::vector<u32>{7, 7}));
+}
+
+// ---- Time-outs ---------------------------------------------------------------------------------------
+
+TEST(Gateway, WaitsAsLongAsTheHandleWants)
+{
+    constexpr u16 PATIENT = 0x2094;
+    Machine machine;
+    HandleRecord& record = machine.record();
+    const struct {
+        u16 command;
+        i32 timing, seconds;
+        i16 result;
+        u32 after;
+    } cases[] = {
+        {READ, 0, 0, RC_OK, 60000},     {READ, 0, 2, RC_OK, 60000},    {READ, 1, 0, RC_BUSY, 10000},
+        {READ, 1, 2, RC_TIMEOUT, 2000}, {PATIENT, 1, 2, RC_OK, 60000},
+    };
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(testing::Message()
+                     << expected.command << ' ' << expected.timing << ' ' << expected.seconds);
+        record.options[LIBOPT_REQUEST_TIMING] = expected.timing;
+        record.options[LIBOPT_REQUEST_TIMEOUT] = expected.seconds;
+        machine.controller.answer(expected.command, {.delay = 60000});
+        const u32 before = platform::ticks();
+        EXPECT_EQ(send(record, expected.command), expected.result);
+        EXPECT_NEAR(platform::ticks() - before, expected.after, 10);
+
+        machine.controller.answer(expected.command, {});
+        EXPECT_EQ(send(record, expected.command), RC_OK) << "the queue is free again";
+    }
+}
+
+TEST(Gateway, WaitsTwoSecondsForACancelledRequest)
+{
+    Machine machine;
+    test::Child simulator(test::own_program(), {"idle", ""});
+    machine.controller.set_process(simulator.id());
+    HandleRecord& record = machine.record();
+    KernelQueueEntry entry{.request_toggle = 1}; // that no kernel looks at
+    const auto time_to_free = [&](Drain drain) {
+        const u32 before = platform::ticks();
+        entry.cancel = 0;
+        free_entry(record, entry, drain);
+        EXPECT_EQ(entry.cancel, 1);
+        return platform::ticks() - before;
+    };
+    for (const i32 seconds : {0, 5}) {
+        record.options[LIBOPT_REQUEST_TIMEOUT] = seconds;
+        EXPECT_EQ(time_to_free(Drain::yes), 2000u);
+        EXPECT_EQ(time_to_free(Drain::no), 0u);
+    }
+    simulator.kill();
+    EXPECT_EQ(time_to_free(Drain::yes), 0u);
+}
+
+// ---- Channels ----------------------------------------------------------------------------------------
+
+std::string channel_name(int lane, int kind)
+{
+    return "ZavorKRAXLibMutex_0_" + std::to_string(lane) + "_" + std::to_string(kind);
+}
+
+// Another program that holds the channel of writes.
+class Holder
+{
+public:
+    Holder()
+    {
+        std::atomic<bool> holds = false;
+        thread_ = std::thread([&] {
+            const auto mutex = platform::NamedMutex::create(channel_name(2, 1));
+            EXPECT_EQ(mutex.lock(0), platform::Lock::obtained);
+            holds = true;
+            while (!released_) std::this_thread::yield();
+            mutex.release();
+        });
+        while (!holds) std::this_thread::yield();
+    }
+    ~Holder()
+    {
+        release();
+        thread_.join();
+    }
+    void release() { released_ = true; }
+
+private:
+    std::atomic<bool> released_ = false;
+    std::thread thread_;
+};
+
+TEST(Channels, AreWaitedForUnlessTheHandleOnlyTries)
+{
+    constexpr u16 ALWAYS_WAITS = 0x2021;
+    Machine machine;
+    HandleRecord& record = machine.record();
+    for (const u16 command : {WRITE, ALWAYS_WAITS}) machine.controller.answer(command, {});
+
+    const struct {
+        u16 command;
+        bool lock_wait;
+        bool waits;
+    } cases[] = {{WRITE, false, false}, {WRITE, true, true}, {ALWAYS_WAITS, false, true}};
+    for (const auto& [command, lock_wait, waits] : cases) {
+        Holder holder;
+        record.lock_wait = lock_wait;
+        std::thread later;
+        if (waits)
+            later = std::thread([&] {
+                std::this_thread::sleep_for(std::chrono::milliseconds(20));
+                EXPECT_EQ(machine.controller.count(command), 0);
+                holder.release();
+            });
+        EXPECT_EQ(send(record, command), waits ? RC_OK : RC_BUSY) << command << lock_wait;
+        EXPECT_EQ(record.lane_busy_state, 0);
+        if (waits) later.join();
+        machine.controller.posted.clear();
+    }
+}
+
+TEST(Channels, AreNotWaitedForWhenTheSimulatorHasEnded)
+{
+    Machine machine;
+    test::Child simulator(test::own_program(), {"idle", ""});
+    machine.controller.set_process(simulator.id());
+    HandleRecord& record = machine.record();
+    const Holder holder;
+    simulator.kill();
+    EXPECT_EQ(send(record, WRITE), RC_SIMULATOR_GONE);
+    EXPECT_FALSE(channels_held_by_others({.node = record.node}));
+}
+
+TEST(Channels, BelongToTheFirstHandleUntilTheLastUnlock)
+{
+    Machine machine;
+    HandleRecord& first = machine.record();
+    HandleRecord& second = *get_handle_record(machine.open());
+    const auto is_free = [] {
+        bool free;
+        std::thread([&] {
+            const auto mutex = platform::NamedMutex::create(channel_name(7, 4));
+            free = mutex.lock(0) == platform::Lock::obtained;
+            if (free) mutex.release();
+        }).join();
+        return free;
+    };
+    ASSERT_EQ(lock_channel(first, 7, 4, false), RC_OK);
+    ASSERT_EQ(lock_channel(second, 7, 4, false), RC_OK);
+    EXPECT_TRUE(channels_held_by_others(second));
+    std::thread([&] { unlock_channel(second, 7, 4); }).join(); // not its thread
+    unlock_channel(second, 7, 4);
+    EXPECT_TRUE(channels_held_by_others(second));
+    EXPECT_FALSE(is_free());
+    unlock_channel(first, 7, 4);
+    EXPECT_FALSE(channels_held_by_others(second));
+    EXPECT_TRUE(is_free());
+    unlock_channel(first, 7, 4); // nobody holds it
+
+    ASSERT_EQ(lock_channel(second, 7, 4, false), RC_OK);
+    EXPECT_FALSE(channels_held_by_others(second)) << "it belongs to the second now";
+    release_channels(second, Drain::yes);
+    EXPECT_TRUE(is_free());
+}
+
+TEST(Channels, HaveLockCodes)
+{
+    const std::pair<u32, int> cases[] = {{0x0007, 5}, {0x8000, 5}, {0x0106, 6}, {0x8001, 6},
+                                         {0x8003, 4}, {0x8002, 7}, {0, 7}};
+    for (const auto& [code, lane] : cases) EXPECT_EQ(channel_of_code(code), lane) << code;
+
+    Machine machine;
+    HandleRecord& record = machine.record();
+    const Channel channel(record, 0x8002, false);
+    EXPECT_EQ(channel.result(), RC_OK);
+    std::thread([&] {
+        EXPECT_EQ(platform::NamedMutex::create(channel_name(7, 1)).lock(0), platform::Lock::timed_out);
+    }).join();
+}
+
+// ---- Holders that died -------------------------------------------------------------------------------
+
+TEST(Channels, AreTakenOverFromAThreadThatEnded)
+{
+    Machine machine;
+    HandleRecord& dead = machine.record();
+    HandleRecord& heir = *get_handle_record(machine.open());
+    const auto die_with_channel = [&] {
+        std::thread([&] {
+            for (int times = 0; times < 2; ++times) ASSERT_EQ(lock_channel(dead, 2, 1, false), RC_OK);
+        }).join();
+        EXPECT_TRUE(channels_held_by_others(heir));
+    };
+    die_with_channel();
+    ASSERT_EQ(lock_channel(heir, 2, 1, false), RC_OK);
+    EXPECT_TRUE(channels_held_by_others(dead));
+    release_channels(dead, Drain::no); // has none any more
+    EXPECT_TRUE(channels_held_by_others(dead));
+    unlock_channel(heir, 2, 1);
+    EXPECT_FALSE(channels_held_by_others(dead));
+
+    die_with_channel();
+    release_channels(dead, Drain::no);
+    EXPECT_FALSE(channels_held_by_others(heir));
+}
+
+// A program that is killed while it waits for an answer.
+const test::Part waiter("wait for an answer", [](const std::string&) {
+    u16 handle;
+    if (cnc_allclibhndl2(0, &handle) != RC_OK) return 1;
+    send(*get_handle_record(handle), WRITE);
+    return 2;
+});
+
+TEST(Channels, AreTakenOverFromAKilledProgram)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    machine.controller.answer(WRITE, {.silent = true});
+    {
+        test::Child program(test::own_program(), {"wait for an answer", ""});
+        for (int tries = 0; machine.controller.count(WRITE) == 0 && tries < 10000; ++tries) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            machine.controller.serve();
+        }
+        program.kill();
+    }
+    ASSERT_EQ(machine.controller.count(WRITE), 1);
+    machine.controller.answer(WRITE, {});
+    EXPECT_EQ(send(record, WRITE), RC_OK);
+}
+
+} // namespace
+
+} // namespace kalep

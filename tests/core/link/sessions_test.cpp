@@ -1,0 +1,539 @@
+#include "core/link/sessions.h"
+
+#include <string>
+#include <string_view>
+#include <thread>
+
+#include "core/link/ask.h"
+#include "core/node_work_area.h"
+#include "support/machine.h"
+#include "support/system.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+using test::Machine;
+
+constexpr u16 JOB = 0x2345; // lane 2
+constexpr u16 OTHER_JOB = 0x2346;
+
+KernelRequest request_of(u16 command, i16 kind = 1)
+{
+    return {.kind = kind, .command = command};
+}
+
+KernelQueueEntry& entry_of(HandleRecord& record, int lane = 2, int kind = 1)
+{
+    return *queue_entry(record, record.path_index, lane, kind);
+}
+
+i16 send(HandleRecord& record, u16 command, i16 kind = 1)
+{
+    return ask(record, {.command = command, .kind = kind});
+}
+
+HandleRecord& open(Machine& machine)
+{
+    return *get_handle_record(machine.open());
+}
+
+// ---- Asynchronous requests ---------------------------------------------------------------------------
+
+i16 start_job(HandleRecord& record, u16 command = JOB)
+{
+    KernelRequest request = request_of(command);
+    RequestData data;
+    return kernel_request_async_start(record, request, data);
+}
+
+i16 end_job(HandleRecord& record, i16& result, u16 command = JOB)
+{
+    KernelRequest request = request_of(command);
+    RequestData data;
+    return kernel_request_async_end(record, request, data, result);
+}
+
+TEST(AsyncRequests, AreCollectedByAnyHandle)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    machine.controller.answer(OTHER_JOB, {});
+    simulator::Answer answer = simulator::answer_of<u32>({42});
+    answer.status = 11;
+    machine.controller.answer(JOB, answer);
+    i16 result = 77;
+    EXPECT_EQ(end_job(record, result), RC_NOT_AVAILABLE);
+
+    u16 starter;
+    ASSERT_EQ(cnc_allclibhndl2(0, &starter), RC_OK);
+    ASSERT_EQ(start_job(*get_handle_record(starter)), RC_OK);
+    EXPECT_EQ(cnc_freelibhndl(starter), RC_OK);
+
+    EXPECT_EQ(start_job(record), RC_BUSY);
+    EXPECT_EQ(send(record, OTHER_JOB), RC_BUSY);
+    EXPECT_EQ(record.lane_busy_state, SESSION_SHARED);
+    EXPECT_EQ(end_job(record, result, OTHER_JOB), RC_NOT_AVAILABLE);
+    EXPECT_EQ(end_job(record, result), RC_BUSY);
+    EXPECT_EQ(result, 77);
+
+    machine.controller.serve();
+    KernelRequest request = request_of(JOB);
+    u32 value = 0;
+    RequestData data{.answer = std::as_writable_bytes(std::span(&value, 1))};
+    EXPECT_EQ(kernel_request_async_end(record, request, data, result), RC_OK);
+    EXPECT_EQ(result, RC_PROTECTED);
+    EXPECT_EQ(value, 42u);
+    EXPECT_EQ(end_job(record, result), RC_NOT_AVAILABLE);
+    EXPECT_EQ(send(record, OTHER_JOB), RC_OK);
+}
+
+TEST(AsyncRequests, AreCollectedFromTheirPath)
+{
+    Machine machine;
+    HandleRecord& first = machine.record();
+    HandleRecord& second = open(machine);
+    second.path_no = 2;
+    second.path_index = 1;
+    auto& entries = first.node_work_area->queue_entries[1];
+    entries[0][2] = entries[0][3]; // the simulator has the same queues for all paths
+    machine.controller.answer(JOB, {});
+    ASSERT_EQ(start_job(second), RC_OK);
+    i16 result;
+    EXPECT_EQ(end_job(first, result), RC_BUSY);
+    machine.controller.serve();
+    EXPECT_EQ(end_job(first, result), RC_OK);
+}
+
+TEST(AsyncRequests, SomeAreMostlyAnsweredAtOnce)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    i16 result;
+    for (const u16 command : {0x20AE, 0x223A}) {
+        machine.controller.answer(command, {.status = 11, .delay = 900});
+        EXPECT_EQ(start_job(record, command), RC_PROTECTED);
+        EXPECT_EQ(end_job(record, result, command), RC_NOT_AVAILABLE);
+        EXPECT_EQ(machine.controller.posted.back().entry.flags, 0x14);
+
+        machine.controller.answer(command, {.status = 11, .delay = 1100});
+        EXPECT_EQ(start_job(record, command), RC_OK);
+        platform::sleep(200);
+        EXPECT_EQ(end_job(record, result, command), RC_OK);
+        EXPECT_EQ(result, RC_PROTECTED);
+    }
+}
+
+// ---- Busy marks --------------------------------------------------------------------------------------
+
+// All of its page: the system maps more than the 161 bytes that belong to the map.
+std::string busy_map()
+{
+    const auto map = platform::SharedMemory::open("ZavorKalep1ProcCommonVarMap");
+    return {reinterpret_cast<const char*>(map.data()), 4096};
+}
+
+constexpr int MARK_OF_JOB = 1 + (0 * 5 + 2) * 4 + 1; // node 0, lane 2, kind 1
+
+TEST(BusyMarks, AreSharedWithOtherPrograms)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    machine.controller.answer(JOB, {});
+    ASSERT_EQ(start_job(record), RC_OK);
+    std::string expected(4096, '\0');
+    expected[MARK_OF_JOB] = 1;
+    EXPECT_EQ(busy_map(), expected);
+    machine.controller.serve();
+    i16 result;
+    EXPECT_EQ(end_job(record, result), RC_OK);
+    EXPECT_EQ(busy_map(), std::string(4096, '\0'));
+
+    const auto map = platform::SharedMemory::open("ZavorKalep1ProcCommonVarMap");
+    map.data()[MARK_OF_JOB] = std::byte{1};
+    EXPECT_EQ(send(record, JOB), RC_BUSY);
+    EXPECT_EQ(record.lane_busy_state, SESSION_SHARED);
+    EXPECT_EQ(end_job(record, result), RC_NOT_AVAILABLE) << "it belongs to another program";
+    map.data()[MARK_OF_JOB] = std::byte{};
+    EXPECT_EQ(send(record, JOB), RC_OK);
+}
+
+TEST(BusyMarks, OfTheLastNodesStayInTheProcess)
+{
+    Machine machine({.node = 127});
+    HandleRecord& record = machine.record();
+    machine.controller.answer(JOB, {});
+    ASSERT_EQ(start_job(record), RC_OK);
+    EXPECT_EQ(busy_map(), std::string(4096, '\0'));
+    HandleRecord& other = open(machine);
+    EXPECT_EQ(send(other, OTHER_JOB), RC_BUSY);
+    EXPECT_EQ(other.lane_busy_state, SESSION_SHARED);
+}
+
+TEST(BusyMarks, GoWithTheLastHandle)
+{
+    Machine machine;
+    u16 handles[2];
+    for (u16& handle : handles) ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+    machine.controller.answer(JOB, {.silent = true});
+    ASSERT_EQ(start_job(*get_handle_record(handles[0])), RC_OK);
+    machine.controller.serve();
+    EXPECT_EQ(cnc_freelibhndl(handles[0]), RC_OK);
+    EXPECT_EQ(busy_map()[MARK_OF_JOB], 1);
+    EXPECT_EQ(cnc_freelibhndl(handles[1]), RC_OK);
+    EXPECT_EQ(busy_map()[MARK_OF_JOB], 0);
+
+    machine.controller.answer(JOB, {});
+    EXPECT_EQ(send(machine.record(), JOB), RC_OK) << "the request was cancelled";
+}
+
+TEST(BusyMarks, GoWithTheSimulator)
+{
+    Machine machine;
+    test::Child simulator(test::own_program(), {"idle", ""});
+    machine.controller.set_process(simulator.id());
+    const u16 handle = machine.open();
+    ASSERT_EQ(start_job(*get_handle_record(handle)), RC_OK);
+    simulator.kill();
+    EXPECT_EQ(cnc_setpath(handle, 1), RC_SIMULATOR_GONE);
+    EXPECT_EQ(busy_map()[MARK_OF_JOB], 0);
+}
+
+// A program may die while it only looks whether a request has been answered.
+TEST(BusyMarks, ProtectTheirRequestWhenAnotherHolderOfTheChannelDies)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    machine.controller.answer(JOB, {.silent = true});
+    ASSERT_EQ(start_job(record), RC_OK);
+    std::thread([] { platform::NamedMutex::create("ZavorKRAXLibMutex_0_2_1").lock(0); }).join();
+    i16 result;
+    EXPECT_EQ(end_job(record, result), RC_BUSY);
+    EXPECT_EQ(entry_of(record).cancel, 0);
+}
+
+// ---- Streams -----------------------------------------------------------------------------------------
+
+constexpr u16 STREAM = 0x2010;
+constexpr u16 SAMPLING = 0x005C;
+
+// A kernel that accepts the stream and waits.
+i16 open_stream(Machine& machine, HandleRecord& record, u16 command = STREAM, i16 kind = 1)
+{
+    machine.controller.on(command, [](KernelQueueEntry& entry) {
+        entry.ring_read = entry.ring_write = 0;
+        entry.stream_state = 1;
+        return std::nullopt;
+    });
+    KernelRequest request = request_of(command, kind);
+    RequestData data;
+    return stream_session_start(record, request, data);
+}
+
+i16 end_stream(HandleRecord& record, u16 command = STREAM, i16 kind = 1, Ending ending = Ending::cancel)
+{
+    KernelRequest request = request_of(command, kind);
+    return stream_session_end(record, request, ending);
+}
+
+i16 write(HandleRecord& record, std::string_view text, u32& size, u16 command = STREAM)
+{
+    KernelRequest request = request_of(command);
+    return stream_write_segment(record, request, reinterpret_cast<const std::byte*>(text.data()), size);
+}
+
+TEST(Streams, CarryDataToTheKernel)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    std::string program, received;
+    for (int i = 0; i < 3000; ++i) program += static_cast<char>('A' + i % 23);
+    machine.controller.on(STREAM, [&](KernelQueueEntry& entry) -> std::optional<simulator::Answer> {
+        std::byte bytes[100];
+        received.append(reinterpret_cast<char*>(bytes), stream_ring_read(entry, bytes));
+        if (entry.stream_state == 0) {
+            entry.ring_read = entry.ring_write = 0;
+            entry.stream_state = 1;
+        }
+        if (entry.stream_state < 0 && stream_pending(entry) == 0) return simulator::Answer{};
+        return {};
+    });
+    KernelRequest request = request_of(STREAM);
+    RequestData data;
+    ASSERT_EQ(stream_session_start(record, request, data), RC_OK);
+
+    std::string_view left = program;
+    while (!left.empty()) {
+        u32 size = left.size();
+        const i16 result = write(record, left, size);
+        left.remove_prefix(size);
+        if (result != RC_OK) {
+            ASSERT_EQ(result, RC_NOT_READY);
+            ASSERT_EQ(size, 0u);
+            platform::sleep(3);
+        }
+    }
+    EXPECT_EQ(end_stream(record, STREAM, 1, Ending::terminate), RC_OK);
+    EXPECT_EQ(received, program);
+}
+
+TEST(Streams, TellHowFarTheyAre)
+{
+    constexpr u16 WAVEFORM = 0x006C;
+    Machine machine;
+    HandleRecord& record = machine.record();
+    const struct {
+        u16 command;
+        bool answered;
+        u16 status;
+        i16 state;
+        u32 bytes, word_b;
+        i16 result;
+        u16 end;
+    } cases[] = {
+        {STREAM, false, 0, 1, 0, 0, RC_NOT_READY, STREAM_OPEN},
+        {STREAM, false, 0, 1, 4, 0, RC_OK, STREAM_OPEN},
+        {STREAM, false, 0, -1, 4, 0, RC_OK, STREAM_ENDED},
+        {STREAM, false, 0, -1, 9, 0, RC_OK, STREAM_OPEN}, // one byte stays
+        {STREAM, false, 0, -1, 0, 0, SESSION_ENDED, STREAM_ENDED},
+        {STREAM, true, 0, 1, 4, 0, RC_OK, STREAM_OPEN},
+        {STREAM, true, 0, 1, 0, 0, SESSION_ENDED, STREAM_ENDED},
+        {STREAM, true, 11, -1, 0, 0, RC_PROTECTED, STREAM_ENDED},
+        {SAMPLING, false, 0, 1, 0, 0x20, RC_NOT_READY, STREAM_OPEN},
+        {SAMPLING, false, 0, 1, 0, 0x00, RC_OK, STREAM_DRAINED},
+        {SAMPLING, false, 0, 1, 0, 0x30, RC_OK, STREAM_FINISHED},
+        {SAMPLING, false, 0, 1, 4, 0x30, RC_OK, STREAM_OPEN},
+        {SAMPLING, true, 0, 1, 0, 0x00, SESSION_ENDED, STREAM_ENDED},
+        {WAVEFORM, true, 11, -1, 0, 0x10, RC_OK, STREAM_FINISHED},
+        {STREAM, false, 0, 1, 0, 0x10, RC_NOT_READY, STREAM_OPEN},
+    };
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(&expected - cases);
+        ASSERT_EQ(open_stream(machine, record, expected.command), RC_OK);
+        KernelQueueEntry& entry = entry_of(record, expected.command >> 12);
+        const u8 working = entry.answer_toggle;
+        if (expected.answered) entry.answer_toggle = entry.request_toggle;
+        entry.status = expected.status;
+        entry.stream_state = expected.state;
+        entry.ring_write = expected.bytes;
+        entry.stream_word_b = expected.word_b;
+
+        KernelRequest request = request_of(expected.command);
+        std::byte buffer[8];
+        u32 size = sizeof buffer;
+        u16 end = 77;
+        EXPECT_EQ(stream_read_segment(record, request, buffer, size, end), expected.result);
+        EXPECT_EQ(size, std::min(expected.bytes, 8u));
+        EXPECT_EQ(end, expected.end);
+        size = 4;
+        EXPECT_EQ(write(record, "abcd", size, expected.command) == RC_OK, !expected.answered);
+        EXPECT_EQ(size, expected.answered ? 0u : 4u);
+        entry.answer_toggle = working;
+        end_stream(record, expected.command);
+    }
+}
+
+TEST(Streams, BelongToTheirHandleCommandAndPath)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    HandleRecord& other = open(machine);
+    ASSERT_EQ(open_stream(machine, record), RC_OK);
+    u32 size = 1;
+    EXPECT_EQ(write(other, "a", size), RC_NOT_AVAILABLE);
+    EXPECT_EQ(write(record, "a", size, 0x2011), RC_NOT_AVAILABLE);
+    EXPECT_EQ(end_stream(other), RC_NOT_AVAILABLE);
+    record.path_no = 2;
+    EXPECT_EQ(write(record, "a", size), RC_NOT_AVAILABLE);
+    record.path_no = 1;
+    for (u32 wrong : {0u, 0x80000000u}) EXPECT_EQ(write(record, "a", wrong), RC_LENGTH);
+    EXPECT_EQ(write(record, "a", size), RC_OK);
+
+    // The thread's other handles get through to the queue, but not to the kernel.
+    for (const auto& [command, detail] : {std::pair(JOB, 0), {0x200B, 6}, {0x200D, 6}}) {
+        other.detail_error = 77;
+        EXPECT_EQ(send(other, command), RC_BUSY);
+        EXPECT_EQ(other.detail_error, detail) << command;
+        EXPECT_EQ(other.lane_busy_state, SESSION_STREAM);
+    }
+    end_stream(record);
+    EXPECT_EQ(open_stream(machine, other), RC_OK);
+}
+
+TEST(Streams, MayBeRefused)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    KernelRequest request = request_of(STREAM);
+    RequestData data;
+    const struct {
+        simulator::Answer answer;
+        bool node_ready;
+        i16 result;
+    } cases[] = {
+        {{.status = 34}, true, RC_DATA},
+        {{}, true, RC_SYSTEM}, // answered, but not opened
+        {{}, false, RC_OK},
+        {{.silent = true}, true, RC_TIMEOUT},
+    };
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
+    record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    for (const auto& [answer, node_ready, result] : cases) {
+        machine.controller.answer(STREAM, answer);
+        record.node_ready = node_ready;
+        EXPECT_EQ(stream_session_start(record, request, data), result);
+        EXPECT_FALSE(stream_session_owned(record, request));
+        machine.controller.answer(JOB, {});
+        EXPECT_EQ(send(record, JOB), RC_OK);
+    }
+}
+
+TEST(Streams, EndInThreeWays)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    const struct {
+        u16 command;
+        Ending ending;
+        bool data_left;
+        i16 result;
+        u8 cancel;
+        i16 state;
+    } cases[] = {
+        {STREAM, Ending::finish, true, RC_PROTECTED, 0, 1},
+        {STREAM, Ending::terminate, true, RC_PROTECTED, 0, -1},
+        {STREAM, Ending::cancel, true, RC_NOT_AVAILABLE, 1, 1},
+        {SAMPLING, Ending::finish, true, RC_NOT_READY, 0, 1},
+        {SAMPLING, Ending::cancel, true, RC_NOT_AVAILABLE, 1, 1},
+        {SAMPLING, Ending::finish, false, RC_PROTECTED, 0, -1},
+    };
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(&expected - cases);
+        ASSERT_EQ(open_stream(machine, record, expected.command), RC_OK);
+        KernelQueueEntry& entry = entry_of(record, expected.command >> 12);
+        if (!expected.data_left) entry.stream_state = -1;
+        machine.controller.answer(expected.command, {.status = 11});
+        EXPECT_EQ(end_stream(record, expected.command, 1, expected.ending), expected.result);
+        EXPECT_EQ(entry.cancel, expected.cancel);
+        EXPECT_EQ(entry.stream_state, expected.state);
+        const bool goes_on = expected.result == RC_NOT_READY;
+        EXPECT_EQ(stream_session_owned(record, request_of(expected.command)), goes_on);
+        EXPECT_EQ(channels_held_by_others(HandleRecord{}), goes_on);
+        end_stream(record, expected.command);
+    }
+}
+
+// ---- Streams whose handle ends -----------------------------------------------------------------------
+
+TEST(Streams, EndWithTheirHandle)
+{
+    constexpr u16 SHORT_COMMAND = 0x0012;
+    Machine machine;
+    machine.open();
+    for (i16 kind = 0; kind < QUEUE_KINDS; ++kind) {
+        SCOPED_TRACE(kind);
+        u16 handle;
+        ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+        ASSERT_EQ(open_stream(machine, *get_handle_record(handle), SAMPLING, kind), RC_OK);
+        EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+        machine.controller.answer(SHORT_COMMAND, {});
+        std::thread([&] { // which could not take a channel that is still held
+            u16 next;
+            ASSERT_EQ(cnc_allclibhndl2(0, &next), RC_OK);
+            get_handle_record(next)->lock_wait = false;
+            EXPECT_EQ(send(*get_handle_record(next), SHORT_COMMAND, kind), RC_OK);
+            EXPECT_EQ(cnc_freelibhndl(next), RC_OK);
+        })
+            .join();
+    }
+}
+
+TEST(Streams, AreNotWaitedForWhenTheirThreadEnds)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    u32 before = 0;
+    std::thread([&] {
+        u16 handle;
+        ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+        ASSERT_EQ(open_stream(machine, *get_handle_record(handle)), RC_OK);
+        before = platform::ticks();
+    }).join();
+    EXPECT_EQ(platform::ticks(), before);
+    EXPECT_EQ(entry_of(record).cancel, 1);
+    machine.controller.serve();
+    machine.controller.answer(JOB, {});
+    EXPECT_EQ(send(record, JOB), RC_OK);
+}
+
+// ---- File sessions -----------------------------------------------------------------------------------
+
+constexpr u16 COPY = 0x3086;
+constexpr u16 COPY_WITH_PROGRESS = 0x308F;
+
+TEST(FileSessions, HandOutAnswersWhileTheyRun)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    for (const u16 command : {COPY, COPY_WITH_PROGRESS}) {
+        machine.controller.answer(command, {.silent = true});
+        KernelRequest request = request_of(command, 3);
+        request.flags = 0x40;
+        u8 progress = 77;
+        RequestData data{.answer = std::as_writable_bytes(std::span(&progress, 1))};
+        EXPECT_EQ(file_session_poll(record, request, data), RC_NOT_AVAILABLE);
+        ASSERT_EQ(file_session_start(record, request, data), RC_OK);
+        EXPECT_EQ(file_session_start(record, request, data), RC_BUSY);
+        EXPECT_EQ(record.lane_busy_state, SESSION_SHARED);
+
+        KernelQueueEntry& entry = entry_of(record, 0, 3);
+        EXPECT_EQ(entry.flags, 0x10);
+        entry.data_type = DATA_BYTES;
+        entry.data_length = 1;
+        entry.data[0] = std::byte{50};
+        EXPECT_EQ(file_session_poll(record, request, data), RC_BUSY);
+        EXPECT_EQ(progress, command == COPY ? 77 : 50);
+        entry.answer_byte = 0x20;
+        EXPECT_EQ(file_session_poll(open(machine), request, data), RC_OK);
+        EXPECT_EQ(progress, 50);
+
+        const u32 choice = 2;
+        request = request_of(command, 3);
+        request.arg1 = 1;
+        request.data_type = DATA_WORDS;
+        request.data_length = 1;
+        data.sent = std::as_bytes(std::span(&choice, 1));
+        EXPECT_EQ(file_session_restart(record, request, data), RC_OK);
+        EXPECT_EQ(entry.arg1, 1u);
+        EXPECT_EQ(entry.data[0], std::byte{2});
+        EXPECT_EQ(file_session_poll(record, request, data), RC_BUSY);
+
+        machine.controller.on(command, [](const KernelQueueEntry& entry) {
+            EXPECT_FALSE(entry.flags & 0x40) << "handed back a second time";
+            return simulator::Answer{.status = 9};
+        });
+        EXPECT_EQ(file_session_end(record, request, data), RC_OK);
+        EXPECT_EQ(request.status, 9);
+        EXPECT_EQ(file_session_end(record, request, data), RC_NOT_AVAILABLE);
+    }
+}
+
+TEST(FileSessions, StayWhenTheirEndTimesOut)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
+    machine.controller.answer(COPY, {.silent = true});
+    KernelRequest request = request_of(COPY, 3);
+    RequestData data;
+    ASSERT_EQ(file_session_start(record, request, data), RC_OK);
+    EXPECT_EQ(file_session_end(record, request, data), RC_BUSY);
+    EXPECT_EQ(file_session_end(record, request, data), RC_OK) << "it has been cancelled meanwhile";
+    EXPECT_EQ(file_session_end(record, request, data), RC_NOT_AVAILABLE);
+}
+
+} // namespace
+
+} // namespace kalep

@@ -1,0 +1,67 @@
+// What only Windows has: access lists, windows in an order, and values of many types.
+#include <windows.h>
+
+#include <gtest/gtest.h>
+
+#include "platform/platform.h"
+#include "support/system.h"
+
+namespace kalep::test
+{
+
+TEST(NamedObjects, AreOpenToEveryUser)
+{
+    const auto memory = platform::SharedMemory::create("open memory", 10);
+    const auto mutex = platform::NamedMutex::create("open mutex");
+    const HANDLE objects[] = {OpenFileMappingA(READ_CONTROL, FALSE, "open memory"),
+                              OpenMutexA(READ_CONTROL, FALSE, "open mutex")};
+    for (const HANDLE object : objects) {
+        struct {
+            SECURITY_DESCRIPTOR descriptor;
+            std::byte lists[1000];
+        } security;
+        DWORD size;
+        ASSERT_TRUE(
+            GetKernelObjectSecurity(object, DACL_SECURITY_INFORMATION, &security, sizeof security, &size));
+        BOOL present, defaulted;
+        ACL* list;
+        ASSERT_TRUE(GetSecurityDescriptorDacl(&security, &present, &list, &defaulted));
+        EXPECT_TRUE(present);
+        EXPECT_EQ(list, nullptr);
+        CloseHandle(object);
+    }
+}
+
+TEST(Process, IsFoundByTheTopmostWindow)
+{
+    constexpr std::string_view NAMES[] = {"KALEP_TESTS"};
+    open_window();
+    EXPECT_EQ(platform::find_process(NAMES), platform::process_id());
+    {
+        const Child child(own_program(), {"show", ""});
+        for (int tries = 0; tries < 1000 && platform::find_process(NAMES) != child.id(); ++tries)
+            platform::sleep(10);
+        EXPECT_EQ(platform::find_process(NAMES), child.id());
+    }
+    EXPECT_EQ(platform::find_process(NAMES), platform::process_id());
+}
+
+TEST(Settings, OfAnotherTypeOrSizeDoNotCount)
+{
+    struct Case {
+        DWORD type, size;
+        std::optional<u32> value;
+    };
+    constexpr Case CASES[] = {
+        {REG_DWORD, 4, 7},   {REG_DWORD, 2, {}}, {REG_DWORD, 8, {}},
+        {REG_BINARY, 4, {}}, {REG_QWORD, 8, {}}, {REG_DWORD_BIG_ENDIAN, 4, {}},
+    };
+    constexpr u32 DATA[] = {7, 0};
+    for (const auto& [type, size, value] : CASES) {
+        RegSetKeyValueA(HKEY_CURRENT_USER, "Software\\ZAVOR\\KALEP\\LIBOPT", "VALUE", type, DATA, size);
+        EXPECT_EQ(platform::read_setting(platform::Settings::user, "VALUE"), value) << type << ' ' << size;
+    }
+    remove_setting(platform::Settings::user, "VALUE");
+}
+
+} // namespace kalep::test
