@@ -1,0 +1,116 @@
+// Records described by their fields, in the order in which they lie:
+//
+//     constexpr RecordLayout TIMER = "u32 2*u16 14*u8"_record;
+//
+// A field is u8, i8, u16, i16, u32, i32 or f64; `3*` before a field or a group in parentheses repeats it. The
+// descriptions are read at compile time. They serve to turn the byte order of records, and to carry them
+// between two layouts that hold the same fields in other widths.
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "core/types.h"
+
+namespace kalep
+{
+
+// Neighbouring fields of one type.
+struct FieldRun {
+    u16 count;
+    u8 width;
+    bool is_signed;
+};
+
+struct RecordLayout {
+    std::span<const FieldRun> runs;
+    u32 size; // bytes
+};
+
+// ---- Reading a description ---------------------------------------------------------------------------
+
+template <std::size_t size>
+struct RecordText {
+    char text[size];
+    consteval RecordText(const char (&from)[size])
+    {
+        for (std::size_t i = 0; i < size; ++i) text[i] = from[i];
+    }
+};
+
+namespace record_text
+{
+
+// Walks through a description and calls `add` for every run, again and again for repeated groups. A mistake
+// in the text stops the compiler at the throw.
+template <typename Add>
+constexpr const char* read_fields(const char* at, Add& add)
+{
+    for (;;) {
+        while (*at == ' ') ++at;
+        if (*at == '\0' || *at == ')') return at;
+
+        u16 count = 0;
+        while (*at >= '0' && *at <= '9') count = count * 10 + (*at++ - '0');
+        if (count && *at++ != '*') throw "a number without a *";
+        if (!count) count = 1;
+
+        if (*at == '(') {
+            const char* group = at + 1;
+            for (u16 i = 0; i < count; ++i) at = read_fields(group, add);
+            if (*at++ != ')') throw "a group without its end";
+            continue;
+        }
+        const char kind = *at++;
+        u8 bits = 0;
+        while (*at >= '0' && *at <= '9') bits = bits * 10 + (*at++ - '0');
+        const bool integer = (kind == 'u' || kind == 'i') && (bits == 8 || bits == 16 || bits == 32);
+        if (!integer && !(kind == 'f' && bits == 64)) throw "not a field";
+        add(FieldRun{count, static_cast<u8>(bits / 8), kind == 'i'});
+    }
+}
+
+template <RecordText text>
+consteval std::size_t count_runs()
+{
+    std::size_t runs = 0;
+    auto add = [&](FieldRun) { ++runs; };
+    if (*read_fields(text.text, add) != '\0') throw "a ) too many";
+    return runs;
+}
+
+template <RecordText text>
+consteval auto read_runs()
+{
+    std::array<FieldRun, count_runs<text>()> runs{};
+    std::size_t next = 0;
+    auto add = [&](FieldRun run) { runs[next++] = run; };
+    read_fields(text.text, add);
+    return runs;
+}
+
+template <RecordText text>
+inline constexpr auto runs = read_runs<text>();
+
+} // namespace record_text
+
+template <RecordText text>
+consteval RecordLayout operator""_record()
+{
+    u32 size = 0;
+    for (const FieldRun& run : record_text::runs<text>) size += run.count * run.width;
+    return {record_text::runs<text>, size};
+}
+
+// ---- Records -----------------------------------------------------------------------------------------
+
+// Turns every field from the host's byte order to the other one, and back.
+void swap_record(const RecordLayout& layout, std::byte* record);
+void swap_records(const RecordLayout& layout, std::byte* records, u32 count); // side by side
+
+// Copies field by field. Wider fields are filled by the sign of the source's type; narrower ones keep the low
+// bits. Both layouts have the same fields in the same order.
+void convert_record(const RecordLayout& from, const std::byte* source, const RecordLayout& to,
+                    std::byte* target);
+
+} // namespace kalep
