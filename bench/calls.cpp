@@ -79,9 +79,17 @@ int main()
     StatInfoRecord status;
     TimerRecord timer{};
     uint32_t timers[2];
+    AxisPositionRecord positions;
+    ParamDataRecord parameter;
+    PmcRangeRecord signals;
     report_read("cnc_sysinfo", sizeof info, [&] { return cnc_sysinfo(handle, &info); });
     report_read("cnc_statinfo", sizeof status, [&] { return cnc_statinfo(handle, &status); });
     report_read("cnc_gettimer", sizeof timer, [&] { return cnc_gettimer(handle, &timer); });
+    report_read("pmc_rdpmcrng", 8,
+                [&] { return pmc_rdpmcrng(handle, PMC_X, PMC_BYTES, 0, 7, 16, &signals); });
+    report_read("cnc_absolute", 16, [&] { return cnc_absolute(handle, -1, sizeof positions, &positions); });
+    report_read("cnc_rdparam", 8,
+                [&] { return cnc_rdparam(handle, 1013, -1, sizeof parameter, &parameter); });
     report_work("cnc_rdtimer", [&] { return cnc_rdtimer(handle, 0, timers); });
 
     const auto open_and_free = [] {

@@ -38,6 +38,31 @@ static int16_t show_machine(uint16_t handle)
     return RC_OK;
 }
 
+static double with_decimals(int32_t value, int decimals)
+{
+    double shown = value;
+    for (; decimals > 0; --decimals) shown /= 10;
+    return shown;
+}
+
+static int16_t show_axes(uint16_t handle)
+{
+    AxisNameRecord names[96];
+    AxisPositionRecord positions, distances;
+    uint16_t digits, decimals[96], machine_decimals[96];
+    int16_t axes = 96;
+    int16_t result = cnc_rdaxisname(handle, &axes, names);
+    if (result == RC_OK) result = cnc_getfigure(handle, 0, &digits, decimals, machine_decimals);
+    if (result == RC_OK) result = cnc_absolute(handle, -1, sizeof positions, &positions);
+    if (result == RC_OK) result = cnc_distance(handle, -1, sizeof distances, &distances);
+    if (result != RC_OK) return result;
+    for (int i = 0; i < axes; ++i)
+        printf("            %c %10.*f   %10.*f to go\n", names[i].name, decimals[i],
+               with_decimals(positions.data[i], decimals[i]), decimals[i],
+               with_decimals(distances.data[i], decimals[i]));
+    return RC_OK;
+}
+
 static int16_t show_path(uint16_t handle, uint16_t path)
 {
     SysInfoRecord info;
@@ -49,6 +74,25 @@ static int16_t show_path(uint16_t handle, uint16_t path)
     printf("Path %u      %.2s axes, %s%s%s\n", path, info.axis_digits,
            status.run_state == STARTED ? "a program runs" : "no program runs",
            status.emergency ? ", EMERGENCY" : "", status.alarm ? ", ALARM" : "");
+    return show_axes(handle);
+}
+
+static void show_bytes(const PmcRangeRecord* range)
+{
+    for (int i = 0; i <= range->last - range->first; ++i) printf(" %02X", range->data.bytes[i]);
+}
+
+static int16_t show_signals(uint16_t handle)
+{
+    PmcRangeRecord inputs, outputs;
+    int16_t result = pmc_rdpmcrng(handle, PMC_X, PMC_BYTES, 0, 3, 8 + 4, &inputs);
+    if (result == RC_OK) result = pmc_rdpmcrng(handle, PMC_Y, PMC_BYTES, 0, 3, 8 + 4, &outputs);
+    if (result != RC_OK) return result;
+    printf("PMC         inputs X0 to X3");
+    show_bytes(&inputs);
+    printf(", outputs Y0 to Y3");
+    show_bytes(&outputs);
+    printf("\n");
     return RC_OK;
 }
 
@@ -58,7 +102,7 @@ static int16_t show_picture(uint16_t handle)
     int16_t result = show_machine(handle);
     if (result == RC_OK) result = cnc_getpath(handle, &path, &paths);
     for (path = 1; result == RC_OK && path <= paths; ++path) result = show_path(handle, path);
-    return result;
+    return result == RC_OK ? show_signals(handle) : result;
 }
 
 int main(int count, char** arguments)

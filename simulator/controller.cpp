@@ -92,7 +92,10 @@ Controller::Controller(const Setup& setup) : pmc_(setup.node, setup.pmc_paths)
     map_areas(setup);
     publish_directories();
     furnish_tables();
+    furnish_axes();
     furnish_answers();
+    furnish_programs();
+    furnish_tools();
     set_process(platform::process_id()); // complete: from here on the controller runs
 }
 
@@ -230,6 +233,7 @@ int Controller::count(u16 command) const
 void Controller::serve()
 {
     const std::lock_guard lock(mutex_);
+    pmc_.serve();
     for (Queue& queue : queues_) {
         if (!works_on_request(*queue.entry)) continue;
         if (!queue.taken) {

@@ -14,11 +14,12 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
-#include "core/link/ask.h"
 #include "platform/platform.h"
+#include "simulator/answer.h"
 #include "simulator/pmc.h"
 
 namespace kalep::simulator
@@ -46,28 +47,14 @@ struct Parameter {
     std::vector<double> values; // of the whole controller; the last one holds for all that follow
 };
 
-// ---- Requests ----------------------------------------------------------------------------------------
-
-struct Answer {
-    u16 status = 0;
-    u16 detail = 0;
-    u16 third = 0;
-    u16 type = DATA_NONE;
-    i16 length = 0; // items
-    std::vector<std::byte> data = {};
-    u32 delay = 0;       // milliseconds from the serve() that finds the request to the answer
-    bool silent = false; // never answers, unless the request is cancelled
+struct Diagnosis {
+    u16 number;
+    u8 type;                   // 1 to 6 two-words, words and bytes, signed and unsigned; 7, 8 bits; else real
+    u8 kind;                   // 0 one value, 1 for each axis of a path, 2 spindle, 3 path, 4 group
+    std::vector<i32> values{}; // the last one holds for all that follow
 };
 
-// An answer that carries items.
-template <PlainData T>
-Answer answer_of(const std::vector<T>& items, u16 type = data_type_of<T>())
-{
-    const auto bytes = std::as_bytes(std::span(items));
-    return {.type = type,
-            .length = static_cast<i16>(bytes.size() / data_item_size(type)),
-            .data = {bytes.begin(), bytes.end()}};
-}
+// ---- Requests ----------------------------------------------------------------------------------------
 
 // Looks at a posted request and answers it, or returns nothing to be called again at the next serve(). A
 // stream or file session works on the entry meanwhile; stream_ring_read and stream_ring_write
@@ -85,7 +72,7 @@ struct Posted {
     {
         std::vector<T> items(std::max<i16>(entry.data_length, 0) * data_item_size(entry.data_type) /
                              sizeof(T));
-        std::memcpy(items.data(), entry.data, items.size() * sizeof(T));
+        std::copy_n(entry.data, items.size() * sizeof(T), reinterpret_cast<std::byte*>(items.data()));
         return items;
     }
 };
@@ -132,9 +119,17 @@ public:
     // which the library opens no node.
     void set_parameters(std::vector<Parameter> parameters);
 
+    // What there is to diagnose, in ascending order. The library learns the numbers when it opens the node,
+    // and asks for most values.
+    void set_diagnoses(const std::vector<Diagnosis>& diagnoses);
+
     // The calendar clock. It stands still: whoever wants it to run sets it on.
     std::chrono::sys_seconds clock() const;
     void set_clock(std::chrono::sys_seconds time);
+
+    // The axes of a path move while its program runs, and whoever wants them to move lets time pass.
+    void run_program(u32 path, bool runs);
+    void move_axes(u32 milliseconds);
 
     // ---- Other memory ------------------------------------------------------------------------------------
 
@@ -157,6 +152,7 @@ public:
 
     void set_process(u32 id); // the process that the library takes for the simulator; else this one
     Pmc& pmc() { return pmc_; }
+    std::map<u32, std::string> programs; // their texts, by number
 
     // ---- Requests ----------------------------------------------------------------------------------------
 
@@ -182,10 +178,14 @@ private:
     void map_areas(const Setup& setup);
     void publish_directories();
     void furnish_tables();
+    void furnish_axes();
     void furnish_answers();
+    void furnish_programs();
+    void furnish_tools();
     CncAddress table_place(u32 symbol, u32 offset) const;
     std::optional<Answer> work_on(Queue& queue);
 
+    u32 run_times_[2] = {}; // of the paths' programs
     std::map<u16, platform::SharedMemory> areas_;
     platform::SharedMemory area_list_;
     std::vector<Queue> queues_;

@@ -11,6 +11,7 @@
 #include <span>
 #include <string_view>
 #include <thread>
+#include <utility>
 
 #include "simulator/controller.h"
 
@@ -63,12 +64,14 @@ void run(simulator::Controller& controller)
 {
     constexpr u32 SECOND = 1000;
     u32 second_began = platform::ticks();
-    u32 last_request = second_began;
+    u32 last_request = second_began, moved = second_began;
     while (!ended) {
         controller.serve();
         const u32 now = platform::ticks();
-        if (!controller.posted.empty()) last_request = now;
+        if (!controller.posted.empty() || !controller.pmc().posted.empty()) last_request = now;
         controller.posted.clear();
+        controller.pmc().posted.clear();
+        if (now != moved) controller.move_axes(now - std::exchange(moved, now));
         if (now - second_began >= SECOND) {
             second_began += SECOND;
             controller.set_clock(controller.clock() + std::chrono::seconds{1});
@@ -91,6 +94,7 @@ int main(int count, char** arguments)
     try {
         simulator::Controller controller({.node = *node});
         controller.set_clock(local_time());
+        controller.run_program(0, true); // so that there is something to see
         end_with_signals();
         std::thread(end_with_input).detach();
         std::printf("Controller ready on node %u. Press Ctrl-C to end it.\n", *node);

@@ -15,6 +15,7 @@ constexpr u32 INDEX = 45;
 constexpr u32 DESCRIPTORS = 46;
 constexpr u32 BANKS = 47;
 constexpr u32 STATISTICS = 52;
+constexpr u32 DIAGNOSES = 68;
 
 constexpr u32 NUMBERS = 40000;
 
@@ -84,6 +85,36 @@ void Controller::set_parameters(std::vector<Parameter> parameters)
     set<u32>(BANKS, 8, BANK_START, size);
     set<u32>(BANKS, 44, BANK_MEMORY);
     set<Statistics>(STATISTICS, 0, statistics[0], statistics[1]);
+}
+
+void Controller::set_diagnoses(const std::vector<Diagnosis>& diagnoses)
+{
+    struct Entry {
+        i32 value, decimals;
+        u32 number, element;
+    };
+    const u32 rows = diagnoses.size();
+    if (rows) set<u32>(DIAGNOSES, 0, rows, rows, diagnoses.front().number, diagnoses.back().number);
+    for (u32 row = 0; row < rows; ++row) {
+        const u32 place = 28 + 72 * row;
+        set<u32>(DIAGNOSES, place, diagnoses[row].number, diagnoses[(row + 1) % rows].number,
+                 diagnoses[(row + rows - 1) % rows].number);
+        set<u8>(DIAGNOSES, place + 50, diagnoses[row].type, diagnoses[row].kind);
+    }
+
+    on(0x1039, [=](const KernelQueueEntry& entry) -> Answer {
+        std::vector<Entry> entries(entry.data_length);
+        std::memcpy(entries.data(), entry.data, entries.size() * sizeof(Entry));
+        for (Entry& wanted : entries) {
+            const auto found = std::ranges::find(diagnoses, wanted.number, &Diagnosis::number);
+            if (found == diagnoses.end()) return {.status = 3};
+            const auto& values = found->values;
+            if (!values.empty())
+                wanted.value = values[std::min<std::size_t>(wanted.element, values.size() - 1)];
+            wanted.decimals = found->type == 0 || found->type > 8 ? 3 : 0;
+        }
+        return answer_of(entries, DATA_QUADS);
+    });
 }
 
 } // namespace kalep::simulator

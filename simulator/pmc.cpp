@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 #include <string>
+#include <utility>
 
 namespace kalep::simulator
 {
@@ -49,10 +50,12 @@ Pmc::Pmc(u16 node, int path_count)
         }
     }
     publish();
+    answer(1, answer_of<char>({'K', 'P', '1', '0', ' ', '0', '1', '0', '0', ' ', ' ', ' '})); // its version
 }
 
 void Pmc::publish()
 {
+    answer_.reset();
     if (safety_memory) safety_io_ = create("KRB_PMCS_IORAM", SAFETY_IO, 0x20000);
     // Programs that were connected to an earlier controller keep its memory alive.
     for (Memory* memory : {&settings_, &root_, &common_, &io_, &safety_io_}) {
@@ -127,6 +130,42 @@ SimulatorAddress Pmc::program_directory(const Path& path)
                          table(common_, 2 + 8 * path.extra_relay_groups),
                      })
         .address;
+}
+
+// ---- Commands ----------------------------------------------------------------------------------------
+
+void Pmc::answer(u16 code, const Answer& answer)
+{
+    on(code, [answer](const Posted&) { return answer; });
+}
+
+void Pmc::on(u16 code, Handler handler)
+{
+    handlers_[code] = std::move(handler);
+}
+
+void Pmc::serve()
+{
+    auto& box = *reinterpret_cast<PmcMailbox*>(memory(mailbox, MAILBOX_BYTES));
+    std::byte* const data = memory(mailbox + sizeof box, MAILBOX_BYTES - sizeof box);
+    if (watched(box.request) == box.answer) return;
+    if (!answer_) {
+        posted.push_back({box, {data, data + box.input_length}});
+        posted_at_ = platform::ticks();
+        const auto handler = handlers_.find(box.code);
+        answer_ = handler != handlers_.end() ? handler->second(posted.back()) : Answer{.status = 1};
+    }
+    if (answer_->silent || platform::ticks() - posted_at_ < answer_->delay) return;
+
+    const Answer answer = *std::exchange(answer_, std::nullopt);
+    if (answer.data.size() > MAILBOX_BYTES - sizeof box)
+        throw std::length_error("an answer longer than the mailbox");
+    box.status = answer.status;
+    box.detail1 = answer.detail;
+    box.detail2 = answer.third;
+    box.answer_length = answer.data.size();
+    std::ranges::copy(answer.data, data);
+    kalep::publish(box.answer, box.request); // from here on the library may read it
 }
 
 // ---- Memory ------------------------------------------------------------------------------------------

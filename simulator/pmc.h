@@ -5,15 +5,23 @@
 //     pmc.programs = {{.path = 0, .number = 1}, {.path = 1, .number = 7}};
 //     pmc.publish();
 //     pmc.write<u8>(pmc.area(0, 'R').address + 5, 0x80);
+//
+// It answers commands as the controller answers requests:
+//
+//     pmc.answer(165, answer_of<u32>({7}));
+//     EXPECT_EQ(pmc.posted.back().command.params[0], 1u);
 #pragma once
 
 #include <cstring>
+#include <functional>
+#include <map>
+#include <optional>
 #include <string_view>
 #include <vector>
 
-#include "core/link/ask.h"
 #include "platform/platform.h"
-#include "pmc/core/work_areas.h"
+#include "pmc/core/mailbox.h"
+#include "simulator/answer.h"
 
 namespace kalep::simulator
 {
@@ -52,6 +60,21 @@ public:
     PmcDirectoryItem& item(SimulatorAddress directory, u32 index);
     const PmcAreaEntry& area(u32 path, char letter) const;
 
+    // ---- Commands ----------------------------------------------------------------------------------------
+
+    // A command as it was found in the mailbox.
+    struct Posted {
+        PmcMailbox command;
+        std::vector<std::byte> input;
+    };
+    using Handler = std::function<Answer(const Posted&)>;
+
+    void answer(u16 code, const Answer& answer); // its `detail` and `third` are the two details
+    void on(u16 code, Handler handler);
+    void serve(); // as the controller's, which calls it; refuses other commands with status 1
+
+    std::vector<Posted> posted; // every command so far
+
     // ---- Memory ------------------------------------------------------------------------------------------
     // All of it, by the simulator's addresses; std::out_of_range elsewhere.
 
@@ -86,6 +109,9 @@ private:
 
     u16 node_;
     Memory settings_, root_, common_, io_, safety_io_;
+    std::map<u16, Handler> handlers_;
+    std::optional<Answer> answer_; // to the command that the mailbox holds
+    u32 posted_at_ = 0;            // ticks
 };
 
 } // namespace kalep::simulator

@@ -12,10 +12,10 @@ namespace
 {
 
 struct Path {
-    u32 kind; // 1 mill, 2 lathe
+    u32 kind; // 1 mill, 0 lathe
     std::string_view axes;
 };
-constexpr Path PATHS[] = {{1, "XYZ"}, {2, "XZ"}}; // and a spindle each
+constexpr Path PATHS[] = {{1, "XYZ"}, {0, "XZ"}}; // and a spindle each
 constexpr u32 PATH_COUNT = std::size(PATHS);
 constexpr u32 AXIS_COUNT = 5;
 
@@ -34,6 +34,9 @@ constexpr u32 PATH_CONFIGURATION = 40;
 constexpr u32 AXIS_MAP = 41;
 constexpr u32 SPINDLE_MAP = 42;
 constexpr u32 AXIS_NAMES = 44;
+constexpr u32 BLOCK_VALUES = 54;
+constexpr u32 MILL_BLOCK = 66;
+constexpr u32 LATHE_BLOCK = 67;
 constexpr u32 DIAGNOSES = 68;
 constexpr u32 CLOCK = 70;
 constexpr u32 SPINDLE_NAMES = 77;
@@ -46,8 +49,6 @@ constexpr u32 LIMITS = 166;
 
 constexpr u32 PATH_STATUS_BYTES = 44;
 constexpr u32 MEMORY_OPERATION = 2;
-constexpr u32 STOPPED = 0;
-constexpr u32 STARTED = 3;
 
 constexpr u32 CLOCK_VALUES = 32; // six u16: year since 2000, month, day, hour, minute, second
 
@@ -92,7 +93,14 @@ void Controller::furnish_tables()
         set_text(SPINDLE_NAMES, 36 * path + 20, "S");
     }
 
-    table(DIAGNOSES); // empty, as these two
+    // Every current block has the addresses O and N, whose values have the numbers 0 and 1.
+    for (u32 path = 0; path < MAX_PATHS; ++path) {
+        set<u32>(MILL_BLOCK, 168 * path, 2, NONE, 'O', 0, 'N', 1);
+        set<u32>(LATHE_BLOCK, 160 * path, 2, NONE, 'O', 0, 'N', 1);
+    }
+
+    table(DIAGNOSES); // empty, as these three
+    table(BLOCK_VALUES);
     table(TOOL_OFFSETS);
     table(PATH_TOOL_OFFSETS);
 
@@ -107,6 +115,8 @@ void Controller::furnish_tables()
         {3132, BYTE | PER_AXIS, {}}, // the names of the axes, as in their table
         {3133, BYTE | PER_AXIS, {}},
     });
+
+    pmc_.write<u8>(pmc_.area(0, 'X').address, 0x01, 0x80); // some inputs are on
 }
 
 std::chrono::sys_seconds Controller::clock() const
@@ -134,15 +144,15 @@ void Controller::furnish_answers()
         return value;
     };
 
-    const auto run_state = [&](u16 command, u32 state) {
+    const auto run = [&](u16 command, bool runs) {
         on(command, [=, this](const KernelQueueEntry& entry) {
-            set<u32>(PATH_STATUS, PATH_STATUS_BYTES * entry.path_index + 20, state);
+            run_program(entry.path_index, runs);
             return Answer{};
         });
     };
-    run_state(0x104C, STARTED);
-    run_state(0x0057, STOPPED);
-    run_state(0x0065, STOPPED);
+    run(0x104C, true);
+    run(0x0057, false);
+    run(0x0065, false);
 
     on(0x2009, [=, this](const KernelQueueEntry& entry) -> Answer {
         using namespace std::chrono;

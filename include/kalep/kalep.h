@@ -2,9 +2,16 @@
 #ifndef KALEP_KALEP_H
 #define KALEP_KALEP_H
 
+#include <kalep/axes.h>
+#include <kalep/eth.h>
 #include <kalep/handles.h>
+#include <kalep/params.h>
 #include <kalep/pmc.h>
+#include <kalep/pmc_signals.h>
+#include <kalep/positions.h>
+#include <kalep/programs.h>
 #include <kalep/status.h>
+#include <kalep/tools.h>
 #include <kalep/types.h>
 
 #endif

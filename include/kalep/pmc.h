@@ -1,10 +1,104 @@
 /*
- * The PMC, the programmable machine controller inside the CNC.
+ * The PMC, the programmable machine controller inside the CNC: what there is, and what a handle addresses.
+ *
+ * A controller has up to six PMC paths, counted from 0, and each path runs one or more programs, which have
+ * numbers of their own. A handle addresses one program of one path: at first, the first of the first.
+ * Functions that work on it answer RC_NOT_AVAILABLE when the controller has no such path.
+ *
+ * Where a record has no fields, the PMC alone knows what it means. An answer of another length than the
+ * record's is RC_SYSTEM; what came of it may stand in the record then.
  */
 #ifndef KALEP_PMC_H
 #define KALEP_PMC_H
 
 #include <kalep/types.h>
+
+/* ---- Paths -------------------------------------------------------------------------------------------- */
+
+/* How many there are. Besides its number, a path has a unit type: 1 to 8, and 9 for a safety PMC. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_pmc(uint16_t handle, uint32_t* count);
+
+/* The unit type of a path; -1 asks for the addressed one. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_unit_type(uint16_t handle, int32_t path, uint32_t* type);
+
+/* The unit types of all paths. `count` is the room, then the types written. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_unit_types(uint16_t handle, uint32_t* types, int32_t* count);
+
+/* The path of a unit type; RC_NOT_AVAILABLE when there is none. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_search_unit_type(uint16_t handle, uint32_t type, uint32_t* path);
+
+/* Address the first program of another path, by its number or its unit type. RC_UNKNOWN for a safety PMC
+ * without signals. Path -1 is answered 45. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_select_pmc(uint16_t handle, int32_t path);
+KALEP_EXPORT int16_t KALEP_CALL pmc_select_pmc_unit(uint16_t handle, uint32_t type);
+
+/* The addressed path and its unit type. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_pmc(uint16_t handle, uint32_t* path);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_pmc_unit(uint16_t handle, uint32_t* type);
+
+/* ---- Programs ----------------------------------------------------------------------------------------- */
+
+/* The programs of the addressed path: how many there are, the numbers of all or one of them, and the place of
+ * the one with a number. Places count from 0; RC_NUMBER for a program that is not there. `count` is the room,
+ * then the numbers written. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_ladder(uint16_t handle, uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_divided_ladders(uint16_t handle, uint32_t* numbers, uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_divided_ladder(uint16_t handle, int32_t place, uint32_t* number);
+KALEP_EXPORT int16_t KALEP_CALL pmc_search_divided_ladder(uint16_t handle, uint32_t number, uint32_t* place);
+
+/* Address another program of the path, by its place or its number. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_select_program_number(uint16_t handle, int32_t place);
+KALEP_EXPORT int16_t KALEP_CALL pmc_select_divided_ladder(uint16_t handle, uint32_t number);
+
+/* The place and the number of the addressed program. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_program_number(uint16_t handle, uint32_t* place);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_divided_ladder(uint16_t handle, uint32_t* number);
+
+/* From a path and a place there to the place among the programs of all paths, and back. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_local_program_number_to_global(uint16_t handle, int32_t path,
+                                                                   int32_t place, uint32_t* global);
+KALEP_EXPORT int16_t KALEP_CALL pmc_global_program_number_to_local(uint16_t handle, int32_t global,
+                                                                   uint32_t* path, uint32_t* place);
+
+/* ---- Versions and alarms ------------------------------------------------------------------------------ */
+
+/* The version of the PMC's software, 12 bytes, and that of its instructions. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_pmc_software_version(uint16_t handle, uint8_t* version);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_instruction_set_version(uint16_t handle, uint32_t* version);
+
+/* Whether a path has alarms, and the group of its common memory; path -1 is the addressed one. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_alarm_status(uint16_t handle, int32_t path, uint32_t* status);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_common_memory_group(uint16_t handle, int32_t path, uint32_t* group);
+
+/* Alarm messages, from number `start` on, counted from 1. `count` is the room, then the messages read; `next`
+ * is the number of the next one, 0 or 65535 when there is none. Both tell what was read when a later message
+ * failed, too. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_rdalmmsg(uint16_t handle, int16_t start, uint16_t* count, uint16_t* next,
+                                             char (*messages)[128]);
+
+/* The numbers of the pending alarms. `read` is how many the PMC named; at most `count` are written. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_alarm_number(uint16_t handle, int32_t count, uint32_t* read,
+                                                      uint32_t* numbers);
+
+/* The alarms of the I/O chain, 192 bytes. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochain_alarm_info(uint16_t handle, uint8_t* info);
+
+/* ---- The handle's state ------------------------------------------------------------------------------- */
+
+/* The language of the PMC's messages, 0 to 14; RC_NUMBER for another. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_set_language(uint16_t handle, uint32_t language);
+
+/* Why the PMC refused the last call: two words. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_getdtailerr(uint16_t handle, uint16_t* details);
+
+/* ---- Without a handle --------------------------------------------------------------------------------- */
+
+/* The paths of the PMC that a handle of this process opened last, and the unit type of each; none before. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_pmc_path(uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_path_types(uint32_t* types);
+
+/* Points to the library's list of fonts that PMC texts need. A zero ends it, and it is empty. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_font_information(const uint32_t** fonts);
 
 /* ---- Work areas --------------------------------------------------------------------------------------- */
 /*

@@ -39,16 +39,19 @@ enum {
     RC_PATH = 11,         /* wrong path */
     RC_MODE = 12,         /* wrong operation mode */
     RC_REJECTED = 13,     /* the controller refused */
+    RC_PMC_CODE_18 = 18,  /* the PMC refused: pmc_getdtailerr says why */
+    RC_PMC_CODE_19 = 19,  /* the handle may not do this with the PMC's object */
     RC_TIMEOUT = 22,      /* no answer within LIBOPT_REQUEST_TIMEOUT seconds */
 
     RC_BUSY = -1,             /* taken by another call, handle or program: try again */
+    RC_END_OF_DATA = -2,      /* everything has been transferred */
     RC_NO_SHARED_MEMORY = -3, /* no simulator runs for the node */
     RC_SYSTEM = -6,           /* the operating system or the simulator failed */
     RC_UNKNOWN = -7,          /* the controller's data or answer make no sense here */
     RC_BAD_HANDLE = -8,       /* no such handle, or it belongs to another thread */
     RC_SIMULATOR_GONE = -9,   /* the simulator has ended: free the handle and allocate a new one */
     RC_REMOTE_FAILED = -17    /* a remote request failed */
-    /* 8, 9 and 14 to 19 are refusals of the controller, handed on as they came. */
+    /* 8, 9 and 14 to 17 are refusals of the controller, handed on as they came. */
 };
 
 #endif

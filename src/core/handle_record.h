@@ -36,6 +36,31 @@ struct AlarmRotation {
     i8 row[MAX_PATHS];
 };
 
+// The text of an upload, between two of its bytes (handle/text.h).
+struct UploadText {
+    u8 set;    // character set in which it goes on; 0: it has not begun
+    u8 page;   // code page that it named last
+    char half; // first byte of a character whose second has not come yet
+    u8 waiting;
+    char bytes[3]; // converted, and not yet delivered
+};
+
+// A transfer in segments (cnc/programs/segments.h).
+struct Transfer {
+    u16 command; // of its stream
+    i16 kind;
+    bool at_end;  // an upload has delivered everything
+    bool is_text; // an upload that is converted for the PC
+    UploadText text;
+    u32 program; // to be selected when the download has ended; 0: none
+};
+
+struct TransferState {
+    Transfer last;                  // the open one, or the last that was
+    u8 sram_flag;                   // request flag of SRAM backups: 1 for those of the second form
+    bool owes_companion[MAX_PATHS]; // handle/companion.h
+};
+
 // Also lives in memory that a caller of the remote server brings: it stays trivial, and its size is fixed.
 struct HandleRecord {
     NodeWorkArea* node_work_area; // shared by the node's handles; null before and after the connection
@@ -64,8 +89,7 @@ struct HandleRecord {
     bool param_limit_29999;               // highest parameter number: 29999, else 39999
     u8 sysinfo_flag;                      // 1 for applications, 0 for remote sessions
     u32 axis_cache_generation;            // 0: the cached axis data are stale
-    u16 transfer_command;                 // of the running transfer
-    u8 upload_flag;                       // character set in which its last segment ended
+    TransferState transfer;
 
     bool remote_locked;
     u8 remote_challenge[4];

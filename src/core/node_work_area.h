@@ -134,9 +134,9 @@ struct NodeConfig {
     u16 transfer_mode;
     u8 flag_9947;
     u32 capability_bits;
-    u8 flag_9995_9906;
-    u8 flag_9905_13210;
-    u8 flag_9905;
+    u8 tool_mng_flag;
+    u8 tool_edge_data_flag;
+    u8 tool_edge_option_flag;
     u8 flag_9860;
     u8 flag_9861;
     u8 alt_axis_feature;
@@ -182,6 +182,38 @@ struct PathAnswers {
 };
 inline constexpr u32 PATH_ANSWERS_BYTES = offsetof(PathAnswers, item_table_present) + 1;
 
+// An address that the path's current block programs.
+struct CmdBufferItem {
+    u8 letter, second_letter;
+    u16 unused;
+    i32 number; // tells addresses of the same letter apart
+    u32 value_index;
+    CncAddress address; // of the kernel's item, when its letter may change; else 0
+};
+static_assert(sizeof(CmdBufferItem) == 16);
+
+// The addresses as they were when they were last read.
+struct CmdCache {
+    u8 enabled;
+    u8 kind; // of the path then: 1 mill, 2 lathe
+    u32 count;
+    CmdBufferItem items[20];
+};
+
+// Where the values of the addresses O and N lie.
+struct OnValues {
+    u8 kind; // of the path, as above
+    u32 offsets[2];
+};
+
+// Word variables of P-code macros.
+struct PmacroWords {
+    u8 present;
+    u8 flag;
+    u16 attr;
+    u32 count;
+};
+
 // Features and table sizes of one path.
 struct PathBlock {
     PathAnswers answers;
@@ -189,11 +221,12 @@ struct PathBlock {
     u8 macro_name_table;
     u8 opnl_enabled;
     u16 opnl_switch_count;
-    u8 cmd_cache_enabled;
-    u8 cmd_cache_kind;
+    CmdCache cmd_cache;
+    OnValues on_value;
     u8 o8_programs; // program numbers have 8 digits
     u32 pmacro_block1_count, pmacro_block2_count;
     u16 pmacro_block1_size, pmacro_block2_size;
+    PmacroWords pmacro_words;
     u8 opmsg_16_types;
     u32 axis_mask_1006;
     u8 flag_9957_b0, flag_9957_b4, flag_16282_b5, flag_9957_b2, flag_9982_b0, flag_16500_b0;
@@ -204,6 +237,8 @@ struct PathBlock {
     u16 state_table_index; // 0xFFFF: none
     u8 state_row_flag0, state_row_flag1;
     u8 flag_15901_9886_9961;
+    u8 diag908_flag;
+    u8 diag8774_byte, diag8777_byte;
     u8 punch_feature;
     u8 flag_9980_16242;
     u8 flag_9821_b7;

@@ -9,27 +9,30 @@ namespace kalep
 namespace
 {
 
-// The fields of a layout, one after the other.
+// Walks through the fields of a record, past the bytes that carry nothing.
+template <typename Byte>
 struct FieldWalk {
-    const FieldRun* run;
-    u16 left;
+    const FieldRun* next_run;
+    Byte* at;
+    const FieldRun* run = nullptr; // that of the last field
+    u16 left = 0;                  // fields of the run
 
-    explicit FieldWalk(const RecordLayout& layout) : run(layout.runs.data()), left(run->count) {}
+    FieldWalk(const RecordLayout& layout, Byte* record) : next_run(layout.runs.data()), at(record) {}
 
-    const FieldRun& next()
+    Byte* next()
     {
-        if (left == 0) left = (++run)->count;
+        while (left == 0) {
+            run = next_run++;
+            if (run->kind == 'x')
+                at += run->count;
+            else
+                left = run->count;
+        }
         --left;
-        return *run;
+        at += run->width;
+        return at - run->width;
     }
 };
-
-u32 field_count(const RecordLayout& layout)
-{
-    u32 fields = 0;
-    for (const FieldRun& run : layout.runs) fields += run.count;
-    return fields;
-}
 
 } // namespace
 
@@ -47,15 +50,15 @@ void swap_records(const RecordLayout& layout, std::byte* records, u32 count)
 void convert_record(const RecordLayout& from, const std::byte* source, const RecordLayout& to,
                     std::byte* target)
 {
-    FieldWalk source_fields(from), target_fields(to);
-    for (u32 i = field_count(from); i > 0; --i) {
-        const FieldRun& field = source_fields.next();
-        const u8 width = target_fields.next().width;
-        const bool negative = field.is_signed && static_cast<u8>(source[field.width - 1]) & 0x80;
-        std::memset(target, negative ? 0xFF : 0, width);
-        std::memcpy(target, source, std::min(field.width, width));
-        source += field.width;
-        target += width;
+    FieldWalk sources(from, source);
+    FieldWalk targets(to, target);
+    for (u32 i = from.field_count(); i > 0; --i) {
+        const std::byte* field = sources.next();
+        std::byte* place = targets.next();
+        const u8 width = sources.run->width, room = targets.run->width;
+        const bool negative = sources.run->kind == 'i' && static_cast<u8>(field[width - 1]) & 0x80;
+        std::memset(place, negative ? 0xFF : 0, room);
+        std::memcpy(place, field, std::min(width, room));
     }
 }
 

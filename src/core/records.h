@@ -2,9 +2,9 @@
 //
 //     constexpr RecordLayout TIMER = "u32 2*u16 14*u8"_record;
 //
-// A field is u8, i8, u16, i16, u32, i32 or f64; `3*` before a field or a group in parentheses repeats it. The
-// descriptions are read at compile time. They serve to turn the byte order of records, and to carry them
-// between two layouts that hold the same fields in other widths.
+// A field is u8, i8, u16, i16, u32, i32 or f64; x8 is a byte that carries nothing. `3*` before a field or a
+// group in parentheses repeats it. The descriptions are read at compile time. They serve to turn the byte
+// order of records, and to carry them between two layouts that hold the same fields in other widths.
 #pragma once
 
 #include <array>
@@ -19,12 +19,19 @@ namespace kalep
 struct FieldRun {
     u16 count;
     u8 width;
-    bool is_signed;
+    char kind; // u, i, f or x
 };
 
 struct RecordLayout {
     std::span<const FieldRun> runs;
     u32 size; // bytes
+
+    constexpr u32 field_count() const
+    {
+        u32 fields = 0;
+        for (const FieldRun& run : runs) fields += run.kind == 'x' ? 0 : run.count;
+        return fields;
+    }
 };
 
 // ---- Reading a description ---------------------------------------------------------------------------
@@ -65,8 +72,8 @@ constexpr const char* read_fields(const char* at, Add& add)
         u8 bits = 0;
         while (*at >= '0' && *at <= '9') bits = bits * 10 + (*at++ - '0');
         const bool integer = (kind == 'u' || kind == 'i') && (bits == 8 || bits == 16 || bits == 32);
-        if (!integer && !(kind == 'f' && bits == 64)) throw "not a field";
-        add(FieldRun{count, static_cast<u8>(bits / 8), kind == 'i'});
+        if (!integer && !(kind == 'f' && bits == 64) && !(kind == 'x' && bits == 8)) throw "not a field";
+        add(FieldRun{count, static_cast<u8>(bits / 8), kind});
     }
 }
 
@@ -109,8 +116,18 @@ void swap_record(const RecordLayout& layout, std::byte* record);
 void swap_records(const RecordLayout& layout, std::byte* records, u32 count); // side by side
 
 // Copies field by field. Wider fields are filled by the sign of the source's type; narrower ones keep the low
-// bits. Both layouts have the same fields in the same order.
+// bits. Both layouts have the same fields in the same order. Bytes that carry nothing stay as they are.
 void convert_record(const RecordLayout& from, const std::byte* source, const RecordLayout& to,
                     std::byte* target);
+
+// The same for structs, checked against their descriptions: convert_record<NARROW, WIDE>(narrow, wide).
+template <const RecordLayout& from, const RecordLayout& to, typename Source, typename Target>
+void convert_record(const Source& source, Target& target)
+{
+    static_assert(from.size == sizeof(Source) && to.size == sizeof(Target));
+    static_assert(from.field_count() == to.field_count());
+    convert_record(from, reinterpret_cast<const std::byte*>(&source), to,
+                   reinterpret_cast<std::byte*>(&target));
+}
 
 } // namespace kalep

@@ -50,3 +50,14 @@ TEST(Records, AreCarriedIntoOtherWidths)
     convert_record(wide, raw(target), narrow, raw(back));
     EXPECT_EQ(back, source);
 }
+
+TEST(Records, HaveBytesThatCarryNothing)
+{
+    constexpr RecordLayout with = "x8 u8 2*x8 u16 x8"_record, without = "2*i16"_record;
+    static_assert(with.size == 7 && with.field_count() == 2);
+    std::vector<u8> source = {9, 0x81, 9, 9, 0x34, 0x12, 9}, target(without.size), back(with.size, 7);
+    convert_record(with, raw(source), without, raw(target));
+    EXPECT_EQ(target, (std::vector<u8>{0x81, 0, 0x34, 0x12}));
+    convert_record(without, raw(target), with, raw(back));
+    EXPECT_EQ(back, (std::vector<u8>{7, 0x81, 7, 7, 0x34, 0x12, 7}));
+}

@@ -55,11 +55,16 @@ static void read_and_operate(uint16_t handle)
     expect("series", 0, memcmp(info.series, "KA10", 4));
     expect("axes", 0, memcmp(info.axis_digits, "03", 2));
 
+    uint8_t version[12];
+    expect("pmc_read_pmc_software_version", RC_OK, pmc_read_pmc_software_version(handle, version));
+    expect("version of the PMC", 0, memcmp(version, "KP10", 4));
+
     TimerRecord date = {.type = 0};
     expect("cnc_gettimer", RC_OK, cnc_gettimer(handle, &date));
     expect("year", 1, date.data.date.year >= 2024);
 
     StatInfoRecord stopped, running;
+    expect("cnc_reset first", RC_OK, cnc_reset(handle));
     expect("cnc_statinfo", RC_OK, cnc_statinfo(handle, &stopped));
     expect("cnc_start", RC_OK, cnc_start(handle));
     expect("cnc_statinfo after the start", RC_OK, cnc_statinfo(handle, &running));

@@ -1,10 +1,13 @@
 #include "cnc/status/axis_status.h"
 
+#include <algorithm>
 #include <array>
 
+#include "cnc/status/axis_numbering.h"
 #include "cnc/status/positions.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
+#include "core/tables/axis_rows.h"
 #include "core/tables/axis_tables.h"
 #include "core/tables/path_tables.h"
 
@@ -31,20 +34,22 @@ i16 read_axis_words(HandleRecord& record, i16 axis, std::span<u32> words, u32& c
     AxisRange axes;
     if (i16 wrong = check_axis_argument(record, axis, words.size(), axes)) return wrong;
     count = axes.count;
+    std::ranges::fill(words.first(count), 0);
 
     std::array<u8, MAX_AXES> display{};
     i32 operation_mode;
     if (read_param_axis_bytes(record, AXIS_DISPLAY, display) != RC_OK ||
         read_operation_mode(record, record.path_index, operation_mode) != 0)
         return RC_UNKNOWN;
-    const auto numbering = static_cast<AxisNumbering>(record.options[LIBOPT_ALT_AXIS_MODE] != 0);
-    for (u32 i = 0; i < axes.count; ++i) {
-        const i32 index = axes.first + static_cast<i32>(i);
-        u32 scale_word;
-        if (read_axis_flag_word65(record, record.path_index, index, numbering, scale_word) != 0) return RC_OK;
-        words[i] = shown_positions(record, display[index], operation_mode, scale_word) |
-                   (scale_word & ~SCALE_WORD_BIT15) << 4;
-    }
+    MappedAxes mapped;
+    u32 scale_words[MAX_AXES];
+    if (map_path_axes(record, record.path_index, axis_numbering(record), axes.first, axes.count, mapped) !=
+            0 ||
+        read_axis_rows(record, read_axis_flag_word65.table, mapped, scale_words) != 0)
+        return RC_OK;
+    for (u32 i = 0; i < mapped.count; ++i)
+        words[i] = shown_positions(record, display[axes.first + i], operation_mode, scale_words[i]) |
+                   (scale_words[i] & ~SCALE_WORD_BIT15) << 4;
     return RC_OK;
 }
 
@@ -67,6 +72,7 @@ i16 read_spindle_words(HandleRecord& record, i16 spindle, std::span<u32> words, 
         return RC_ATTRIBUTE;
     }
     if (words.size() < count) return RC_LENGTH;
+    std::ranges::fill(words.first(count), 0);
     for (u32 i = 0; i < count; ++i) {
         const i32 missing = check_spindle_index(record, path, first + static_cast<i32>(i));
         if (missing == INDEX_OUT_OF_RANGE) return RC_OK;
@@ -83,8 +89,10 @@ i16 read_axis_status(HandleRecord& record, AxisStatusKind kind, i16 number, std:
     select_path(record);
     switch (kind) {
     case AxisStatusKind::axes:
-    case AxisStatusKind::axes2: return read_axis_words(record, number, words, count);
-    case AxisStatusKind::spindles: return read_spindle_words(record, number, words, count);
+    case AxisStatusKind::axes2:
+        return read_axis_words(record, number, words, count);
+    case AxisStatusKind::spindles:
+        return read_spindle_words(record, number, words, count);
     }
     return RC_ATTRIBUTE;
 }

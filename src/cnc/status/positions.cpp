@@ -2,14 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
+#include <utility>
 
+#include "cnc/status/axis_numbering.h"
 #include "cnc/status/axis_status.h"
+#include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
 #include "core/numbers.h"
+#include "core/tables/axis_rows.h"
 #include "core/tables/axis_tables.h"
-#include "core/tables/consistent.h"
 #include "core/tables/node_tables.h"
 #include "core/tables/path_tables.h"
 
@@ -23,9 +25,11 @@ namespace
 
 enum Traits : u8 {
     PLAIN = 0,
-    SCALED = 1,    // by the axis's scale word
-    ALTERNATE = 2, // in the alternative numbering under LIBOPT_ALT_AXIS_MODE
-    PAIR = 4,      // always holds whole numbers with their decimals, whatever the controller's other tables hold
+    ALTERNATE = 1, // in the numbering that the handle sees; else always in the standard one
+    PAIR = 2,      // whole numbers with their decimals, also where the controller's other tables hold doubles
+    SCALED = 4,    // halved or doubled by the axis's scale word
+    FLAG_6 = 8,    // halved or doubled where this bit of the axis's flag word is set
+    FLAG_14 = 16,
 };
 constexpr u8 NO_SEQ = 0xFF;
 
@@ -33,12 +37,11 @@ struct Source {
     i16 kind;
     u16 symbol;
     u8 traits;
-    u8 seq = NO_SEQ; // the byte of the path that tells of changes
+    u8 seq = NO_SEQ; // the path's byte that tells of changes
 
     bool has(Traits trait) const { return traits & trait; }
 };
 
-// Read axis by axis.
 constexpr Source KINDS[] = {
     {0, 5, PLAIN},
     {1, 6, ALTERNATE},
@@ -78,33 +81,42 @@ constexpr Source KINDS[] = {
     {46, 318, PAIR | ALTERNATE},
 };
 
-// Read for all axes at once.
+// All axes as they were at one moment.
 constexpr Source BASIC_KINDS[] = {
     {0, 5, ALTERNATE, 5},
     {3, 7, ALTERNATE, 6},
     {4, 5, ALTERNATE, 5},
     {7, 7, ALTERNATE, 6},
-    {22, 39, PAIR, 2},
+    {22, 39, PAIR, 2}, // its byte is a status, too
     {23, 151, PAIR, 3},
     {24, 5, SCALED | ALTERNATE, 5},
     {29, 7, SCALED | ALTERNATE, 6},
-    {40, 267, PAIR, 3},
+    {40, 267, PAIR, 3}, // not in the alternative numbering
     {41, 294, ALTERNATE, 5},
     {42, 294, ALTERNATE, 5},
     {44, 294, SCALED | ALTERNATE, 5},
 };
+constexpr Source WITHOUT_TABLE_151{23, 6, PLAIN, 3};
 
 // Of background editing.
 constexpr Source BACKGROUND_KINDS[] = {
-    {19, 105, PAIR | ALTERNATE}, {20, 106, PAIR | ALTERNATE}, {21, 125, PAIR | ALTERNATE},
-    {32, 176, PAIR},             {33, 125, PAIR | SCALED | ALTERNATE},
-    {34, 105, PAIR | ALTERNATE}, {35, 106, PAIR | ALTERNATE}, {36, 176, PAIR}, // scaled by a flag of the axis
+    {19, 105, PAIR | ALTERNATE},          {20, 106, PAIR | ALTERNATE},
+    {21, 125, PAIR | ALTERNATE},          {32, 176, PAIR},
+    {33, 125, PAIR | SCALED | ALTERNATE}, {34, 105, PAIR | FLAG_6 | ALTERNATE},
+    {35, 106, PAIR | FLAG_6 | ALTERNATE}, {36, 176, PAIR | FLAG_14},
 };
 
 constexpr i16 CONVERTED = 12;
-constexpr u16 MACHINE_FALLBACK = 6; // for table 151 on kernels without it
+constexpr i16 NOZZLE = 40;
 
-// What a kind becomes by the handle's options.
+const Source* find_source(std::span<const Source> sources, i16 kind)
+{
+    const auto found = std::ranges::find(sources, kind, &Source::kind);
+    return found == sources.end() ? nullptr : &*found;
+}
+
+// ---- What a kind becomes by the handle's options -----------------------------------------------------
+
 struct Remap {
     i16 kind, becomes;
 };
@@ -114,177 +126,181 @@ constexpr Remap SCALED_BASIC_KINDS[] = {{0, 24}, {3, 29}, {4, 24}, {7, 29}};
 constexpr Remap OPTION46_KINDS[] = {{0, 41}, {4, 42}, {17, 43}, {24, 44}, {25, 45}};
 constexpr Remap OPTION46_BASIC_KINDS[] = {{0, 41}, {4, 42}, {24, 44}};
 
-void remap(i16& kind, std::span<const Remap> remaps)
+i16 remapped(i16 kind, std::span<const Remap> remaps)
 {
     const auto found = std::ranges::find(remaps, kind, &Remap::kind);
-    if (found != remaps.end()) kind = found->becomes;
+    return found == remaps.end() ? kind : found->becomes;
 }
 
-const Source* find_source(std::span<const Source> sources, i16 kind)
+bool is_scaled_by_parameter(HandleRecord& record, u8 mask)
 {
-    const auto found = std::ranges::find(sources, kind, &Source::kind);
-    return found == sources.end() ? nullptr : &*found;
+    u8 set = 0;
+    read_param_bit(record, 3194, mask, set);
+    return set;
 }
 
-// ---- One value ---------------------------------------------------------------------------------------
-
-// Positions of the machine have a decimal flag and scale bits of their own.
-bool is_machine_table(u16 symbol) { return symbol == 6 || symbol == 173 || symbol == 151; }
-int scale_bit(u16 symbol) { return is_machine_table(symbol) ? 30 : 28; }
-
-constexpr u32 unit_decimals(u32 unit_code) { return (unit_code >> 4 & 15) + 2; }
-constexpr bool is_tenfold(u32 unit_code) { return (unit_code & 0xF0) == 0x40; }
-
-i32 axis_value_decimals(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, u16 symbol, u32& unit_code,
-                        i32& decimals)
+i16 remapped_background(HandleRecord& record, i16 kind)
 {
-    u32 flag;
-    const auto& read_flag = is_machine_table(symbol) ? read_path_flag24 : read_path_flag20;
-    if (read_flag(record, path, flag) || read_axis_unit_code_sel(record, path, axis, numbering, unit_code))
-        return TABLE_ABSENT;
-    decimals = static_cast<i32>(unit_decimals(unit_code)) + (!(unit_code & 1) && flag);
-    return 0;
+    if (record.options[5]) return kind;
+    switch (kind) {
+    case POS_ABSOLUTE_BG:
+        return is_scaled_by_parameter(record, 0x04) ? kind : 34;
+    case POS_RELATIVE_BG:
+        return is_scaled_by_parameter(record, 0x04) ? kind : 35;
+    case POS_ABSOLUTE_QGD:
+        return 33;
+    case POS_MACHINE_BG:
+        return is_scaled_by_parameter(record, 0x08) ? 36 : kind;
+    default:
+        return kind;
+    }
 }
 
-// A table entry: a double, or a whole number with its decimals.
-struct Entry {
-    u32 words[2];
+// ---- Doubles -----------------------------------------------------------------------------------------
+
+// Positions of the machine have decimal places and scale bits of their own.
+bool is_machine_table(u16 symbol)
+{
+    return symbol == 6 || symbol == 151 || symbol == 173;
+}
+int scale_bit(u16 symbol)
+{
+    return is_machine_table(symbol) ? 30 : 28;
+}
+
+struct AxisUnits {
+    u32 codes[MAX_AXES];
+    u32 one_more; // the path's flag
+
+    i32 decimals(u32 i) const { return unit_decimals(codes[i]) + (one_more && !(codes[i] & 1)); }
 };
 
-i32 show_double(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, u16 symbol, const Entry& entry,
-                ValuePair& shown)
+i32 read_axis_units(HandleRecord& record, u16 symbol, const MappedAxes& axes, AxisUnits& units)
 {
-    u32 unit_code;
-    if (i32 failed = axis_value_decimals(record, path, axis, numbering, symbol, unit_code, shown.decimals))
-        return failed;
-    f64 value;
-    std::memcpy(&value, &entry, sizeof value);
-    if (is_tenfold(unit_code) && read_pos_mode_bit1(record)) {
-        value = std::trunc(value / 10);
-        --shown.decimals;
+    const auto& read_flag = is_machine_table(symbol) ? read_path_flag24 : read_path_flag20;
+    if (i32 absent = read_flag(record, axes.path, units.one_more)) return absent;
+    return read_axis_rows(record, AXIS_UNITS, axes, units.codes);
+}
+
+i32 show_doubles(HandleRecord& record, u16 symbol, const MappedAxes& axes, const f64* values,
+                 ValuePair* positions)
+{
+    constexpr f64 HIGHEST = 999'999'999;
+    AxisUnits units;
+    if (i32 absent = read_axis_units(record, symbol, axes, units)) return absent;
+    const bool corrects_tenfold = read_pos_mode_bit1(record);
+    for (u32 i = 0; i < axes.count; ++i) {
+        const bool tenfold = corrects_tenfold && is_tenfold(units.codes[i]);
+        const f64 value = tenfold ? std::trunc(values[i] / 10) : values[i];
+        positions[i] = {f64_to_i32(std::clamp(value, -HIGHEST, HIGHEST)), units.decimals(i) - tenfold};
     }
-    shown.value = f64_to_i32(std::clamp(value, -999999999.0, 999999999.0));
     return 0;
 }
 
-i32 show(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, const Source& source, const Entry& entry,
-         ValuePair& shown)
+// ---- Scales ------------------------------------------------------------------------------------------
+
+i32 scale_by_words(HandleRecord& record, u16 symbol, const MappedAxes& axes, ValuePair* positions)
 {
-    if (!source.has(PAIR) && read_pos_mode_bit0(record)) {
-        if (i32 failed = show_double(record, path, axis, numbering, source.symbol, entry, shown)) return failed;
+    u32 words[MAX_AXES];
+    if (i32 absent = read_axis_rows(record, read_axis_flag_word65.table, axes, words)) return absent;
+    for (u32 i = 0; i < axes.count; ++i)
+        positions[i].value = scale_by_axis(positions[i].value, words[i], scale_bit(symbol));
+    return 0;
+}
+
+// A parameter of the axis tells whether it is halved or doubled.
+i32 apply_axis_flag_scale(HandleRecord& record, int bit, const MappedAxes& axes, ValuePair* positions)
+{
+    const u32 halved = nwa_path_block(record).axis_mask_1006;
+    u32 flags[MAX_AXES];
+    if (i32 absent = read_axis_rows(record, read_axis_word178.table, axes, flags)) return absent;
+    for (u32 i = 0; i < axes.count; ++i) {
+        if (!(flags[i] >> bit & 1)) continue;
+        const u32 axis = axes.first + i;
+        const bool halves = axis < 32 && halved >> axis & 1;
+        positions[i].value = halves ? positions[i].value >> 1 : positions[i].value << 1;
+    }
+    return 0;
+}
+
+// ---- One reader for all kinds ------------------------------------------------------------------------
+
+template <typename Entry>
+i32 read_entries(HandleRecord& record, const Source& source, const MappedAxes& axes, Entry* entries, u8& byte)
+{
+    const Table table{source.symbol, 8};
+    if (source.seq == NO_SEQ) return read_axis_rows(record, table, axes, entries);
+    return read_axis_rows_at_once(record, table, axes, source.seq, entries, byte);
+}
+
+struct Reading {
+    MappedAxes axes; // those of the range that the path has
+    u8 byte = 0;     // the one that tells of changes
+};
+
+i32 read_source(HandleRecord& record, const Source& source, const AxisRange& range, ValuePair* positions,
+                Reading& reading)
+{
+    auto& [axes, byte] = reading;
+    const auto numbering = source.has(ALTERNATE) ? axis_numbering(record) : AxisNumbering::standard;
+    if (i32 absent = map_path_axes(record, record.path_index, numbering, range.first, range.count, axes))
+        return absent;
+
+    if (source.has(PAIR) || !read_pos_mode_bit0(record)) {
+        if (i32 failed = read_entries(record, source, axes, positions, byte)) return failed;
     } else {
-        std::memcpy(&shown, &entry, sizeof shown);
+        f64 values[MAX_AXES];
+        if (i32 failed = read_entries(record, source, axes, values, byte)) return failed;
+        if (i32 failed = show_doubles(record, source.symbol, axes, values, positions)) return failed;
     }
-    if (!source.has(SCALED)) return 0;
-    u32 scale;
-    if (i32 failed = read_axis_flag_word65(record, path, axis, numbering, scale)) return failed;
-    shown.value = scale_by_axis(shown.value, scale, scale_bit(source.symbol));
-    return 0;
-}
 
-// ---- One axis, or all of a path ----------------------------------------------------------------------
-
-AxisNumbering numbering_of(const HandleRecord& record, const Source& source)
-{
-    const bool alternative = source.has(ALTERNATE) && record.options[LIBOPT_ALT_AXIS_MODE];
-    return alternative ? AxisNumbering::alternative : AxisNumbering::standard;
-}
-
-i32 map_axis(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, i32& node_axis)
-{
-    if (numbering == AxisNumbering::standard) return map_path_axis(record, path, axis, node_axis);
-    return axis_map_lookup(record, path, axis, numbering, node_axis);
-}
-
-i32 read_axis(HandleRecord& record, const Source& source, i32 axis, ValuePair& position)
-{
-    const u32 path = record.path_index;
-    const AxisNumbering numbering = numbering_of(record, source);
-    const CncAddress table = kernel_symbol_address(record, source.symbol);
-    i32 node_axis;
-    if (!table) return TABLE_ABSENT;
-    if (i32 missing = map_axis(record, path, axis, numbering, node_axis)) return missing;
-    ValuePair shown;
-    const auto entry = kread<Entry>(record, table + 8 * node_axis);
-    if (i32 failed = show(record, path, axis, numbering, source, entry, shown)) return failed;
-    position = shown;
-    return 0;
-}
-
-i32 read_all_axes(HandleRecord& record, const Source& source, std::span<ValuePair> positions, u8& status)
-{
-    const u32 path = record.path_index;
-    const AxisNumbering numbering = numbering_of(record, source);
-    const CncAddress table = kernel_symbol_address(record, source.symbol);
-    if (!table) return TABLE_ABSENT;
-
-    i32 count, node_axes[MAX_AXES];
-    const i32 unreadable = numbering == AxisNumbering::standard ? read_path_axis_count(record, path, count)
-                                                                : read_alt_axis_count(record, path, count);
-    if (unreadable) return unreadable;
-    count = std::clamp<i32>(count, 0, static_cast<i32>(positions.size()));
-    for (i32 axis = 0; axis < count; ++axis)
-        if (i32 missing = axis_map_lookup(record, path, axis, numbering, node_axes[axis])) return missing;
-
-    Entry entries[MAX_AXES];
-    const BusyByte seq = path_seq_byte(record, path, source.seq);
-    const i32 changing = read_consistently(seq, [&] {
-        for (i32 axis = 0; axis < count; ++axis) entries[axis] = kread<Entry>(record, table + 8 * node_axes[axis]);
-    });
-    if (changing) return changing;
-    status = seq().value_or(0) >> 1;
-    for (i32 axis = 0; axis < count; ++axis)
-        if (i32 failed = show(record, path, axis, numbering, source, entries[axis], positions[axis])) return failed;
+    if (source.has(SCALED)) return scale_by_words(record, source.symbol, axes, positions);
+    if (source.has(FLAG_6)) return apply_axis_flag_scale(record, 6, axes, positions);
+    if (source.has(FLAG_14)) return apply_axis_flag_scale(record, 14, axes, positions);
     return 0;
 }
 
 // ---- Conversion between inch and metric --------------------------------------------------------------
 
-// To the nearest whole number, halves away from zero; what an i32 cannot hold is cut to its range.
-i32 rounded_quotient(std::int64_t product, std::int64_t divisor)
-{
-    const std::int64_t half = product > 0 ? divisor / 2 : -(divisor / 2);
-    return static_cast<i32>(std::clamp<std::int64_t>((product + half) / divisor, INT32_MIN, INT32_MAX));
-}
-
 struct UnitFlags {
     u32 a, b;
 };
 
-void convert_unit(HandleRecord& record, i32 axis, const UnitFlags& flags, ValuePair& position)
+// To the nearest whole number, halves away from zero, and cut to the range of an i32.
+i32 rounded_quotient(i64 dividend, i64 divisor)
 {
-    u32 unit_code = 0;
-    read_axis_unit_code_sel(record, record.path_index, axis, numbering_of(record, {CONVERTED, 18, ALTERNATE}),
-                            unit_code);
-    if (unit_code & 1) return;
-    if (flags.a && !flags.b) {
-        position.value = rounded_quotient(std::int64_t{position.value} * 254, 100);
-        --position.decimals;
-    } else if (!flags.a && flags.b) {
-        position.value = rounded_quotient(std::int64_t{position.value} * 100, 254);
-        ++position.decimals;
+    const i64 half = dividend > 0 ? divisor / 2 : -(divisor / 2);
+    return static_cast<i32>(std::clamp<std::int64_t>((dividend + half) / divisor, INT32_MIN, INT32_MAX));
+}
+
+void convert_units(HandleRecord& record, const UnitFlags& flags, const MappedAxes& axes, ValuePair* positions)
+{
+    u32 codes[MAX_AXES] = {};
+    read_axis_rows(record, AXIS_UNITS, axes, codes);
+    for (u32 i = 0; i < axes.count; ++i) {
+        if (codes[i] & 1) continue;
+        auto& [value, decimals] = positions[i];
+        if (flags.a && !flags.b) {
+            value = rounded_quotient(i64{value} * 254, 100);
+            --decimals;
+        } else if (!flags.a && flags.b) {
+            value = rounded_quotient(i64{value} * 100, 254);
+            ++decimals;
+        }
     }
 }
 
-// ---- Axes that show another position of the machine ---------------------------------------------------
+// ---- The readers -------------------------------------------------------------------------------------
 
-// With option 1024 an axis's status decides which table its machine position comes from.
-constexpr u32 OTHER_MACHINE_POSITION = 1u << 26;
-
-bool depends_on_status(const HandleRecord& record, i16 kind)
+i16 begin_reading(HandleRecord& record, i16 axis, std::span<ValuePair> positions, AxisRange& axes, u32& count)
 {
-    return record.options[1024] && (kind == 1 || kind == 26);
-}
-
-i16 by_axis_status(i16 kind, u32 axis_status)
-{
-    if (!(axis_status & OTHER_MACHINE_POSITION)) return kind;
-    return kind == 1 ? 30 : 31;
+    if (i16 wrong = check_axis_argument(record, axis, positions.size(), axes)) return wrong;
+    count = axes.count;
+    std::ranges::fill(positions.first(count), ValuePair{});
+    return RC_OK;
 }
 
 } // namespace
-
-// ---- The readers -------------------------------------------------------------------------------------
 
 i16 check_axis_argument(HandleRecord& record, i16 axis, std::size_t room, AxisRange& axes)
 {
@@ -295,8 +311,7 @@ i16 check_axis_argument(HandleRecord& record, i16 axis, std::size_t room, AxisRa
         axes = {axis - 1, 1};
     else
         return RC_ATTRIBUTE;
-    if (room < axes.count) return RC_LENGTH;
-    return RC_OK;
+    return room < axes.count ? RC_LENGTH : RC_OK;
 }
 
 i16 read_positions(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions, u32& count)
@@ -305,39 +320,46 @@ i16 read_positions(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair
     return read_positions_ex(record, kind, axis, positions, count, status);
 }
 
-i16 read_positions_ex(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions, u32& count, u8& status)
+i16 read_positions_ex(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions, u32& count,
+                      u8& status)
 {
     select_path(record);
     status = 0;
     const bool absolute = kind == POS_ABSOLUTE || kind == POS_ABSOLUTE2;
-    if (kind == POS_MACHINE_WITH_STATUS || kind == POS_MACHINE_FEEDBACK || (absolute && record.options[68]))
+    if (kind == POS_MACHINE_TYPE0 || kind == POS_MACHINE_TYPE2 || (absolute && record.options[68]))
         return read_positions_basic(record, kind, axis, positions, count, status);
-    if (!record.options[5]) remap(kind, SCALED_KINDS);
-    if (record.options[46]) remap(kind, OPTION46_KINDS);
+    if (!record.options[5]) kind = remapped(kind, SCALED_KINDS);
+    if (record.options[46]) kind = remapped(kind, OPTION46_KINDS);
 
-    AxisRange axes;
-    if (i16 wrong = check_axis_argument(record, axis, positions.size(), axes)) return wrong;
-    count = axes.count;
-
-    UnitFlags flags{};
+    AxisRange range;
+    if (i16 wrong = begin_reading(record, axis, positions, range, count)) return wrong;
+    const Source* source = find_source(KINDS, kind);
+    if (!source) return RC_NUMBER;
+    UnitFlags flags;
     if (kind == CONVERTED && (read_path_flag20(record, record.path_index, flags.a) ||
                               read_path_flag24(record, record.path_index, flags.b)))
         return RC_UNKNOWN;
-    u32 axis_status[MAX_AXES] = {};
-    if (depends_on_status(record, kind)) {
-        u32 read;
-        if (i16 failed = read_axis_status(record, AxisStatusKind::axes, axis, axis_status, read)) return failed;
-    }
 
-    for (u32 i = 0; i < axes.count; ++i) {
-        const i16 own_kind = depends_on_status(record, kind) ? by_axis_status(kind, axis_status[i]) : kind;
-        const Source* source = find_source(KINDS, own_kind);
-        if (!source) return RC_NUMBER;
-        const i32 index = axes.first + static_cast<i32>(i);
-        const i32 missing = read_axis(record, *source, index, positions[i]);
-        if (missing == INDEX_OUT_OF_RANGE) return RC_OK; // the path has no further axis
-        if (missing) return RC_NO_OPTION;
-        if (kind == CONVERTED) convert_unit(record, index, flags, positions[i]);
+    Reading reading;
+    if (read_source(record, *source, range, positions.data(), reading) != 0) return RC_NO_OPTION;
+    if (kind == CONVERTED) convert_units(record, flags, reading.axes, positions.data());
+    if (kind != 1 && kind != 26) return RC_OK;
+    return for_other_machine_positions(record, kind == 1 ? 30 : 31, axis,
+                                       [&](u32 i, const ValuePair& other) { positions[i] = other; });
+}
+
+i16 for_other_machine_positions(HandleRecord& record, i16 kind, i16 axis,
+                                FunctionRef<void(u32 i, const ValuePair& position)> replace)
+{
+    if (!record.options[1024]) return RC_OK;
+    u32 words[MAX_AXES], count, one;
+    if (i16 failed = read_axis_status(record, AxisStatusKind::axes, axis, words, count)) return failed;
+    for (u32 i = 0; i < count; ++i) {
+        if (!(words[i] & OTHER_MACHINE_POSITION)) continue;
+        ValuePair position;
+        const i16 number = axis == ALL_AXES ? static_cast<i16>(i + 1) : axis;
+        if (i16 failed = read_positions(record, kind, number, {&position, 1}, one)) return failed;
+        replace(i, position);
     }
     return RC_OK;
 }
@@ -347,87 +369,35 @@ i16 read_positions_basic(HandleRecord& record, i16 kind, i16 axis, std::span<Val
 {
     select_path(record);
     status = 0;
-    AxisRange axes;
-    if (i16 wrong = check_axis_argument(record, axis, positions.size(), axes)) return wrong;
-    count = axes.count;
-
-    if (!record.options[5]) remap(kind, SCALED_BASIC_KINDS);
-    if (record.options[46]) remap(kind, OPTION46_BASIC_KINDS);
+    AxisRange range;
+    if (i16 wrong = begin_reading(record, axis, positions, range, count)) return wrong;
+    if (!record.options[5]) kind = remapped(kind, SCALED_BASIC_KINDS);
+    if (record.options[46]) kind = remapped(kind, OPTION46_BASIC_KINDS);
     const Source* found = find_source(BASIC_KINDS, kind);
-    if (!found || (kind == 40 && record.options[LIBOPT_ALT_AXIS_MODE])) return RC_NUMBER;
+    if (!found || (kind == NOZZLE && record.options[LIBOPT_ALT_AXIS_MODE])) return RC_NUMBER;
+
     Source source = *found;
-    if (source.symbol == 151 && !kernel_symbol_address(record, 151)) source.symbol = MACHINE_FALLBACK;
-
-    const i32 missing = axis == ALL_AXES ? read_all_axes(record, source, positions.first(axes.count), status)
-                                         : read_axis(record, source, axes.first, positions[0]);
-    if (missing == INDEX_OUT_OF_RANGE || missing == 0) return RC_OK;
-    return RC_NO_OPTION;
+    if (source.symbol == 151 && !kernel_symbol_address(record, 151)) source = WITHOUT_TABLE_151;
+    if (axis != ALL_AXES) source.seq = NO_SEQ;
+    Reading reading;
+    if (read_source(record, source, range, positions.data(), reading) != 0) return RC_NO_OPTION;
+    if (kind == POS_MACHINE_TYPE0) status = reading.byte >> 1;
+    return RC_OK;
 }
-
-// ---- Background editing ------------------------------------------------------------------------------
-
-namespace
-{
-
-constexpr u16 POSITION_PARAMETER = 3194;
-
-bool position_parameter(HandleRecord& record, u8 mask)
-{
-    u8 set = 0;
-    read_param_bit(record, POSITION_PARAMETER, mask, set);
-    return set != 0;
-}
-
-i16 background_kind(HandleRecord& record, i16 kind)
-{
-    if (record.options[5]) return kind;
-    switch (kind) {
-    case POS_ABSOLUTE_BG: return position_parameter(record, 0x04) ? kind : 34;
-    case POS_RELATIVE_BG: return position_parameter(record, 0x04) ? kind : 35;
-    case POS_ABSOLUTE_QGD: return 33;
-    case POS_MACHINE_BG: return position_parameter(record, 0x08) ? 36 : kind;
-    default: return kind;
-    }
-}
-
-// The bit of the axis's flag word that says whether a kind is scaled; none for most.
-int flag_bit(i16 kind) { return kind == 34 || kind == 35 ? 6 : kind == 36 ? 14 : -1; }
-
-i32 apply_axis_flag_scale(HandleRecord& record, const Source& source, i32 axis, i32& value)
-{
-    const int bit = flag_bit(source.kind);
-    if (bit < 0) return 0;
-    u32 flags;
-    if (i32 failed = read_axis_word178(record, record.path_index, axis, numbering_of(record, source), flags))
-        return failed;
-    const bool halves = axis < 32 && nwa_path_block(record).axis_mask_1006 >> axis & 1;
-    if (flags >> bit & 1) value = halves ? value >> 1 : value * 2;
-    return 0;
-}
-
-} // namespace
 
 i16 read_positions_bg(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions, u32& count)
 {
     select_path(record);
-    AxisRange axes;
-    if (i16 wrong = check_axis_argument(record, axis, positions.size(), axes)) return wrong;
-    count = axes.count;
-    const Source* source = find_source(BACKGROUND_KINDS, background_kind(record, kind));
+    AxisRange range;
+    if (i16 wrong = begin_reading(record, axis, positions, range, count)) return wrong;
+    const Source* source = find_source(BACKGROUND_KINDS, remapped_background(record, kind));
     if (!source) return RC_NUMBER;
-    for (u32 i = 0; i < axes.count; ++i) {
-        const i32 index = axes.first + static_cast<i32>(i);
-        ValuePair position;
-        i32 missing = read_axis(record, *source, index, position);
-        if (!missing) missing = apply_axis_flag_scale(record, *source, index, position.value);
-        if (missing == INDEX_OUT_OF_RANGE) return RC_OK;
-        if (missing) return missing == TABLE_ABSENT ? RC_NOT_AVAILABLE : RC_NO_OPTION;
-        positions[i] = position;
-    }
-    return RC_OK;
+    Reading reading;
+    const i32 failed = read_source(record, *source, range, positions.data(), reading);
+    return failed == TABLE_ABSENT ? RC_NOT_AVAILABLE : failed ? RC_NO_OPTION : RC_OK;
 }
 
-// ---- Doubles -----------------------------------------------------------------------------------------
+// ---- Positions as doubles ----------------------------------------------------------------------------
 
 namespace
 {
@@ -436,50 +406,165 @@ struct DoubleTable {
     u16 symbol;
     u8 seq = NO_SEQ;
 };
-constexpr DoubleTable DOUBLE_TABLES[] = {{5, 5}, {75},   {6},  {173}, {151, 3}, {4},  {74}, {7, 6},   {18},
-                                         {12},   {13},   {51}, {10},  {11},     {22}, {294, 5}, {295}};
+constexpr DoubleTable DOUBLE_TABLES[] = {{5, 5}, {75}, {6},  {173}, {151, 3}, {4},  {74},     {7, 6}, {18},
+                                         {12},   {13}, {51}, {10},  {11},     {22}, {294, 5}, {295}};
 
 } // namespace
 
-i32 read_axis_positions_f64(HandleRecord& record, u32 path, u32 type, i32 axis, Consistent consistent, Scaled scaled,
-                            std::span<DoublePosition> positions, u32& count)
+i32 read_axis_positions_f64(HandleRecord& record, u32 path, u32 type, i32 axis, Consistent consistent,
+                            Scaled scaled, std::span<DoublePosition> positions, u32& count)
 {
     if (type >= std::size(DOUBLE_TABLES)) return TABLE_ABSENT;
-    const DoubleTable& source = DOUBLE_TABLES[type];
-    const CncAddress table = kernel_symbol_address(record, source.symbol);
-    i32 axes = 1;
-    if (!table) return TABLE_ABSENT;
-    if (axis == ALL_AXES)
-        if (i32 unreadable = read_path_axis_count(record, path, axes)) return unreadable;
-    axes = std::clamp<i32>(axes, 0, static_cast<i32>(positions.size()));
+    const auto [symbol, seq] = DOUBLE_TABLES[type];
+    i32 wanted = 1;
+    if (axis < 0)
+        if (i32 absent = read_path_axis_count(record, path, wanted)) return absent;
+    wanted = std::clamp<i32>(wanted, 0, std::min<std::size_t>(positions.size(), MAX_AXES));
 
-    i32 node_axes[MAX_AXES], first = std::max(axis, 0);
-    for (i32 i = 0; i < axes; ++i)
-        if (i32 missing = map_path_axis(record, path, first + i, node_axes[i])) return missing;
-    const auto read = [&] {
-        for (i32 i = 0; i < axes; ++i) kread(record, table + 8 * node_axes[i], &positions[i].value, 1);
-    };
-    if (consistent == Consistent::yes && source.seq != NO_SEQ) {
-        if (i32 changing = read_consistently(path_seq_byte(record, path, source.seq), read)) return changing;
-    } else {
-        read();
-    }
+    MappedAxes axes;
+    f64 values[MAX_AXES];
+    AxisUnits units;
+    u8 byte;
+    if (i32 absent = map_path_axes(record, path, AxisNumbering::standard, std::max(axis, 0), wanted, axes))
+        return absent;
+    if (std::cmp_less(axes.count, wanted)) return INDEX_OUT_OF_RANGE;
+    const Source source{0, symbol, PLAIN, consistent == Consistent::yes ? seq : NO_SEQ};
+    if (i32 failed = read_entries(record, source, axes, values, byte)) return failed;
+    if (i32 absent = read_axis_units(record, symbol, axes, units)) return absent;
 
-    for (i32 i = 0; i < axes; ++i) {
-        u32 unit_code, scale;
-        if (i32 failed = axis_value_decimals(record, path, first + i, AxisNumbering::standard, source.symbol,
-                                             unit_code, positions[i].decimals))
-            return failed;
-        if (scaled == Scaled::no) continue;
-        if (i32 failed = read_axis_flag_word65(record, path, first + i, AxisNumbering::standard, scale)) return failed;
-        const int bit = scale_bit(source.symbol);
-        if (scale >> bit & 1)
-            positions[i].value = round_half_away(positions[i].value * 0.5);
-        else if (scale >> (bit + 1) & 1)
-            positions[i].value *= 2;
+    u32 scales[MAX_AXES] = {};
+    if (scaled == Scaled::yes)
+        if (i32 absent = read_axis_rows(record, read_axis_flag_word65.table, axes, scales)) return absent;
+    for (u32 i = 0; i < axes.count; ++i) {
+        const u32 scale = scales[i] >> scale_bit(symbol);
+        const f64 value = scale & 1   ? round_half_away(values[i] * 0.5)
+                          : scale & 2 ? values[i] * 2
+                                      : values[i];
+        positions[i] = {value, units.decimals(i)};
     }
-    count = static_cast<u32>(axes);
+    count = axes.count;
     return 0;
 }
 
+// ---- For exported functions --------------------------------------------------------------------------
+
+i16 copy_positions(HandleRecord& record, i16 kind, StatusField status, i16 axis, i16 length,
+                   AxisPositionRecord* positions)
+{
+    const i32 shown = curpath_api_axes(record);
+    if (axis > shown) return RC_ATTRIBUTE;
+    ValuePair read[MAX_AXES];
+    u32 count;
+    u8 read_status = 0;
+    const i16 failed = find_source(BACKGROUND_KINDS, kind)
+                           ? read_positions_bg(record, kind, axis, read, count)
+                           : read_positions_ex(record, kind, axis, read, count, read_status);
+    if (failed) return failed;
+
+    const i32 copied = std::min<i32>(count, shown);
+    if (static_cast<u16>(length) < 4 + 4 * copied) return RC_LENGTH;
+    for (i32 i = 0; i < copied; ++i) positions->data[i] = read[i].value;
+    positions->axis = axis;
+    if (status == StatusField::written) positions->status = read_status;
+    return RC_OK;
+}
+
 } // namespace kalep
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+using namespace kalep;
+
+namespace
+{
+
+i16 current(u16 handle, i16 kind, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return framed<copy_positions>(handle, kind, StatusField::written, axis, length, positions);
+}
+
+i16 background(u16 handle, i16 kind, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return framed<copy_positions, Gate::capability>(handle, kind, StatusField::untouched, axis, length,
+                                                    positions);
+}
+
+} // namespace
+
+KALEP_EXPORT i16 KALEP_CALL cnc_absolute(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return current(handle, POS_ABSOLUTE, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_absolute2(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return current(handle, POS_ABSOLUTE2, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_relative(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return current(handle, POS_RELATIVE, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_relative2(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return current(handle, POS_RELATIVE2, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_machine(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return current(handle, POS_MACHINE, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_distance(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return current(handle, POS_DISTANCE, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_skip(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return current(handle, POS_SKIP, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_srvdelay(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return current(handle, POS_SERVO_DELAY, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_accdecdly(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return current(handle, POS_ACCELERATION_DELAY, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_absolute_bg(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return background(handle, POS_ABSOLUTE_BG, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_relative_bg(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return background(handle, POS_RELATIVE_BG, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_machine_bg(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return background(handle, POS_MACHINE_BG, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_absolute_qgd(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return background(handle, POS_ABSOLUTE_QGD, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_machine3(u16 handle, i16 axis, i16 length, i16 type,
+                                         AxisPositionRecord* positions)
+{
+    if (type < 0 || type > 2) return RC_ATTRIBUTE;
+    return current(handle, MACHINE_TYPES[type], axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_machine3_ex(u16 handle, i16 axis, i16 length, i32 type,
+                                            AxisPositionRecord* positions)
+{
+    return cnc_machine3(handle, axis, length, static_cast<i16>(type), positions);
+}

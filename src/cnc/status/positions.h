@@ -3,8 +3,11 @@
 
 #include <span>
 
+#include "core/function_ref.h"
 #include "core/handle_record.h"
 #include "core/tables/table.h"
+
+#include <kalep/positions.h>
 
 namespace kalep
 {
@@ -23,30 +26,43 @@ enum PositionKind : i16 {
     POS_ABSOLUTE_BG = 19,
     POS_RELATIVE_BG = 20,
     POS_ABSOLUTE_QGD = 21,
-    POS_MACHINE_WITH_STATUS = 22,
-    POS_MACHINE_FEEDBACK = 23,
+    POS_MACHINE_TYPE0 = 22,
+    POS_MACHINE_TYPE2 = 23,
+    POS_OTHER_MACHINE = 30,
     POS_MACHINE_BG = 32,
 };
+// By the type that callers give.
+inline constexpr i16 MACHINE_TYPES[] = {POS_MACHINE_TYPE0, POS_MACHINE, POS_MACHINE_TYPE2};
 
 inline constexpr i16 ALL_AXES = -1;
 
-// Positions of one axis, from 1 on, or of all of them. `positions` is the room, which must hold the node's
-// maximum for all axes; `count` becomes 1 or that maximum. Axes that the path does not have are left alone.
+// Positions of one axis, from 1 on, or of all. `positions` is the room, which must hold the node's maximum
+// for all axes. `count` becomes 1 or that maximum: so many are written, zeros for axes that the path does not
+// have. After a failure their contents mean nothing.
 i16 read_positions(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions, u32& count);
 i16 read_positions_ex(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions, u32& count,
                       u8& status);
-// All axes in one consistent read; only for the kinds that have one.
+// All axes as they were at one moment; only for the kinds that have it.
 i16 read_positions_basic(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions, u32& count,
                          u8& status);
 i16 read_positions_bg(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions, u32& count);
 
-// How many axes an argument names: 0-based first axis and count. RC_ATTRIBUTE for a wrong axis, RC_LENGTH when
-// there is no room for them.
+// With option 1024, axes with OTHER_MACHINE_POSITION (axis_status.h) have their machine position in a table
+// of its own: kind 30, scaled 31. Calls `replace` for those among the requested ones; `i` counts from 0.
+i16 for_other_machine_positions(HandleRecord& record, i16 kind, i16 axis,
+                                FunctionRef<void(u32 i, const ValuePair& position)> replace);
+
+// The axes that an argument names. RC_ATTRIBUTE for a wrong axis, RC_LENGTH without room for them.
 struct AxisRange {
-    i32 first;
+    i32 first; // from 0 on
     u32 count;
 };
 i16 check_axis_argument(HandleRecord& record, i16 axis, std::size_t room, AxisRange& axes);
+
+// Positions of any kind as exported functions hand them out: as many as callers see axes.
+enum class StatusField : bool { untouched, written };
+i16 copy_positions(HandleRecord& record, i16 kind, StatusField status, i16 axis, i16 length,
+                   AxisPositionRecord* positions);
 
 // ---- Positions as doubles ----------------------------------------------------------------------------
 
@@ -54,11 +70,11 @@ struct DoublePosition {
     f64 value;
     i32 decimals;
 };
-// The tables that hold doubles, in an order of their own. One axis from 0 on, or all of the path with ALL_AXES.
-// Results are those of core/link/symbols.h.
+// The tables that hold doubles, in an order of their own. One axis from 0 on, or all of the path with
+// ALL_AXES. Results are those of core/link/symbols.h.
 enum class Consistent : bool { no, yes };
 enum class Scaled : bool { no, yes };
-i32 read_axis_positions_f64(HandleRecord& record, u32 path, u32 type, i32 axis, Consistent consistent, Scaled scaled,
-                            std::span<DoublePosition> positions, u32& count);
+i32 read_axis_positions_f64(HandleRecord& record, u32 path, u32 type, i32 axis, Consistent consistent,
+                            Scaled scaled, std::span<DoublePosition> positions, u32& count);
 
 } // namespace kalep

@@ -258,7 +258,7 @@ i16 read_statinfo_word1(HandleRecord& record, i16* state_word1)
     select_path(record);
     u8 kind;
     if (read_path_mt_kind(record, record.path_index, kind) != 0) return RC_UNKNOWN;
-    *state_word1 = nwa_path_block(record).cmd_cache_enabled == 1 && kind == 1;
+    *state_word1 = nwa_path_block(record).cmd_cache.enabled == 1 && kind == 1;
     return RC_OK;
 }
 

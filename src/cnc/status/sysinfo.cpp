@@ -121,7 +121,7 @@ i16 read_sysinfo_ex(HandleRecord& record, SummaryFor reader, NodeSystemSummary& 
     summary.capability_word =
         reader == SummaryFor::application ? system.capability_word : static_cast<u16>(system.option_word_9968 | 1);
     summary.addinfo = system.addinfo & ~7;
-    summary.flag_9905_13210 = node.config.flag_9905_13210 != 0;
+    summary.flag_9905_13210 = node.config.tool_edge_data_flag != 0;
 
     u16 clock[6] = {1980, 1, 1};
     read_date_time(record, DATE_AND_TIME, clock); // without a clock the summary has the earliest date

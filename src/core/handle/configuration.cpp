@@ -1,17 +1,21 @@
-// Which optional functions and table sizes a controller has: asked once, at the connect. Each row of the tables
-// below loads one fact, in the order in which the controller is asked; what cannot be had stays 0.
+// Which optional functions and table sizes a controller has: asked once, at the connect. Each row of the
+// tables below loads one fact, in the order in which the controller is asked; what cannot be had stays 0.
 #include <algorithm>
 #include <array>
 
 #include "core/handle/connect.h"
+#include "core/handle/diagnoses.h"
 #include "core/handle/node_info.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
 #include "core/link/ask.h"
+#include "core/tables/command_buffer.h"
 #include "core/tables/diagnosis_tables.h"
 #include "core/tables/node_tables.h"
 #include "core/tables/params.h"
 #include "core/tables/path_tables.h"
+#include "core/tables/pitch_tables.h"
+#include "core/tables/pmacro_tables.h"
 #include "core/tables/tool_offset_tables.h"
 
 namespace kalep
@@ -54,7 +58,7 @@ T& place(HandleRecord& record, T PathAnswers::*field)
     return nwa_path_block(record).answers.*field;
 }
 
-// ---- Parameters --------------------------------------------------------------------------------------
+// ---- Parameters and diagnoses ------------------------------------------------------------------------
 
 bool param_bit(HandleRecord& record, u16 number, int bit)
 {
@@ -82,6 +86,13 @@ template <auto field, u16 number>
 i16 byte_of(HandleRecord& record)
 {
     place(record, field) = param_byte(record, number);
+    return RC_OK;
+}
+
+template <auto field, u32 number>
+i16 diagnosis_of(HandleRecord& record)
+{
+    place(record, field) = read_diagnosis(record, number);
     return RC_OK;
 }
 
@@ -122,16 +133,18 @@ i16 load_param_statistics(HandleRecord& record)
 {
     constexpr i32 HIGHEST_NUMBER = 29999;
     ParamStatistics& stats = record.node_work_area->config.param_stats;
-    const bool read = param_table_stats(record, ParamClass::parameters, stats.params_table) == 0 &&
-                      param_scan_stats(record, ParamClass::parameters, HIGHEST_NUMBER, stats.params_scan) == 0 &&
-                      param_table_stats(record, ParamClass::settings, stats.settings_table) == 0 &&
-                      param_scan_stats(record, ParamClass::settings, HIGHEST_NUMBER, stats.settings_scan) == 0;
+    const bool read =
+        param_table_stats(record, ParamClass::parameters, stats.params_table) == 0 &&
+        param_scan_stats(record, ParamClass::parameters, HIGHEST_NUMBER, stats.params_scan) == 0 &&
+        param_table_stats(record, ParamClass::settings, stats.settings_table) == 0 &&
+        param_scan_stats(record, ParamClass::settings, HIGHEST_NUMBER, stats.settings_scan) == 0;
     return read ? RC_OK : RC_UNKNOWN;
 }
 
 i16 load_diagnosis_statistics(HandleRecord& record)
 {
-    return read_param_table_header(record, record.node_work_area->config.diag_stats) == 0 ? RC_OK : RC_UNKNOWN;
+    return read_param_table_header(record, record.node_work_area->config.diag_stats) == 0 ? RC_OK
+                                                                                          : RC_UNKNOWN;
 }
 
 // Where in the diagnosis table the numbers begin that callers mostly ask for.
@@ -156,6 +169,14 @@ i16 load_tool_offset_layouts(HandleRecord& record)
     NodeConfig& config = record.node_work_area->config;
     if (read_tofs_layout_table(record, config.tofs_layout) != 0) return RC_UNKNOWN;
     read_tofs_layout_table_bg(record, config.tofs_layout_bg);
+    return RC_OK;
+}
+
+i16 load_pitch_ranges(HandleRecord& record)
+{
+    NodeConfig& config = record.node_work_area->config;
+    const auto read = config.flag_9809 && config.flag_9922 ? read_pitch_ranges_ext : read_pitch_ranges;
+    read(record, std::span(config.pitch_ranges), config.pitch_range_count);
     return RC_OK;
 }
 
@@ -191,9 +212,9 @@ i16 ask_capability_bits(HandleRecord& record)
 i16 load_combined_flags(HandleRecord& record)
 {
     NodeConfig& config = record.node_work_area->config;
-    config.flag_9995_9906 = param_bit(record, 9995, 7) || (param_byte(record, 9906) & 0x18);
-    config.flag_9905 = param_bit(record, 9905, 4);
-    config.flag_9905_13210 = config.flag_9905 && param_bit(record, 13210, 3);
+    config.tool_mng_flag = param_bit(record, 9995, 7) || (param_byte(record, 9906) & 0x18);
+    config.tool_edge_option_flag = param_bit(record, 9905, 4);
+    config.tool_edge_data_flag = config.tool_edge_option_flag && param_bit(record, 13210, 3);
     config.alt_axis_feature = param_bit(record, 9823, 2) && param_bit(record, 11561, 0);
     return RC_OK;
 }
@@ -251,6 +272,7 @@ constexpr Row NODE_ROWS[] = {
     {load_tool_offset_layouts},
     {bit_of<&NodeConfig::flag_9809, 9809, 0>},
     {bit_of<&NodeConfig::flag_9922, 9922, 5>},
+    {load_pitch_ranges},
     {load_option_word},
     {bit_of<&NodeConfig::request_remap, 10339, 7>},
     {bit_of<&NodeConfig::request_flag10_cond, 9918, 0>},
@@ -303,7 +325,8 @@ i16 ask_tool_offsets(HandleRecord& record)
 
 i16 load_tool_offset_layout(HandleRecord& record)
 {
-    const i32 result = load_path_offset_layout(record, record.path_index, nwa_path_block(record).tofs_path_desc);
+    const i32 result =
+        load_path_offset_layout(record, record.path_index, nwa_path_block(record).tofs_path_desc);
     return result == 0 ? RC_OK : RC_UNKNOWN;
 }
 
@@ -354,9 +377,13 @@ i16 load_operator_panel(HandleRecord& record)
 i16 load_command_cache(HandleRecord& record)
 {
     PathBlock& block = nwa_path_block(record);
-    block.cmd_cache_enabled = param_bit(record, 9820, 6) && block.answers.tofs_compound;
-    if (block.cmd_cache_enabled) read_path_mt_kind(record, record.path_index, block.cmd_cache_kind);
-    return RC_OK;
+    CmdCache& cache = block.cmd_cache;
+    cache.enabled = param_bit(record, 9820, 6) && block.answers.tofs_compound;
+    if (cache.enabled) read_path_mt_kind(record, record.path_index, cache.kind);
+    block.on_value.kind = cache.kind;
+    const bool read = read_cmd_buffer_items(record, record.path_index, cache.items, cache.count) == 0 &&
+                      read_cmd_on_numbers(record, record.path_index, block.on_value.offsets) == 0;
+    return read ? RC_OK : RC_UNKNOWN;
 }
 
 // The flag byte of a P-code macro kind.
@@ -372,7 +399,8 @@ bool read_pmacro_kind_flag(HandleRecord& record, int kind)
 
 bool pmacro_variable_exists(HandleRecord& record, int kind, u32 number)
 {
-    return ask(record, {.command = 0x108A, .arg1 = number, .arg2 = number, .arg3 = kind, .flags = 0x80}) == RC_OK;
+    return ask(record, {.command = 0x108A, .arg1 = number, .arg2 = number, .arg3 = kind, .flags = 0x80}) ==
+           RC_OK;
 }
 
 i16 ask_pmacro_kinds(HandleRecord& record)
@@ -409,6 +437,18 @@ i16 read_pmacro_block_info(HandleRecord& record)
         path.pmacro_block2_count = blocks.second.count;
         path.pmacro_block2_size = blocks.second.size;
     }
+    return RC_OK;
+}
+
+i16 read_pmacro_word_info(HandleRecord& record)
+{
+    PmacroWordTable table;
+    u8 through_transfer_area;
+    if (read_pmacro_word_table(record, record.path_index, table) != 0 ||
+        read_param_bit(record, 9896, 1 << 4, through_transfer_area) != RC_OK)
+        return RC_OK;
+    if (table.transfer_area && (table.words || through_transfer_area))
+        nwa_path_block(record).pmacro_words = {1, table.flag != 0, table.attr, table.count};
     return RC_OK;
 }
 
@@ -473,6 +513,19 @@ i16 load_axis_parameters(HandleRecord& record)
     return RC_OK;
 }
 
+// A path with a laser unit has extended states.
+i16 load_state_row(HandleRecord& record)
+{
+    PathBlock& block = nwa_path_block(record);
+    block.state_table_index = static_cast<u16>(read_diagnosis(record, 2548) - 1);
+    block.diag908_flag = !param_bit(record, 29900, 0) && read_diagnosis(record, 908) > 0;
+    u8 flags[2] = {};
+    if (block.state_table_index != 0xFFFF) read_state_row248(record, block.state_table_index, flags);
+    block.state_row_flag0 = flags[0] == 1;
+    block.state_row_flag1 = flags[1] == 1;
+    return RC_OK;
+}
+
 i16 load_path_combined_flags(HandleRecord& record)
 {
     PathBlock& block = nwa_path_block(record);
@@ -507,6 +560,7 @@ constexpr Row PATH_ROWS[] = {
     {ask_pmacro_kinds, ASKED},
     {read_pmacro_block_info},
     {ask_real_time_macros, ASKED},
+    {read_pmacro_word_info},
     {load_message_types},
     {ask_message_types, ASKED},
     {load_axis_mask_1006},
@@ -526,7 +580,10 @@ constexpr Row PATH_ROWS[] = {
     {bit_of<&PathBlock::flag_9961_b3, 9961, 3>},
     {bit_of<&PathBlock::flag_9961_b6, 9961, 6>},
     {load_axis_parameters},
+    {load_state_row},
     {load_path_combined_flags},
+    {diagnosis_of<&PathBlock::diag8774_byte, 8774>},
+    {diagnosis_of<&PathBlock::diag8777_byte, 8777>},
     {bit_of<&PathBlock::flag_9821_b7, 9821, 7>},
     {bit_of<&PathBlock::flag_301_b1, 301, 1>},
     {bit_of<&PathBlock::index_table_large, 9831, 0>},
@@ -548,7 +605,6 @@ i16 configure_paths(HandleRecord& record)
     for (u16 path_no = 1; result == RC_OK && path_no <= paths; ++path_no) {
         select_path_number(record, path_no);
         nwa_path_block(record) = {};
-        nwa_path_block(record).state_table_index = 0xFFFF;
         result = load_rows(record, PATH_ROWS, restore_path_info(record));
     }
     record.node_ready = true;

@@ -39,24 +39,6 @@ void look_at_connection(HandleRecord& record)
     release_handle_on_error(record);
 }
 
-i16 run_body(HandleRecord& record, BoundBody body)
-{
-    struct Run {
-        BoundBody body;
-        HandleRecord& record;
-        i16 result;
-    } run{body, record, RC_OK};
-    const bool finished = platform::guarded(
-        [](void* context) {
-            Run& run = *static_cast<Run*>(context);
-            run.result = run.body.call(run.body.bound, run.record);
-        },
-        &run);
-    if (!finished) run.result = RC_SYSTEM;
-    if (!finished || run.result == RC_SIMULATOR_GONE) look_at_connection(record);
-    return run.result;
-}
-
 i16 check_and_run(HandleRecord& record, Gate gate, bool null_argument, BoundBody body)
 {
     if (check_node_connection(record) != RC_OK) {
@@ -65,7 +47,7 @@ i16 check_and_run(HandleRecord& record, Gate gate, bool null_argument, BoundBody
     }
     if (gate == Gate::capability && !record.call.capability) return RC_NO_OPTION;
     if (null_argument) return RC_DATA;
-    return run_body(record, body);
+    return run_guarded(record, body);
 }
 
 } // namespace
@@ -76,6 +58,24 @@ i16 run_framed(u16 handle, Gate gate, bool null_argument, BoundBody body)
     if (!record) return RC_BAD_HANDLE;
     if (i16 pending = begin_call(*record)) return pending;
     return end_call(*record, check_and_run(*record, gate, null_argument, body));
+}
+
+i16 run_guarded(HandleRecord& record, BoundBody body)
+{
+    struct Run {
+        BoundBody body;
+        HandleRecord& record;
+        i16 result;
+    } run{body, record, RC_OK};
+    const bool finished = platform::guarded(
+        [](void* context) {
+            Run& run = *static_cast<Run*>(context);
+            run.result = run.body(run.record);
+        },
+        &run);
+    if (!finished) run.result = RC_SYSTEM;
+    if (!finished || run.result == RC_SIMULATOR_GONE) look_at_connection(record);
+    return run.result;
 }
 
 i16 check_node_connection(const HandleRecord& record)

@@ -5,6 +5,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "core/function_ref.h"
 #include "core/handle_record.h"
 
 namespace kalep
@@ -15,15 +16,15 @@ enum class Gate {
     capability, // the node must have the capability flag, else RC_NO_OPTION
 };
 
-// A body with its arguments, ready to be called.
-struct BoundBody {
-    i16 (*call)(const void* bound, HandleRecord& record);
-    const void* bound;
-};
+using BoundBody = FunctionRef<i16(HandleRecord& record)>; // a body with its arguments
 
 // `null_argument`: a pointer that the body needs is null. Answered with RC_DATA once the handle has been found
 // good, so that no body tests its pointers.
 i16 run_framed(u16 handle, Gate gate, bool null_argument, BoundBody body);
+
+// The part of the frame around the body alone: when it is aborted or loses the simulator, the record's connection
+// is looked at.
+i16 run_guarded(HandleRecord& record, BoundBody body);
 
 template <typename T>
 constexpr bool is_null(T argument)
@@ -39,11 +40,7 @@ template <auto Body, Gate gate = Gate::none, typename... Arguments>
 i16 framed(u16 handle, Arguments... arguments)
 {
     auto bound = [&](HandleRecord& record) -> i16 { return Body(record, arguments...); };
-    return run_framed(handle, gate, (is_null(arguments) || ...),
-                      {[](const void* b, HandleRecord& record) {
-                           return (*static_cast<const decltype(bound)*>(b))(record);
-                       },
-                       &bound});
+    return run_framed(handle, gate, (is_null(arguments) || ...), bound);
 }
 
 // ---- The node's connection -----------------------------------------------------------------------------

@@ -46,8 +46,6 @@ HandleRecord* claim_place(u16 node)
     HandleRecord& record = *free;
     record.pmc_handle_area = &pmc_areas[free - table.begin()];
     record.node = node;
-    record.first_connection = !get_node_connected(node);
-    record.node_ready = false;
     record.call = {};
     record.call.owner_thread = platform::thread_id();
     record.call.in_use = true;
@@ -55,7 +53,7 @@ HandleRecord* claim_place(u16 node)
     return &record;
 }
 
-i16 connect_place(HandleRecord& record)
+i16 open_and_check(HandleRecord& record)
 {
     if (i16 failed = open_connection(record)) return failed;
     if (i16 gone = check_node_connection(record)) {
@@ -71,18 +69,10 @@ i16 connect_place(HandleRecord& record)
 i16 claim_and_connect(u16 node, HandleRecord*& claimed)
 {
     LibraryLock lock;
-    if (i16 busy = forget_ended_simulator()) return busy;
-    const bool call_runs = std::ranges::any_of(table, [&](const HandleRecord& record) {
-        return record.call.in_use && record.call.busy && record.node == node;
-    });
-    if (!get_node_connected(node) && call_runs) return RC_BUSY;
-
+    if (i16 busy = prepare_connect(node)) return busy;
     HandleRecord* record = claim_place(node);
     if (!record) return RC_BAD_HANDLE;
-
-    NodeInfoFill fill(node);
-    const i16 result = connect_place(*record);
-    fill.finish(*record, result);
+    const i16 result = connect_record(*record);
     if (result != RC_OK) {
         free_place(*record);
         return result;
@@ -109,6 +99,22 @@ HandleRecord* get_handle_record(u16 handle)
     HandleRecord& record = table[index];
     const bool usable = record.call.in_use && record.call.owner_thread == platform::thread_id();
     return usable ? &record : nullptr;
+}
+
+i16 prepare_connect(u16 node)
+{
+    if (i16 busy = forget_ended_simulator()) return busy;
+    return !get_node_connected(node) && call_runs(node) ? RC_BUSY : RC_OK;
+}
+
+i16 connect_record(HandleRecord& record)
+{
+    record.first_connection = !get_node_connected(record.node);
+    record.node_ready = false;
+    NodeInfoFill fill(record.node);
+    const i16 result = open_and_check(record);
+    fill.finish(record, result);
+    return result;
 }
 
 i16 allocate_handle(i32 node, u16* handle)

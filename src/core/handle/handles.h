@@ -26,6 +26,12 @@ std::span<HandleRecord> handle_table(); // every place, in use or not
 // The record of a handle that the calling thread may use; null for every other value.
 HandleRecord* get_handle_record(u16 handle);
 
+// ---- Connecting --------------------------------------------------------------------------------------
+// Both under one library lock, for a place of the table or a record that a caller brings.
+
+i16 prepare_connect(u16 node); // RC_BUSY while calls run that a new connection would disturb
+i16 connect_record(HandleRecord& record);
+
 // ---- Bodies of the handle functions ------------------------------------------------------------------
 
 i16 allocate_handle(i32 node, u16* handle);

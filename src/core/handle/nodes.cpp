@@ -1,9 +1,11 @@
 #include "core/handle/nodes.h"
 
+#include <algorithm>
 #include <array>
 #include <cstdlib>
 #include <cstring>
 
+#include "core/handle/companion.h"
 #include "core/handle/connect.h"
 #include "core/handle/handles.h"
 #include "core/handle/node_info.h"
@@ -23,6 +25,8 @@ struct Node {
     bool connected;
     i32 open_count;
     NodeWorkArea* work_area;
+    u32 connections_lost;
+    i32 guest_calls;
 };
 constinit std::array<Node, MAX_NODES> nodes{};
 
@@ -47,8 +51,7 @@ void reset_record(HandleRecord& record)
     record.param_limit_29999 = true;
     record.sysinfo_flag = 1;
     record.axis_cache_generation = 0;
-    record.transfer_command = 0;
-    record.upload_flag = 0;
+    record.transfer = {};
     record.remote_locked = false;
     record.alarm_rotation = {};
 }
@@ -123,6 +126,13 @@ i16 join_node(HandleRecord& record)
     return connect_guarded(record);
 }
 
+// What the record still owes the controller.
+void send_last_requests(HandleRecord& record)
+{
+    const auto send = [](void* context) { end_all_companions(*static_cast<HandleRecord*>(context)); };
+    if (!platform::guarded(send, &record)) release_node_locks(record, Drain::no);
+}
+
 i16 open_handle_record(HandleRecord& record)
 {
     reset_record(record);
@@ -167,6 +177,8 @@ void close_connection(HandleRecord& record, Drain drain)
 {
     pmc_notify_handle_close(&record);
     release_node_locks(record, drain);
+    if (drain == Drain::yes && record.call.pending_error == RC_OK && simulator_lives(record.node))
+        send_last_requests(record);
     if (--node_of(record).open_count == 0) {
         release_all_sessions(record, drain);
         pmc_release_node_work_area(&record);
@@ -180,6 +192,7 @@ void lose_node(u16 node, i16 error)
 {
     LibraryLock lock;
     set_node_connected(node, false);
+    ++nodes[node].connections_lost;
     invalidate_node_info(node);
     for (HandleRecord& record : handle_table()) {
         if (!record.call.in_use || record.node != node) continue;
@@ -188,13 +201,34 @@ void lose_node(u16 node, i16 error)
     }
 }
 
+bool call_runs(u16 node)
+{
+    const auto runs = [&](const HandleRecord& record) {
+        return record.call.in_use && record.call.busy && record.node == node;
+    };
+    return nodes[node].guest_calls > 0 || std::ranges::any_of(handle_table(), runs);
+}
+
 i16 forget_ended_simulator()
 {
     if (!attached_simulator_ended()) return RC_OK;
-    for (const HandleRecord& record : handle_table())
-        if (record.call.in_use && record.call.busy) return RC_BUSY;
+    if (call_runs(attached_node())) return RC_BUSY;
     lose_node(attached_node(), RC_SIMULATOR_GONE);
     return RC_OK;
+}
+
+u32 connections_lost(u16 node) { return nodes[node].connections_lost; }
+
+GuestCall::GuestCall(u16 node) : node_(node)
+{
+    const LibraryLock lock;
+    ++nodes[node_].guest_calls;
+}
+
+GuestCall::~GuestCall()
+{
+    const LibraryLock lock;
+    --nodes[node_].guest_calls;
 }
 
 } // namespace kalep

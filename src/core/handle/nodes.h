@@ -23,8 +23,28 @@ void close_connection(HandleRecord& record, Drain drain);
 // the memory of its successor can be mapped. RC_BUSY while one of them is inside a call.
 i16 forget_ended_simulator();
 
+// A call runs on the node.
+bool call_runs(u16 node);
+
 // The node's connection is lost: every handle of it answers `error` from now on.
 void lose_node(u16 node, i16 error);
+
+// ---- Records that callers bring ----------------------------------------------------------------------
+// The handle table does not know them: a lost connection is not told to them, and their calls are counted.
+
+u32 connections_lost(u16 node); // so far
+
+// For as long as a call on such a record runs.
+class GuestCall
+{
+public:
+    explicit GuestCall(u16 node);
+    ~GuestCall();
+    GuestCall(const GuestCall&) = delete;
+
+private:
+    u16 node_;
+};
 
 // ---- Locks -------------------------------------------------------------------------------------------
 

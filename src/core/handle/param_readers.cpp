@@ -35,7 +35,7 @@ u32 decimal_digits(HandleRecord& record, u32 path, i32 axis, const PathField<u32
     u32 code = 0x10, one_more = 0;
     read_axis_unit_code_sel(record, path, axis, AxisNumbering::standard, code);
     if (!(code & 1)) read_one_more(record, path, one_more);
-    return (code >> 4 & 15) + 2 + (one_more != 0);
+    return unit_decimals(code) + (one_more != 0);
 }
 
 } // namespace

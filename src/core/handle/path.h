@@ -17,6 +17,12 @@ inline PathSystemRow& nwa_path_row(HandleRecord& record)
     return record.node_work_area->path_rows[record.path_index];
 }
 
+// The queue of requests about programs: 4 where the node has one for them, else 1.
+inline i16 program_kind(const HandleRecord& record)
+{
+    return record.node_work_area->config.request_kind4 ? 4 : 1;
+}
+
 // The node's paths without those that the handle does not see (LIBOPT_HIDE_PATHS).
 u16 visible_path_count(const HandleRecord& record);
 

@@ -3,6 +3,7 @@
 #include <array>
 
 #include "core/handle/param_readers.h"
+#include "core/handle/path.h"
 
 namespace kalep
 {
@@ -19,10 +20,14 @@ struct Mixing {
 };
 constexpr Mixing MIXING[8] = {{2, 5}, {0, 3}, {3, 0}, {1, 6}, {1, 1}, {3, 7}, {0, 4}, {2, 2}};
 
+// The code of the first path guards all of them.
 i16 read_unlock_code(HandleRecord& record, u32& code)
 {
+    const u16 path = record.path_no;
+    select_path_number(record, 1);
     std::array<u32, 1> value{};
     const i16 result = read_param_axis_dwords(record, UNLOCK_CODE, value);
+    select_path_number(record, path);
     code = value[0];
     return result;
 }

@@ -252,8 +252,8 @@ u8 character_by_language(i32 language, u8 set, u8 byte)
 struct Output {
     std::span<char> room;
     bool names_pages;
-    u32 count = 0;
     Page page = CP932; // the last one named
+    u32 count = 0;
 
     std::size_t left() const { return room.size() - count; }
     void put(u8 byte) { room[count++] = static_cast<char>(byte); }
@@ -280,18 +280,18 @@ bool write(Character character, Output& output)
     return true;
 }
 
-constexpr u8 CUT = 0x80; // beside a set: the text ended after the first byte of a character
-
-// `set` is the character set in which the text begins, and then the one in which it ends.
-u32 convert(const HandleRecord& record, std::string_view source, Output output, u8& set)
+// `set` is the character set in which the text begins, and then the one in which it ends. Returns the bytes
+// converted: a zero byte ends the text, so does half a character at its end, and one that finds no room.
+u32 convert(const HandleRecord& record, std::string_view source, Output& output, u8& set)
 {
     const bool by_language = record.code_page == 0;
     if (by_language && !record.options[OPTION_CONVERT]) {
-        const std::size_t length = std::min(source.size(), output.room.size());
-        std::char_traits<char>::move(output.room.data(), source.data(), length);
-        return length;
+        output.count = std::min(source.size(), output.room.size());
+        std::char_traits<char>::move(output.room.data(), source.data(), output.count);
+        return output.count;
     }
-    for (std::size_t i = 0; i < source.size() && output.left() > 0; ++i) {
+    u32 i = 0;
+    for (; i < source.size() && output.left() > 0; ++i) {
         const u8 byte = source[i];
         if (byte == 0 && (!by_language || set == 1)) {
             output.room[output.count] = 0;
@@ -300,19 +300,23 @@ u32 convert(const HandleRecord& record, std::string_view source, Output output, 
         if (is_shift_code(record, byte)) {
             set = byte;
         } else if (is_lead_byte(record, set, byte)) {
-            if (i + 1 == source.size()) {
-                set |= CUT;
-                break;
-            }
+            if (i + 1 == source.size()) break;
             if (source[i + 1] == 0) continue; // a shortened text: its last character lacks the second byte
-            if (!write(double_byte_character(record, set, byte, source[++i]), output)) break;
+            if (!write(double_byte_character(record, set, byte, source[i + 1]), output)) break;
+            ++i;
         } else if (by_language) {
             output.put(character_by_language(record.options[OPTION_LANGUAGE], set, byte));
         } else if (!write(single_byte_character(record, set, byte), output)) {
             break;
         }
     }
-    return output.count;
+    return i;
+}
+
+// Texts of a PC code page name their pages for cnc_text_to_wide.
+bool names_pages(const HandleRecord& record)
+{
+    return record.options[LIBOPT_WIDE_TEXT] && record.code_page != 0;
 }
 
 } // namespace
@@ -320,25 +324,25 @@ u32 convert(const HandleRecord& record, std::string_view source, Output output, 
 u32 cnc_text_to_pc(const HandleRecord& record, std::string_view source, std::span<char> destination)
 {
     u8 set = 1;
-    if (!record.options[LIBOPT_WIDE_TEXT]) return convert(record, source, {destination, false}, set);
-
-    const std::string text(source); // may lie in the destination, and grows by the names of its code pages
-    return convert(record, text, {destination, record.code_page != 0}, set);
+    Output output{destination, names_pages(record)};
+    if (output.names_pages)
+        convert(record, std::string(source), output, set); // may lie in the destination, and grows
+    else
+        convert(record, source, output, set);
+    return output.count;
 }
 
-u32 upload_text_to_pc(HandleRecord& record, std::span<char> segment)
+void upload_text_to_pc(const HandleRecord& record, UploadText& text, char byte)
 {
-    if (segment.empty()) return 0;
+    if (text.set == 0) text.set = text.page = 1;
+    char character[] = {text.half, byte};
+    const std::string_view source = text.half ? std::string_view(character, 2) : std::string_view(&byte, 1);
 
-    // A character that a segment's end cuts in two is left as it is.
-    u8 set = record.upload_flag ? record.upload_flag : 1;
-    const u32 begin = set & CUT ? 1 : 0;
-    set &= ~CUT;
-    const std::span<char> text = segment.subspan(begin);
-    u32 length = begin + convert(record, {text.data(), text.size()}, {text, false}, set);
-    if (set & CUT) segment[length++] = segment.back();
-    record.upload_flag = set;
-    return length;
+    Output output{text.bytes, names_pages(record), Page{text.page}};
+    const u32 converted = convert(record, source, output, text.set);
+    text.half = converted < source.size() ? byte : '\0'; // a zero byte itself is left out
+    text.page = output.page;
+    text.waiting = output.count;
 }
 
 u32 cnc_text_to_wide(std::string_view text, std::span<char16_t> wide)

@@ -13,9 +13,9 @@ namespace kalep
 // buffer. With LIBOPT_WIDE_TEXT the text names its code pages, as cnc_text_to_wide expects it.
 u32 cnc_text_to_pc(const HandleRecord& record, std::string_view source, std::span<char> destination);
 
-// The same for a segment of an upload, in place. It goes on in the character set in which the segment before
-// it ended; record.upload_flag is 0 before the first one.
-u32 upload_text_to_pc(HandleRecord& record, std::span<char> segment);
+// The same for the next byte of an upload: what it completes is then in text.bytes, which must be empty
+// before. Zero bytes are left out.
+void upload_text_to_pc(const HandleRecord& record, UploadText& text, char byte);
 
 // Converts what cnc_text_to_pc made with LIBOPT_WIDE_TEXT. Returns the characters written, with the
 // terminator that ends a text with a zero byte as long as there is room for it.

@@ -26,12 +26,15 @@ struct Question {
     u8 flags = 0;
 };
 
+KernelRequest request_of(const Question& question);
+
 // Stands for its result wherever a result is wanted.
 struct Reply {
     i16 result;
     i16 length = 0; // items answered
     u16 detail = 0;
     u16 third = 0;
+    u32 bytes = 0; // of the answer that found room
 
     constexpr operator i16() const { return result; }
 };

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <array>
-#include <atomic>
 #include <cstdio>
 #include <memory>
 
 #include "core/handle_record.h"
+#include "core/link/node_lock.h"
 #include "core/link/results.h"
 #include "core/link/sessions.h"
 #include "core/node_work_area.h"
@@ -19,18 +19,9 @@ namespace kalep
 namespace
 {
 
-constexpr u32 LOOK_AT_SIMULATOR = 1000; // milliseconds between two looks while waiting
-
 // ---- Channels ----------------------------------------------------------------------------------------
 
-// The thread that holds the mutex writes the rest. When it has ended, another one may take the owner away.
-struct ChannelLock {
-    platform::NamedMutex mutex;
-    std::atomic<HandleRecord*> owner = nullptr; // the handle of this process that took it first
-    std::atomic<u32> thread = 0;
-    u32 depth = 0; // how often the thread took it
-};
-using NodeChannels = std::array<std::array<ChannelLock, CHANNEL_KINDS>, CHANNEL_LANES>;
+using NodeChannels = std::array<std::array<NodeLock, CHANNEL_KINDS>, CHANNEL_LANES>;
 
 constinit Permanent<std::array<std::unique_ptr<NodeChannels>, MAX_NODES>> channels;
 
@@ -39,7 +30,7 @@ std::unique_ptr<NodeChannels>& node_channels(u16 node)
     return (*channels)[node];
 }
 
-ChannelLock& channel_lock(const HandleRecord& record, int lane, int kind)
+NodeLock& channel_lock(const HandleRecord& record, int lane, int kind)
 {
     return (*node_channels(record.node))[lane][kind];
 }
@@ -83,34 +74,15 @@ void close_channel_locks(u16 node)
 i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait)
 {
     if (kind < 0 || kind >= CHANNEL_KINDS) return RC_SYSTEM;
-    ChannelLock& channel = channel_lock(record, lane, kind);
-    platform::Lock lock;
-    while ((lock = channel.mutex.lock(wait ? LOOK_AT_SIMULATOR : 0)) == platform::Lock::timed_out) {
-        if (!wait) return RC_BUSY;
-        if (!simulator_lives(record.node)) return RC_SIMULATOR_GONE;
-    }
-    if (lock == platform::Lock::failed) return RC_SYSTEM;
-
-    const bool abandoned = lock == platform::Lock::abandoned;
-    if (abandoned || channel.thread != platform::thread_id()) {
-        channel.depth = 0;
-        channel.thread = platform::thread_id();
-        channel.owner = &record;
-    }
-    ++channel.depth;
-    if (abandoned) end_requests(record, lane, kind, Drain::yes);
-    return RC_OK;
+    NodeLock& channel = channel_lock(record, lane, kind);
+    const i16 result = channel.take(record, wait);
+    if (result == RC_OK && channel.abandoned) end_requests(record, lane, kind, Drain::yes);
+    return result;
 }
 
 void unlock_channel(HandleRecord& record, int lane, int kind)
 {
-    ChannelLock& channel = channel_lock(record, lane, kind);
-    if (channel.thread != platform::thread_id()) return;
-    if (--channel.depth == 0) {
-        channel.owner = nullptr;
-        channel.thread = 0;
-    }
-    channel.mutex.release();
+    channel_lock(record, lane, kind).release();
 }
 
 void release_channels(HandleRecord& record, Drain drain)
@@ -118,14 +90,10 @@ void release_channels(HandleRecord& record, Drain drain)
     if (!node_channels(record.node)) return;
     for (int lane = 0; lane < CHANNEL_LANES; ++lane)
         for (int kind = 0; kind < CHANNEL_KINDS; ++kind) {
-            ChannelLock& channel = channel_lock(record, lane, kind);
+            NodeLock& channel = channel_lock(record, lane, kind);
             if (channel.owner != &record) continue;
             end_requests(record, lane, kind, drain);
-            while (channel.owner == &record && channel.thread == platform::thread_id())
-                unlock_channel(record, lane, kind);
-            // Its thread has ended: whoever takes the channel next finds it abandoned.
-            HandleRecord* left = &record;
-            channel.owner.compare_exchange_strong(left, nullptr);
+            channel.give_back(record);
         }
 }
 
@@ -133,7 +101,7 @@ bool channels_held_by_others(const HandleRecord& record)
 {
     if (!node_channels(record.node)) return false;
     for (const auto& lane : *node_channels(record.node))
-        for (const ChannelLock& channel : lane)
+        for (const NodeLock& channel : lane)
             if (channel.owner && channel.owner != &record) return true;
     return false;
 }

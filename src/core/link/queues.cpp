@@ -1,7 +1,6 @@
 #include "core/link/queues.h"
 
 #include <algorithm>
-#include <atomic>
 
 #include "core/handle_record.h"
 #include "core/node_work_area.h"
@@ -15,19 +14,6 @@ namespace
 constexpr u16 OPTION_FLAG_BIT2 = 0x0004;
 constexpr u32 DEFAULT_RING_BYTES = 512;
 constexpr u8 ANSWER_BIT = 0x20; // of file sessions: the kernel's side of the handshake
-
-// The other side watches these fields: what was written before them is seen before them.
-template <typename T>
-T watched(const T& field)
-{
-    return std::atomic_ref(const_cast<T&>(field)).load(std::memory_order_acquire);
-}
-
-template <typename T>
-void publish(T& field, T value)
-{
-    std::atomic_ref(field).store(value, std::memory_order_release);
-}
 
 u32 data_bytes(const KernelRequest& request)
 {

@@ -9,7 +9,7 @@ namespace kalep
 
 struct HandleRecord;
 
-inline constexpr i16 SESSION_ENDED = -2; // the request was answered; nothing more will come
+inline constexpr i16 SESSION_ENDED = RC_END_OF_DATA; // the request was answered; nothing more will come
 
 // Who holds a queue of the node.
 struct Session {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <atomic>
 #include <string>
 #include <string_view>
 
@@ -89,6 +90,21 @@ template <typename T>
 void view_put(u16 area, u32 offset, T value)
 {
     view_write(area, offset, &value, 1);
+}
+
+// ---- Handshakes --------------------------------------------------------------------------------------
+// The other side watches some fields: what was written before them is seen before them.
+
+template <typename T>
+T watched(const T& field)
+{
+    return std::atomic_ref(const_cast<T&>(field)).load(std::memory_order_acquire);
+}
+
+template <typename T>
+void publish(T& field, T value)
+{
+    std::atomic_ref(field).store(value, std::memory_order_release);
 }
 
 } // namespace kalep

@@ -114,6 +114,28 @@ i32 map_path_servo(HandleRecord& record, u32 path, i32 index, i32& node_axis)
     return axis_map_lookup(record, path, index, AxisNumbering::standard, node_axis);
 }
 
+i32 map_path_axes(HandleRecord& record, u32 path, AxisNumbering numbering, i32 first, u32 most,
+                  MappedAxes& axes)
+{
+    const CncAddress address = kernel_symbol_address(record, map_symbol(numbering));
+    if (!address) return TABLE_ABSENT;
+    const i32 row = max_axes_of_node(record);
+    i32 end = row;
+    if (numbering == AxisNumbering::standard) read_path_axis_count(record, path, end);
+    const i32 wanted = std::clamp<i32>(std::min(end, row) - first, 0, std::min<u32>(most, MAX_AXES));
+
+    kread(record, address + 4 * (path * row + first), axes.node_axes, wanted);
+    const auto is_absent = [](i32 axis) { return check_range(axis, MAX_AXES) != 0; };
+    axes.path = path;
+    axes.first = first;
+    axes.count = std::find_if(axes.node_axes, axes.node_axes + wanted, is_absent) - axes.node_axes;
+    if (axes.count == 0) return 0;
+    const auto [lowest, highest] = std::ranges::minmax(std::span(axes.node_axes, axes.count));
+    axes.lowest = lowest;
+    axes.highest = highest;
+    return 0;
+}
+
 i32 spindle_map_lookup(HandleRecord& record, u32 path, i32 index, i32& node_spindle)
 {
     const CncAddress address = kernel_symbol_address(record, SPINDLE_MAP);

@@ -30,6 +30,18 @@ i32 spindle_map_lookup(HandleRecord& record, u32 path, i32 index, i32& node_spin
 i32 map_path_spindle(HandleRecord& record, u32 path, i32 index, i32& node_spindle);
 i32 path_active_spindle(HandleRecord& record, u32 path, i32& index, i32& spindle_path);
 
+// Neighbouring axes of a path, for readers of many axes (axis_rows.h).
+struct MappedAxes {
+    u32 path;
+    i32 first; // index of the first one in the path
+    u32 count;
+    i32 node_axes[MAX_AXES];
+    i32 lowest, highest; // of node_axes
+};
+// At most `most` axes from `first` on, up to the first one that the path does not have.
+i32 map_path_axes(HandleRecord& record, u32 path, AxisNumbering numbering, i32 first, u32 most,
+                  MappedAxes& axes);
+
 // ---- From the controller to a path -------------------------------------------------------------------
 
 i32 axis_map_find(HandleRecord& record, u32 path, i32 node_axis, i32& index);

@@ -12,6 +12,16 @@ inline constexpr Table AXIS_UNITS{.symbol = 2, .row = 4};
 inline constexpr Table AXIS_NAMES{.symbol = 44, .row = 16};
 inline constexpr Table AXIS_NAME_CUTS{.symbol = 279, .row = 4};
 
+// What an axis's unit code says. Bit 0: paths with one more decimal place don't add it to this axis.
+constexpr u32 unit_decimals(u32 unit_code)
+{
+    return (unit_code >> 4 & 15) + 2;
+}
+constexpr bool is_tenfold(u32 unit_code)
+{
+    return (unit_code & 0xF0) == 0x40;
+}
+
 // ---- Positions ---------------------------------------------------------------------------------------
 
 inline constexpr AxisField<ValuePair> read_axis_pair15{{.symbol = 15, .row = 8}};

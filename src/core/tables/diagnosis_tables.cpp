@@ -2,6 +2,10 @@
 
 #include <algorithm>
 
+#include "core/tables/axis_tables.h"
+#include "core/tables/node_tables.h"
+#include "core/tables/params.h"
+
 namespace kalep
 {
 
@@ -56,6 +60,66 @@ i32 find_diag_descriptor(HandleRecord& record, u32 number, u32 row, DiagDescript
     const bool is_signed = found.type == 1 || found.type == 3 || found.type == 5;
     descriptor.group5 = is_signed | bit(found.flags, 3) << 1 | bit(found.flags, 5) << 2;
     return 0;
+}
+
+i32 find_diag_row_hint(const HandleRecord& record, i32 number, u32& row)
+{
+    const NodeConfig& config = record.node_work_area->config;
+    if (number < 0 || static_cast<u32>(number) > config.diag_stats.highest) return NOT_FOUND;
+    row = 0;
+    for (u32 i = 0; i < config.diag_index_count; ++i)
+        if (config.diag_index_number[i] <= static_cast<u32>(number)) row = config.diag_index_row[i];
+    return 0;
+}
+
+// ---- Values ------------------------------------------------------------------------------------------
+
+namespace
+{
+
+// Of the path's laser unit.
+i32 read_param_906_8505(HandleRecord& record, u32 path, u32 number, i32& value)
+{
+    constexpr i32 LASER_UNIT = 15030; // parameter: 0 or 1 the first, 2 the second
+    constexpr RowField<i16> read_906{{.symbol = 202, .row = 16}, 6};
+    constexpr RowField<i16> read_8505{{.symbol = 191, .row = 36}, 28};
+    if (number != 906 && number != 8505) return TABLE_ABSENT;
+
+    ParamCursor cursor;
+    ParamReadRecord unit;
+    if (param_cursor_init(record, cursor, {.path = static_cast<i32>(path)}) != 0 ||
+        param_read(cursor, LASER_UNIT, 0, unit) != 0 || unit.values[0].value < 0 || unit.values[0].value > 2)
+        return TABLE_ABSENT;
+    i16 word;
+    if (i32 absent = (number == 906 ? read_906 : read_8505)(record, unit.values[0].value == 2, word))
+        return absent;
+    value = word;
+    return 0;
+}
+
+} // namespace
+
+i32 read_special_param(HandleRecord& record, u32 path, u32 number, i32 axis, AxisNumbering numbering,
+                       i32& value)
+{
+    switch (number) {
+    case 308:
+    case 309: {
+        u8 byte;
+        if (i32 missing = read_axis_param_byte163(record, path, axis, numbering, number, byte))
+            return missing;
+        value = byte;
+        return 0;
+    }
+    case 4900: {
+        u32 word;
+        if (i32 absent = read_word238(record, word)) return absent;
+        value = static_cast<i32>(word);
+        return 0;
+    }
+    default:
+        return read_param_906_8505(record, path, number, value);
+    }
 }
 
 } // namespace kalep

@@ -1,4 +1,4 @@
-// Which diagnosis numbers exist, and what each one is.
+// Which diagnosis numbers exist, what each one is, and the values of those that stand in tables.
 #pragma once
 
 #include "core/node_work_area.h"
@@ -23,5 +23,12 @@ struct DiagDescriptor {
 // The first diagnosis from `row` on whose number is at least this one; -3, and the number -1, when there is
 // none.
 i32 find_diag_descriptor(HandleRecord& record, u32 number, u32 row, DiagDescriptor& descriptor);
+
+// The row from which the search for a number is short; -3 above the highest number.
+i32 find_diag_row_hint(const HandleRecord& record, i32 number, u32& row);
+
+// A diagnosis of the path, or of its axis, that needs no request; -1 for nearly all numbers.
+i32 read_special_param(HandleRecord& record, u32 path, u32 number, i32 axis, AxisNumbering numbering,
+                       i32& value);
 
 } // namespace kalep

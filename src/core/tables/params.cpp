@@ -88,10 +88,8 @@ u16 descriptor_row(ParamCursor& cursor, i32 number)
     const i32 first = number - number % ParamCursor::ROWS;
     if (first != cursor.first_row) {
         const CncAddress address = cursor.index + sizeof(u16) * first;
-        if (kernel_memory(*cursor.record, address, sizeof cursor.rows))
-            kread(*cursor.record, address, cursor.rows, ParamCursor::ROWS);
-        else
-            std::ranges::fill(cursor.rows, NO_ROW);
+        const std::byte* const rows = kernel_memory(*cursor.record, address, sizeof cursor.rows);
+        if (!copy_items(rows, cursor.rows, ParamCursor::ROWS)) std::ranges::fill(cursor.rows, NO_ROW);
         cursor.first_row = first;
     }
     return cursor.rows[number - first];
@@ -114,39 +112,33 @@ bool sees(ParamCursor& cursor, i32 number)
 
 // ---- Elements ----------------------------------------------------------------------------------------
 
-// `look_up` gives the number at a place of a path's map, until the map ends.
-template <typename LookUp>
-i32 read_map(ElementMap& map, i32 count, LookUp look_up)
-{
-    map.count = std::max(count, 0);
-    std::ranges::fill(map.numbers, NO_ELEMENT);
-    for (i32 place = 0; place < map.count; ++place) {
-        i32 number;
-        const i32 missing = look_up(place, number);
-        if (missing == INDEX_OUT_OF_RANGE) break;
-        if (missing) return missing;
-        if (number < 0) break;
-        if (number < MAX_AXES) map.numbers[place] = static_cast<i8>(number);
-    }
-    return 0;
-}
+constexpr i32 NOT_LOADED = -1; // as a count
 
-i32 read_axis_map(HandleRecord& record, i32 path, AxisNumbering numbering, i32 count, ElementMap& map)
+// Of a table with a row for each path. The first number that can't be ends the map.
+i32 read_map(HandleRecord& record, u32 symbol, i32 path, i32 row_length, i32 count, ElementMap& map)
 {
-    return read_map(map, std::min(count, max_axes_of_node(record)), [&](i32 place, i32& axis) {
-        return axis_map_lookup(record, path, place, numbering, axis);
-    });
+    const CncAddress address = kernel_symbol_address(record, symbol);
+    if (!address) return TABLE_ABSENT;
+    i32 numbers[MAX_AXES];
+    map.count = std::clamp(count, 0, row_length);
+    kread(record, address + sizeof(i32) * row_length * path, numbers, map.count);
+    std::ranges::fill(map.numbers, NO_ELEMENT);
+    for (i32 i = 0; i < map.count && numbers[i] >= 0 && numbers[i] < MAX_AXES; ++i)
+        map.numbers[i] = static_cast<i8>(numbers[i]);
+    return 0;
 }
 
 i32 read_spindle_map(HandleRecord& record, i32 path, ElementMap& map)
 {
     i32 count;
     if (i32 absent = read_path_spindle_total(record, path, count)) return absent;
-    const i32 row_length = max_spindles_of_node(record);
-    const Table spindles{.symbol = 90, .row = static_cast<u16>(sizeof(i32) * row_length)};
-    return read_map(map, std::min(count, row_length), [&](i32 place, i32& spindle) {
-        return read_row(record, spindles, path, sizeof(i32) * place, spindle);
-    });
+    return read_map(record, 90, path, max_spindles_of_node(record), count, map);
+}
+
+i32 read_axis_map(HandleRecord& record, i32 path, AxisNumbering numbering, i32 count, ElementMap& map)
+{
+    const u32 symbol = numbering == AxisNumbering::standard ? 41 : 264;
+    return read_map(record, symbol, path, max_axes_of_node(record), count, map);
 }
 
 i32 read_path_axes(HandleRecord& record, i32 path, ElementMap& map)
@@ -173,49 +165,59 @@ i32 read_path_axes_alt(HandleRecord& record, i32 path, ElementMap& map)
     return unsteady ? unsteady : absent;
 }
 
-i32 load_path_elements(ParamCursor& cursor)
+i32 read_path_group(HandleRecord& record, i32 path, ElementMap& map)
 {
-    HandleRecord& record = *cursor.record;
-    const i32 path = cursor.scope.path;
     u32 group;
     if (i32 absent = read_path_group_index(record, path, group)) return absent;
-    cursor.elements[PARAM_PER_PATH] = {1, {static_cast<i8>(path)}};
-    cursor.elements[PARAM_PER_GROUP] = {1, {group < MAX_PATHS ? static_cast<i8>(group) : NO_ELEMENT}};
-    if (i32 absent = read_spindle_map(record, path, cursor.elements[PARAM_PER_SPINDLE])) return absent;
-    const bool standard = cursor.scope.numbering == AxisNumbering::standard;
-    return (standard ? read_path_axes : read_path_axes_alt)(record, path, cursor.elements[PARAM_PER_AXIS]);
-}
-
-i32 load_node_elements(ParamCursor& cursor)
-{
-    struct Count {
-        ParamKind kind;
-        NodeField<i32> read;
-        i32 most;
-    };
-    constexpr Count COUNTS[] = {
-        {PARAM_PER_AXIS, read_node_axis_total, MAX_AXES},
-        {PARAM_PER_SPINDLE, read_spindle_total, MAX_SPINDLES},
-        {PARAM_PER_PATH, read_path_count, MAX_PATHS},
-        {PARAM_PER_GROUP, read_node_group_count, MAX_PATHS},
-    };
-    const i32 room = max_axes_of_node(*cursor.record); // of a caller's record
-    for (const auto& [kind, read_count, most] : COUNTS) {
-        ElementMap& map = cursor.elements[kind];
-        if (read_count(*cursor.record, map.count) != 0) return TABLE_ABSENT;
-        map.count = std::clamp(map.count, 0, std::min(most, room));
-        std::iota(map.numbers, std::end(map.numbers), i8{0});
-    }
+    map = {1, {group < MAX_PATHS ? static_cast<i8>(group) : NO_ELEMENT}};
     return 0;
 }
 
-i32 load_elements(ParamCursor& cursor)
+i32 load_path_elements(ParamCursor& cursor, ParamKind kind)
 {
-    if (cursor.has_elements) return 0;
-    const i32 failed =
-        cursor.scope.path == WHOLE_NODE ? load_node_elements(cursor) : load_path_elements(cursor);
-    cursor.has_elements = failed == 0;
-    return failed;
+    HandleRecord& record = *cursor.record;
+    const i32 path = cursor.scope.path;
+    ElementMap& map = cursor.elements[kind];
+    const bool standard = cursor.scope.numbering == AxisNumbering::standard;
+    switch (kind) {
+    case PARAM_PER_AXIS:
+        return (standard ? read_path_axes : read_path_axes_alt)(record, path, map);
+    case PARAM_PER_SPINDLE:
+        return read_spindle_map(record, path, map);
+    case PARAM_PER_GROUP:
+        return read_path_group(record, path, map);
+    default:
+        map = {1, {static_cast<i8>(path)}};
+        return 0;
+    }
+}
+
+i32 load_node_elements(ParamCursor& cursor, ParamKind kind)
+{
+    struct Count {
+        NodeField<i32> read;
+        i32 most;
+    };
+    constexpr Count COUNTS[PARAM_KINDS] = {
+        {},
+        {read_node_axis_total, MAX_AXES},
+        {read_spindle_total, MAX_SPINDLES},
+        {read_path_count, MAX_PATHS},
+        {read_node_group_count, MAX_PATHS},
+    };
+    i32 count;
+    if (i32 absent = COUNTS[kind].read(*cursor.record, count)) return absent;
+    const i32 room = cursor.record->node_work_area->system.max_axes; // of a caller's record
+    ElementMap& map = cursor.elements[kind];
+    map.count = std::clamp(count, 0, std::min(COUNTS[kind].most, room));
+    std::iota(map.numbers, std::end(map.numbers), i8{0});
+    return 0;
+}
+
+i32 load_elements(ParamCursor& cursor, ParamKind kind)
+{
+    if (cursor.elements[kind].count != NOT_LOADED) return 0;
+    return (cursor.scope.path == WHOLE_NODE ? load_node_elements : load_path_elements)(cursor, kind);
 }
 
 // ---- Places of values --------------------------------------------------------------------------------
@@ -243,72 +245,58 @@ bool find_values(const ParamBanks& banks, u32 offset, CncAddress& values)
 
 // ---- Units -------------------------------------------------------------------------------------------
 
-i32 load_path_units(HandleRecord& record, i32 path, ParamUnits& units)
-{
-    u32 flag20, flag24, reference_axis;
-    PathFigures figures;
-    ElementMap axes;
-    if (read_path_flag20(record, path, flag20) != 0) return TABLE_ABSENT;
-    if (read_path_flag24(record, path, flag24) != 0) return TABLE_ABSENT;
-    if (read_path_word36(record, path, reference_axis) != 0) return TABLE_ABSENT;
-    if (read_path_figure_info(record, path, figures) != 0) return TABLE_ABSENT;
-    if (i32 absent = read_axis_map(record, path, AxisNumbering::standard, MAX_AXES, axes)) return absent;
-
-    units.paths[path] = {
-        .flag20 = flag20 != 0,
-        .flag24 = flag24 != 0,
-        .decimals = static_cast<u8>(figures.decimals) - (flag20 != 0),
-        .reference_axis = reference_axis < MAX_AXES ? static_cast<i32>(reference_axis) : -1,
-    };
-    for (i8 axis : std::span(axes.numbers, axes.count))
-        if (axis != NO_ELEMENT) units.axes[axis].path = static_cast<u8>(path);
-    return 0;
-}
-
 i32 load_axis_units(ParamCursor& cursor)
 {
+    if (cursor.has_axis_units) return 0;
     HandleRecord& record = *cursor.record;
     const CncAddress address = kernel_symbol_address(record, AXIS_UNITS.symbol);
     i32 count;
     if (!address || read_node_axis_total(record, count) != 0) return TABLE_ABSENT;
     count = std::clamp(count, 0, MAX_AXES);
-    u32 codes[MAX_AXES];
-    kread(record, address, codes, count);
+    kread(record, address, cursor.axis_units, count);
+    std::fill(cursor.axis_units + count, std::end(cursor.axis_units), 0);
+    cursor.has_axis_units = true;
+    return 0;
+}
 
-    u8 param_1013[MAX_AXES] = {};
+i32 load_path_units(ParamCursor& cursor, i32 path)
+{
+    constexpr PathField<PathUnits> read_units{PATH_CONFIGURATION, 20};
+    if (path == cursor.units_path) return 0;
+    if (path < 0 || path >= MAX_PATHS) return INDEX_OUT_OF_RANGE;
+    if (i32 absent = read_units(*cursor.record, path, cursor.path_units)) return absent;
+    cursor.units_path = path;
+    return 0;
+}
+
+// The axis in whose units an element is shown.
+i32 find_axis(ParamCursor& cursor, ParamKind kind, i32 element, i32& axis)
+{
+    axis = element;
+    if (kind != PARAM_PER_AXIS) {
+        if (i32 failed = load_path_units(cursor, kind == PARAM_PER_PATH ? element : 0)) return failed;
+        axis = cursor.path_units.reference_axis;
+    }
+    return axis >= 0 && axis < MAX_AXES ? 0 : INDEX_OUT_OF_RANGE;
+}
+
+i32 path_of_axis(ParamCursor& cursor, ParamKind kind, i32 axis)
+{
+    const bool own = cursor.scope.path != WHOLE_NODE && cursor.scope.numbering == AxisNumbering::standard;
+    if (kind == PARAM_PER_AXIS && own) return cursor.scope.path;
+    i32 path = 0, index;
+    axis_find_path(*cursor.record, axis, AxisNumbering::standard, path, index);
+    return path;
+}
+
+// Whether parameter 1013 takes decimals from an axis.
+bool has_fewer_decimals(ParamCursor& cursor, i32 axis)
+{
     Descriptor descriptor;
     CncAddress values;
-    if (find_descriptor(cursor, 1013, descriptor) && find_values(cursor.banks, descriptor.offset, values))
-        kread(record, values, param_1013, count);
-
-    for (i32 axis = 0; axis < count; ++axis) {
-        auto& units = cursor.units.axes[axis];
-        units.digits = (codes[axis] >> 4 & 15) + 2;
-        units.inch = codes[axis] & 1;
-        units.param_1013 = param_1013[axis];
-    }
-    return 0;
-}
-
-i32 load_units(ParamCursor& cursor)
-{
-    if (cursor.has_units) return 0;
-    cursor.units = {};
-    i32 paths;
-    if (read_path_count(*cursor.record, paths) != 0) return TABLE_ABSENT;
-    for (i32 path = 0; path < std::min(paths, MAX_PATHS); ++path)
-        if (i32 absent = load_path_units(*cursor.record, path, cursor.units)) return absent;
-    if (i32 absent = load_banks(cursor)) return absent;
-    if (i32 absent = load_axis_units(cursor)) return absent;
-    cursor.units.tenfold = read_pos_mode_bit1(*cursor.record);
-    cursor.has_units = true;
-    return 0;
-}
-
-// -1: the path has none.
-i32 reference_axis(const ParamUnits& units, i32 path)
-{
-    return path >= 0 && path < MAX_PATHS ? units.paths[path].reference_axis : -1;
+    return load_banks(cursor) == 0 && find_descriptor(cursor, 1013, descriptor) &&
+           find_values(cursor.banks, descriptor.offset, values) &&
+           kread<u8>(*cursor.record, values + axis) & 0x80;
 }
 
 f64 clear_lowest_bit(f64 value)
@@ -318,10 +306,21 @@ f64 clear_lowest_bit(f64 value)
 
 // ---- Values ------------------------------------------------------------------------------------------
 
-template <typename T>
-i32 read_integer(HandleRecord& record, CncAddress values, i32 element)
+// Where the values of all elements stand; null when some of them lie outside of the controller's memory.
+const std::byte* find_memory(ParamCursor& cursor, CncAddress values, const ParamElements& elements)
 {
-    return kread<T>(record, values + sizeof(T) * element);
+    constexpr u32 BYTES[] = {1, 1, 2, 4, 8, 0, 0, 0}; // of a value, by type
+    i8 last = NO_ELEMENT;
+    for (i8 element : elements.numbers) last = std::max(last, element);
+    return kernel_memory(*cursor.record, values, BYTES[elements.type] * (last + 1));
+}
+
+template <typename T>
+T stored_value(const std::byte* values, i32 element)
+{
+    T value;
+    copy_items(values ? values + sizeof(T) * element : nullptr, &value, 1);
+    return value;
 }
 
 // `convert` makes a pair of a real value.
@@ -332,13 +331,15 @@ i32 read_values(ParamCursor& cursor, i32 number, i32 axis, ParamReading<Pair>& r
     Descriptor descriptor;
     if (number < 0 || number > cursor.scope.highest || !find_descriptor(cursor, number, descriptor))
         return NO_SUCH_PARAM;
-    CncAddress values;
-    if (!find_values(cursor.banks, descriptor.offset, values)) return TABLE_ABSENT;
+    CncAddress address;
+    if (!find_values(cursor.banks, descriptor.offset, address)) return TABLE_ABSENT;
     ParamElements elements;
     if (i32 failed = param_attr_decode(cursor, descriptor.attribute, axis, elements)) return failed;
+    const std::byte* const values = find_memory(cursor, address, elements);
 
     read.number = number;
     read.type = elements.type;
+    read.kind = elements.kind;
     read.axis = elements.kind == PARAM_SINGLE ? 0 : axis;
     read.count = elements.numbers.size();
     for (u32 i = 0; i < read.count; ++i) {
@@ -349,16 +350,16 @@ i32 read_values(ParamCursor& cursor, i32 number, i32 axis, ParamReading<Pair>& r
         switch (elements.type) {
         case PARAM_BIT:
         case PARAM_BYTE:
-            pair.value = read_integer<i8>(*cursor.record, values, element);
+            pair.value = stored_value<i8>(values, element);
             break;
         case PARAM_WORD:
-            pair.value = read_integer<i16>(*cursor.record, values, element);
+            pair.value = stored_value<i16>(values, element);
             break;
         case PARAM_TWO_WORD:
-            pair.value = read_integer<i32>(*cursor.record, values, element);
+            pair.value = stored_value<i32>(values, element);
             break;
         case PARAM_REAL: {
-            const f64 stored = kread<f64>(*cursor.record, values + sizeof(f64) * element);
+            const f64 stored = stored_value<f64>(values, element);
             if (i32 failed = convert(cursor, descriptor.attribute, element, stored, pair)) return failed;
         }
         }
@@ -377,7 +378,9 @@ i32 param_cursor_init(HandleRecord& record, ParamCursor& cursor, const ParamScop
     cursor.index = kernel_symbol_address(record, INDEX);
     cursor.descriptors = kernel_symbol_address(record, DESCRIPTORS);
     cursor.first_row = -1;
-    cursor.has_banks = cursor.has_elements = cursor.has_units = false;
+    cursor.has_banks = cursor.has_axis_units = false;
+    cursor.units_path = -1;
+    for (ElementMap& map : cursor.elements) map.count = NOT_LOADED;
     cursor.elements[PARAM_SINGLE] = {1, {0}};
     return cursor.index && cursor.descriptors ? 0 : TABLE_ABSENT;
 }
@@ -456,8 +459,7 @@ i32 param_scan_stats(HandleRecord& record, ParamClass numbers, i32 highest, Numb
 i32 param_attr_decode(ParamCursor& cursor, u32 attribute, i32 axis, ParamElements& elements)
 {
     ParamKind kind = param_kind(attribute);
-    if (kind != PARAM_SINGLE)
-        if (i32 failed = load_elements(cursor)) return failed;
+    if (i32 failed = load_elements(cursor, kind)) return failed;
     const ElementMap& map = cursor.elements[kind];
     const bool on_path = cursor.scope.path != WHOLE_NODE;
     if (on_path && (kind == PARAM_PER_PATH || kind == PARAM_PER_GROUP)) kind = PARAM_SINGLE;
@@ -483,31 +485,38 @@ i32 param_read64(ParamCursor& cursor, i32 number, i32 axis, ParamReadRecord64& r
 
 i32 param_real_to_fixed64(ParamCursor& cursor, u32 attribute, i32 element, f64 stored, RealPair& fixed)
 {
-    if (i32 absent = load_units(cursor)) return absent;
     const ParamKind kind = param_kind(attribute);
+    i32 axis;
+    if (i32 failed = find_axis(cursor, kind, element, axis)) return failed;
+    if (i32 absent = load_axis_units(cursor)) return absent;
+    if (i32 absent = load_path_units(cursor, path_of_axis(cursor, kind, axis))) return absent;
+    const u32 unit = cursor.axis_units[axis];
+    const PathUnits& path = cursor.path_units;
     const bool per_axis = kind == PARAM_PER_AXIS;
-    const i32 axis = per_axis ? element : reference_axis(cursor.units, kind == PARAM_PER_PATH ? element : 0);
-    if (axis < 0 || axis >= MAX_AXES) return INDEX_OUT_OF_RANGE;
-    const auto& unit = cursor.units.axes[axis];
-    const auto& path = cursor.units.paths[unit.path];
+    const bool inch_axis = unit & 1;
 
     const bool by_axis = attribute & IN_AXIS_UNITS;
     const bool by_path = !by_axis && attribute & IN_PATH_UNITS;
     i32 stored_decimals = 9;
-    i32 decimals = by_path ? path.decimals : unit.digits;
+    i32 decimals = unit_decimals(unit);
     bool one_more = path.flag24;
     if (by_axis || by_path) {
         stored_decimals = 8;
         stored = clear_lowest_bit(stored);
         one_more = path.flag20;
     }
-    if (attribute & FEWER_DECIMALS && unit.param_1013 & 0x80 && decimals >= 4)
+    if (by_path) {
+        PathFigures figures;
+        if (i32 absent = read_path_figure_info(*cursor.record, cursor.units_path, figures)) return absent;
+        decimals = static_cast<u8>(figures.decimals) - one_more;
+    }
+    if (attribute & FEWER_DECIMALS && decimals >= 4 && has_fewer_decimals(cursor, axis))
         decimals = decimals == 4 ? 3 : 4;
 
-    const bool inch = per_axis ? unit.inch : (attribute & INCH_MASK) == INCH;
+    const bool inch = per_axis ? inch_axis : (attribute & INCH_MASK) == INCH;
     if (one_more && !inch) {
         ++decimals;
-        if (by_axis && !per_axis && unit.inch)
+        if (by_axis && !per_axis && inch_axis)
             ++stored_decimals;
         else if (by_axis || by_path)
             stored /= 25.4;
@@ -522,7 +531,7 @@ i32 param_real_to_fixed(ParamCursor& cursor, u32 attribute, i32 element, f64 sto
     RealPair real;
     if (i32 failed = param_real_to_fixed64(cursor, attribute, element, stored, real)) return failed;
     const bool per_axis = param_kind(attribute) == PARAM_PER_AXIS;
-    if (cursor.units.tenfold && per_axis && cursor.units.axes[element].digits == 6) {
+    if (per_axis && unit_decimals(cursor.axis_units[element]) == 6 && read_pos_mode_bit1(*cursor.record)) {
         --real.decimals;
         real.value /= 10;
     }

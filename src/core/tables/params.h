@@ -69,20 +69,11 @@ struct ParamBanks {
     CncAddress alt_field_target; // for the second bank; 0: none
 };
 
-// In which units real values are shown.
-struct ParamUnits {
-    struct {
-        u8 path;
-        u8 digits;
-        bool inch;
-        u8 param_1013;
-    } axes[MAX_AXES];
-    struct {
-        bool flag20, flag24;
-        i32 decimals;
-        i32 reference_axis; // -1: none
-    } paths[MAX_PATHS];
-    bool tenfold; // axes with 6 digits show one less
+// How a path shows real values, as it stands in its configuration.
+struct PathUnits {
+    u32 flag20, flag24; // nonzero: one more decimal place
+    u32 unused[2];
+    i32 reference_axis;
 };
 
 // Only the functions below look inside.
@@ -97,10 +88,12 @@ struct ParamCursor {
     u16 rows[ROWS];
 
     // Loaded when they are first needed.
-    bool has_banks, has_elements, has_units;
+    bool has_banks, has_axis_units;
     ParamBanks banks;
     ElementMap elements[PARAM_KINDS];
-    ParamUnits units;
+    u32 axis_units[MAX_AXES];
+    i32 units_path; // the last one that was needed
+    PathUnits path_units;
 };
 
 i32 param_cursor_init(HandleRecord& record, ParamCursor& cursor, const ParamScope& scope);
@@ -149,7 +142,8 @@ template <typename Pair>
 struct ParamReading {
     u32 number;
     ParamType type;
-    i32 axis; // 0 for a single one
+    ParamKind kind; // as in ParamElements
+    i32 axis;       // 0 for a single one
     u32 count;
     Pair values[MAX_AXES]; // 0 for NO_ELEMENT
 };

@@ -24,4 +24,13 @@ struct PitchEntry {
 // -4 without room.
 i32 read_pitch_range_table(HandleRecord& record, u16 symbol, std::span<PitchRange> ranges, u32& count);
 
+inline i32 read_pitch_ranges(HandleRecord& record, std::span<PitchRange> ranges, u32& count)
+{
+    return read_pitch_range_table(record, PITCH_BYTES, ranges, count);
+}
+inline i32 read_pitch_ranges_ext(HandleRecord& record, std::span<PitchRange> ranges, u32& count)
+{
+    return read_pitch_range_table(record, PITCH_WORDS, ranges, count);
+}
+
 } // namespace kalep

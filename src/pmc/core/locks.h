@@ -1,5 +1,4 @@
-// The PMC locks of a node, shared by all processes that use it. A lock belongs to the thread that took it,
-// which may take it again.
+// The PMC locks of a node, shared by all processes that use it.
 #pragma once
 
 #include "core/types.h"
@@ -8,25 +7,33 @@ namespace kalep
 {
 
 struct HandleRecord;
+struct NodeLock;
 
-void pmc_create_node_mutexes(u16 node); // those that do not exist yet; they live as long as the process
-
-// ---- Taking and releasing ----------------------------------------------------------------------------
-// RC_OK; RC_BUSY when the lock is taken and the call does not wait, or when it would wait for a handle that
-// has lost its connection; RC_SIMULATOR_GONE when the simulator ended meanwhile; RC_SYSTEM.
-
-// The window lock is held for a whole exchange through the PMC's mailbox.
-i16 pmc_lock_window(HandleRecord& record, bool wait);
-void pmc_release_window_mutex(HandleRecord& record);
-
-enum class PmcGeneralLock {
+enum class PmcLock {
+    window,           // around a whole exchange through the PMC's mailbox
     objects,          // around every search of the object tables
     consistent_reads, // around reads of values that take several accesses
 };
-i16 pmc_lock_general(HandleRecord& record, PmcGeneralLock slot, bool wait);
-void pmc_release_general_mutex(HandleRecord& record, PmcGeneralLock slot);
 
-// Releases what the record still holds.
+void pmc_create_node_mutexes(u16 node); // those that do not exist yet; they live as long as the process
+
+// A lock held for the length of a block. Its thread may take it again meanwhile.
+class PmcLocked
+{
+public:
+    PmcLocked(HandleRecord& record, PmcLock lock); // waits for it
+    ~PmcLocked();
+    PmcLocked(const PmcLocked&) = delete;
+
+    // RC_OK; RC_SIMULATOR_GONE when the simulator ended while waiting, RC_SYSTEM: not held.
+    i16 result() const { return result_; }
+
+private:
+    NodeLock& lock_;
+    i16 result_;
+};
+
+// Releases what the record still holds: a call can end without its destructors.
 void pmc_giveout_node_mutex_impl(HandleRecord& record);
 
 } // namespace kalep

@@ -72,18 +72,19 @@ std::byte* pmc_common_ram_pointer(SimulatorAddress address, std::uint64_t bytes)
     return pointer(*common, address, bytes);
 }
 
-std::byte* pmc_ioram_pointer(const PmcHandleWorkArea& area, SimulatorAddress address, std::uint64_t bytes)
+std::byte* pmc_ioram_pointer(const HandleRecord& record, u32 unit_type, SimulatorAddress address,
+                             std::uint64_t bytes)
 {
     const std::lock_guard lock(*io_lock);
-    map_ioram(area.record->node);
-    const bool safety = area.node->paths[area.path].unit_type == SAFETY_PMC && safety_io->view;
+    map_ioram(record.node);
+    const bool safety = unit_type == SAFETY_PMC && safety_io->view;
     return pointer(safety ? *safety_io : *io, address, bytes);
 }
 
-bool pmc_has_safety_pmc(const PmcHandleWorkArea& area)
+bool pmc_has_safety_pmc(const HandleRecord& record)
 {
     const std::lock_guard lock(*io_lock);
-    map_ioram(area.record->node);
+    map_ioram(record.node);
     return safety_io->start != 0;
 }
 

@@ -7,7 +7,7 @@
 namespace kalep
 {
 
-struct PmcHandleWorkArea;
+struct HandleRecord;
 
 using SimulatorAddress = u32; // an address in the simulator's process
 
@@ -34,9 +34,11 @@ std::byte* pmc_common_ram_pointer(SimulatorAddress address, std::uint64_t bytes)
 // ---- I/O memory: the signals -------------------------------------------------------------------------
 // Mapped when first used.
 
-// A place in the memory of the selected PMC path; null unless all the bytes lie there.
-std::byte* pmc_ioram_pointer(const PmcHandleWorkArea& area, SimulatorAddress address, std::uint64_t bytes);
-bool pmc_has_safety_pmc(const PmcHandleWorkArea& area);
+// A place in the signals of a PMC; null unless all the bytes lie there. Safety PMCs have a memory of their
+// own where the simulator shares one.
+std::byte* pmc_ioram_pointer(const HandleRecord& record, u32 unit_type, SimulatorAddress address,
+                             std::uint64_t bytes);
+bool pmc_has_safety_pmc(const HandleRecord& record);
 void pmc_unmap_ioram();
 
 } // namespace kalep

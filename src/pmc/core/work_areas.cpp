@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <mutex>
 #include <vector>
 
 #include "core/handle_record.h"
@@ -20,6 +21,10 @@ constexpr u32 NODE_WORK_AREA_BYTES = 3068; // what servers allocate; the library
 
 constinit PmcNodeWorkArea loaded{};
 constinit Permanent<std::vector<PmcAreaEntry>> loaded_areas;
+constinit PmcKnownPaths known_paths{};
+
+// Callers without a handle read these while another thread may open the node or free its last handle.
+constinit Permanent<std::recursive_mutex> configuration;
 
 // ---- Reading the simulator's directories -------------------------------------------------------------
 
@@ -188,6 +193,7 @@ bool load(PmcNodeWorkArea& node)
     for (u32 path = 0; path < paths; ++path) {
         const PmcProgramRecord* first = pmc_program_record(node, path, 0);
         load_path(node.paths[path], first ? first->directory : path_directory(root, path));
+        node.paths[path].index = static_cast<u16>(path);
     }
     return true;
 }
@@ -213,6 +219,40 @@ std::span<std::byte> pmc_resolve_dir_entry(SimulatorAddress directory, u32 index
     const PmcDirectoryItem item = directory_item(directory, index);
     std::byte* data = pmc_common_ram_pointer(item.address, item.size);
     return {data, data ? item.size : 0};
+}
+
+const PmcPath* pmc_enter(HandleRecord& record)
+{
+    record.pmc_handle_area->detail1 = record.pmc_handle_area->detail2 = 0;
+    return pmc_path(record, -1);
+}
+
+const PmcPath* pmc_path(const HandleRecord& record, i32 path)
+{
+    const PmcHandleWorkArea& area = *record.pmc_handle_area;
+    const u32 index = path < 0 ? area.path : path;
+    return index < area.node->path_count ? &area.node->paths[index] : nullptr;
+}
+
+const PmcPath* pmc_path_of_unit(const HandleRecord& record, u32 unit_type)
+{
+    const PmcNodeWorkArea& node = *record.pmc_handle_area->node;
+    const std::span paths(node.paths, node.path_count);
+    const auto found = std::ranges::find(paths, unit_type, &PmcPath::unit_type);
+    return found != paths.end() ? &*found : nullptr;
+}
+
+PmcKnownPaths pmc_known_paths()
+{
+    const std::lock_guard lock(*configuration);
+    return known_paths;
+}
+
+std::vector<PmcAreaEntry> pmc_known_areas(u32 path)
+{
+    const std::lock_guard lock(*configuration);
+    if (path >= loaded.path_count) return {};
+    return {loaded.paths[path].areas.begin(), loaded.paths[path].areas.end()};
 }
 
 } // namespace kalep
@@ -245,6 +285,7 @@ int16_t KALEP_CALL pmc_initialize_node_work_area(HandleRecord* record)
     if (!has_work_area(record)) return RC_SYSTEM;
     pmc_create_node_mutexes(record->node);
 
+    const std::lock_guard lock(*configuration);
     unload(); // the memory of a simulator that has ended would stay
     loaded.node = record->node;
     PmcHandleWorkArea& area = *record->pmc_handle_area;
@@ -254,6 +295,8 @@ int16_t KALEP_CALL pmc_initialize_node_work_area(HandleRecord* record)
         unload();
         return RC_PATH;
     }
+    known_paths.count = loaded.path_count;
+    std::ranges::transform(loaded.paths, known_paths.unit_types, &PmcPath::unit_type);
     area.path = area.program = 0;
     area.parameter_text = nullptr;
     return RC_OK;
@@ -267,7 +310,6 @@ int16_t KALEP_CALL pmc_initialize_handle_work_area(HandleRecord* record)
     area = {};
     area.record = record;
     area.node = &loaded;
-    area.language = -1;
     area.application = 1;
     return RC_OK;
 }
@@ -280,6 +322,7 @@ int16_t KALEP_CALL pmc_notify_handle_close(HandleRecord* record)
 int16_t KALEP_CALL pmc_release_node_work_area(HandleRecord* record)
 {
     if (!has_work_area(record) || !record->pmc_handle_area->node) return RC_SYSTEM;
+    const std::lock_guard lock(*configuration);
     if (loaded.node == record->node) unload(); // another node's may have taken its place
     return RC_OK;
 }

@@ -2,11 +2,13 @@
 #pragma once
 
 #include <span>
+#include <vector>
+
+#include <kalep/pmc.h>
+#include <kalep/pmc_signals.h>
 
 #include "core/types.h"
 #include "pmc/core/memory.h"
-
-#include <kalep/pmc.h>
 
 namespace kalep
 {
@@ -15,20 +17,6 @@ struct PmcParameterText;
 
 // ---- The simulator's tables --------------------------------------------------------------------------
 
-// A memory area of a PMC path. It has two names: a letter and a type, each with byte numbers of its own.
-struct PmcAreaEntry {
-    u16 path;
-    u16 letter;
-    u32 letter_start; // number of its first byte under the letter
-    u32 size;
-    SimulatorAddress address;
-    SimulatorAddress second_address;
-    u16 attribute;
-    u8 unused;
-    u8 type;
-    u32 type_start; // number of its first byte under the type
-    u32 unused2[2];
-};
 static_assert(sizeof(PmcAreaEntry) == 36);
 static_assert(offsetof(PmcAreaEntry, attribute) == 20);
 static_assert(offsetof(PmcAreaEntry, type_start) == 24);
@@ -58,6 +46,7 @@ struct PmcIoGroup {
 };
 
 struct PmcPath {
+    u16 index;
     u32 unit_type;
     std::span<const PmcAreaEntry> areas;
     PmcTable data_table_control, extra_relay_control;
@@ -80,8 +69,6 @@ struct CncSignals {
 struct PmcNodeWorkArea {
     u16 node;       // whose configuration this is
     u16 path_count; // 0: nothing is loaded
-    u32 default_language;
-    i32 poll_limit; // polls before a command gives up; below 1: no limit
     std::span<std::byte> mailbox;
     PmcPath paths[PMC_PATHS];
     PmcProgramRecord programs[PMC_PROGRAMS];
@@ -103,10 +90,28 @@ struct PmcHandleWorkArea {
     u16 path, program;    // selected, from 0
     u16 detail1, detail2; // why the PMC refused the last command
     u32 unused[3];
-    i32 language;                     // -1: the node's default
+    u32 language;                     // of the PMC's messages
     PmcParameterText* parameter_text; // being read or written
     u8 application;
 };
 static_assert(sizeof(PmcHandleWorkArea) == 40);
+
+// Every PMC body calls this first: the details of the last command no longer count. Returns the selected
+// path, or null when there is no such path any more: RC_NOT_AVAILABLE for functions that work on it.
+const PmcPath* pmc_enter(HandleRecord& record);
+
+// A path by its number, a negative one for the selected path, or by its unit type. Null when there is none.
+const PmcPath* pmc_path(const HandleRecord& record, i32 path);
+const PmcPath* pmc_path_of_unit(const HandleRecord& record, u32 unit_type);
+
+// ---- Without a handle --------------------------------------------------------------------------------
+// What the process knows of the PMC that a handle opened last. The areas are forgotten when it is released.
+
+struct PmcKnownPaths {
+    u32 count;
+    u32 unit_types[PMC_PATHS];
+};
+PmcKnownPaths pmc_known_paths();
+std::vector<PmcAreaEntry> pmc_known_areas(u32 path);
 
 } // namespace kalep

@@ -1,9 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <map>
+#include <optional>
+#include <sstream>
+
 #include <kalep/handles.h>
 
+#include "core/handle/node_info.h"
 #include "core/node_work_area.h"
 #include "support/machine.h"
+#include "support/system.h"
 
 using namespace kalep;
 using simulator::answer_of;
@@ -55,15 +61,24 @@ TEST(Connect, TellsMachinesByTheirLetters)
 
 TEST(Connect, NeedsTheseTablesAndNoOthers)
 {
-    for (u32 symbol = 0; symbol < CACHED_SYMBOLS; ++symbol) {
+    std::vector<u32> read, needed;
+    {
+        Machine machine;
+        const SymbolDirectory& tables = connected(machine).symbols;
+        for (u32 symbol = 0; symbol < CACHED_SYMBOLS; ++symbol)
+            if (tables.cache[symbol] > 0) read.push_back(symbol);
+    }
+    for (const u32 symbol : read) {
         Machine machine;
         machine.controller.remove_table(symbol);
-        const bool needed =
-            std::ranges::count(std::initializer_list<u32>{0, 17, 40, 45, 46, 47, 52, 68, 79, 80}, symbol);
         u16 handle = 0;
-        EXPECT_EQ(cnc_allclibhndl2(0, &handle), needed ? RC_UNKNOWN : RC_OK) << symbol;
+        const i16 result = cnc_allclibhndl2(0, &handle);
+        if (result != RC_OK) needed.push_back(symbol);
+        EXPECT_TRUE(result == RC_OK || result == RC_UNKNOWN) << symbol;
         cnc_freelibhndl(handle);
     }
+    EXPECT_EQ(needed, (std::vector<u32>{0, 17, 40, 45, 46, 47, 52, 54, 66, 67, 68, 79, 80}));
+    EXPECT_GT(read.size(), needed.size());
 }
 
 TEST(Connect, HoldsThePathsToItsArrays)
@@ -123,7 +138,7 @@ TEST(Configuration, KeepsWhatTheControllerAnswers)
     EXPECT_EQ(path.answers.macro_local_last, 33u);
     EXPECT_EQ(path.answers.macro_code, 3);
     EXPECT_EQ(path.answers.item_table_size, 64u);
-    EXPECT_EQ(path.cmd_cache_enabled, 1);
+    EXPECT_EQ(path.cmd_cache.enabled, 1);
     EXPECT_EQ(path.opnl_switch_count, 16);
     EXPECT_EQ(path.o8_programs, 1);
     EXPECT_EQ(path.axis_mask_1006, 2u);
@@ -132,9 +147,98 @@ TEST(Configuration, KeepsWhatTheControllerAnswers)
               (std::vector<u32>{500, 50, 0}));
     EXPECT_EQ(node.config.capability_bits, 0xFF007FF7);
     EXPECT_EQ(node.config.param_lock, 1);
-    EXPECT_EQ(node.config.flag_9905, 1);
+    EXPECT_EQ(node.config.tool_edge_option_flag, 1);
     EXPECT_EQ(node.config.channel_pairs.count, 8); // of the 9 announced
     EXPECT_EQ(node.config.channel_pairs.second[1], 22);
+}
+
+TEST(Configuration, KeepsWhatTheTablesSay)
+{
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    controller.set_parameters({{9820, simulator::BYTE, {0x40}}, {9896, simulator::BYTE, {0x10}}});
+    controller.answer(0x0012, answer_of<u32>({10}));
+    controller.set<u32>(92, 0, 2, 1, 10, 0, 0, 5, 21, 30, 0, 0, 6);
+    controller.set<u32>(66, 0, 3, 0, 'T', 1, 'N', 2, 'O', 3);
+    controller.set<u32>(54, 24, 16);
+    controller.set<u32>(168, 4, 0x1000, 0, 0, 500);
+    controller.set<u16>(168, 20, 12, 2);
+
+    const NodeWorkArea& node = connected(machine);
+    EXPECT_EQ(node.config.pitch_range_count, 2u);
+    EXPECT_EQ(node.config.pitch_ranges[1].start, 21u);
+    const PathBlock& path = node.paths[0];
+    EXPECT_EQ(path.cmd_cache.kind, 1);
+    EXPECT_EQ(path.cmd_cache.count, 3u);
+    EXPECT_EQ(path.cmd_cache.items[0].letter, 'T');
+    EXPECT_EQ(path.on_value.kind, 1);
+    EXPECT_EQ(path.on_value.offsets[0], 48u);
+    EXPECT_EQ(path.on_value.offsets[1], 32u);
+    EXPECT_EQ(path.pmacro_words.present, 1);
+    EXPECT_EQ(path.pmacro_words.count, 500u);
+    EXPECT_EQ(path.pmacro_words.attr, 12);
+    EXPECT_EQ(path.pmacro_words.flag, 1);
+    EXPECT_EQ(node.paths[1].pmacro_words.present, 0);
+}
+
+TEST(Configuration, TakesThePitchRangesOfHighResolution)
+{
+    for (const auto& [bit_9922, end] : {std::pair(0.0, 10u), std::pair(32.0, 99u)}) {
+        Machine machine;
+        machine.controller.set_parameters(
+            {{9809, simulator::BYTE, {1}}, {9922, simulator::BYTE, {bit_9922}}});
+        machine.controller.set<u32>(92, 0, 1, 1, 10);
+        machine.controller.set<u32>(233, 0, 1, 1, 99);
+        EXPECT_EQ(connected(machine).config.pitch_ranges[0].end, end);
+    }
+}
+
+TEST(Configuration, FindsWordVariablesOnlyWithATransferArea)
+{
+    const struct {
+        u32 transfer_area, words;
+        std::optional<u8> param_9896;
+        int present;
+    } cases[] = {{0x1000, 0, 0x10, 1},
+                 {0x1000, 0, 0, 0},
+                 {0x1000, 0x2000, 0, 1},
+                 {0, 0x2000, 0x10, 0},
+                 {0x1000, 0x2000, {}, 0}};
+    for (const auto& c : cases) {
+        Machine machine;
+        machine.controller.set<u32>(168, 4, c.transfer_area, 0, c.words);
+        if (c.param_9896)
+            machine.controller.set_parameters({{9896, simulator::BYTE, {double(*c.param_9896)}}});
+        EXPECT_EQ(connected(machine).paths[0].pmacro_words.present, c.present) << &c - cases;
+    }
+}
+
+TEST(Configuration, KeepsDiagnoses)
+{
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    const std::map<u32, u32> values = {{908, 1}, {2548, 2}, {8774, 0x121}, {8777, 0x122}};
+    controller.set<u32>(68, 0, values.size(), values.size(), 908, 8777);
+    u32 row = 0;
+    for (const auto& [number, value] : values) controller.set<u32>(68, 28 + 72 * row++, number);
+    controller.on(0x1039, [&](const KernelQueueEntry& entry) -> simulator::Answer {
+        u32 asked[4];
+        std::memcpy(asked, entry.data, sizeof asked);
+        if (entry.path_index != 0) return {.status = 3};
+        return answer_of<u32>({values.at(asked[2]), 0, asked[2], asked[3]}, DATA_QUADS);
+    });
+    controller.set<u8>(248, 36, 1, 2); // of the second unit
+
+    const NodeWorkArea& node = connected(machine);
+    EXPECT_EQ(node.paths[0].diag908_flag, 1);
+    EXPECT_EQ(node.paths[0].state_table_index, 1);
+    EXPECT_EQ(node.paths[0].state_row_flag0, 1);
+    EXPECT_EQ(node.paths[0].state_row_flag1, 0);
+    EXPECT_EQ(node.paths[0].diag8774_byte, 0x21);
+    EXPECT_EQ(node.paths[0].diag8777_byte, 0x22);
+    EXPECT_EQ(node.paths[1].diag908_flag, 0);
+    EXPECT_EQ(node.paths[1].state_table_index, 0xFFFF);
+    EXPECT_EQ(node.paths[1].state_row_flag0, 0);
 }
 
 TEST(Configuration, HasDefaultsForWhatIsRefused)
@@ -144,4 +248,84 @@ TEST(Configuration, HasDefaultsForWhatIsRefused)
     EXPECT_EQ(path.answers.macro_code, 0xFFFF); // no custom macros
     EXPECT_EQ(path.state_table_index, 0xFFFF);
     EXPECT_EQ(path.answers.item_table_present, 0);
+}
+
+namespace
+{
+
+// Shares what connects learn, and keeps it between them, as another process with the node open would.
+struct NodeInformation {
+    NodeInformation()
+    {
+        test::write_setting(platform::Settings::user, "CREATE_PFI_MEMORYMAP", 1);
+        prepare_node_info();
+        const platform::FileVersion version = platform::own_version().value();
+        std::ostringstream name;
+        name << "ZavorAllclibhndlInformation32_" << version.major << '.' << version.minor << '.'
+             << version.build << '.' << version.revision << "_0";
+        map = platform::SharedMemory::create(name.str(), 544404);
+    }
+    ~NodeInformation()
+    {
+        close_all_node_info();
+        test::remove_setting(platform::Settings::user, "CREATE_PFI_MEMORYMAP");
+    }
+
+    platform::SharedMemory map;
+};
+
+// Every parameter that the configuration looks at, among others, with these values.
+std::vector<simulator::Parameter> parameters(double value)
+{
+    constexpr std::pair<u16, u16> NUMBERS[] = {{301, 301},     {5042, 5042},   {9800, 9999},   {10339, 10339},
+                                               {11300, 11999}, {13100, 13299}, {15901, 15901}, {16200, 16599},
+                                               {24353, 24353}, {26202, 26202}, {29900, 29901}};
+    std::vector<simulator::Parameter> all;
+    for (const u16 number : {1006, 1013})
+        all.push_back({number, simulator::BYTE | simulator::PER_AXIS, {value}});
+    for (const auto& [first, last] : NUMBERS)
+        for (u16 number = first; number <= last; ++number) all.push_back({number, simulator::BYTE, {value}});
+    return all;
+}
+
+} // namespace
+
+TEST(Configuration, AsksOnlyWhatTheNodeInformationDoesNotTell)
+{
+    const NodeInformation shared;
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    for (const u16 command : {0x0012, 0x0013, 0x0014, 0x0016, 0x0017, 0x005B, 0x0069, 0x0070, 0x0074, 0x1035,
+                              0x1067, 0x1128, 0x1133, 0x2218})
+        controller.answer(command, answer_of<u32>({1, 2, 3, 4, 5, 6}));
+
+    struct Learned {
+        std::string features; // of the node and its paths, as bytes
+        std::vector<u16> asked;
+    };
+    const auto connect = [&]() -> Learned {
+        controller.posted.clear();
+        u16 handle;
+        EXPECT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+        const NodeWorkArea& node = *get_handle_record(handle)->node_work_area;
+        Learned learned;
+        learned.features.append(reinterpret_cast<const char*>(&node.config), sizeof node.config);
+        learned.features.append(reinterpret_cast<const char*>(&node.paths), sizeof node.paths);
+        for (const simulator::Posted& posted : controller.posted)
+            learned.asked.push_back(posted.entry.command);
+        EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+        return learned;
+    };
+
+    controller.set_parameters(parameters(0));
+    const Learned first = connect();
+    controller.set_parameters(parameters(0xFF));
+    const Learned informed = connect();
+    EXPECT_EQ(informed.asked, (std::vector<u16>{0x1128})); // the parameter lock may have changed
+    EXPECT_TRUE(informed.features != first.features);
+
+    shared.map.data()[0] = std::byte{0}; // not valid
+    const Learned asked = connect();
+    EXPECT_EQ(asked.asked, first.asked);
+    EXPECT_TRUE(asked.features == informed.features) << "every parameter is read anew";
 }

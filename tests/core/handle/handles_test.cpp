@@ -5,35 +5,14 @@
 #include <kalep/kalep.h>
 
 #include "core/link/sessions.h"
-#include "support/machine.h"
-#include "support/part.h"
-#include "support/system.h"
+#include "support/mortal_machine.h"
 
 using namespace kalep;
 using test::Machine;
+using test::MortalMachine;
 
 namespace
 {
-
-// A process that the library takes for the simulator, so that a test can end it.
-const test::Part idle("idle", [](const std::string&) {
-    for (;;) std::this_thread::sleep_for(std::chrono::seconds(1));
-    return 0;
-});
-
-struct MortalMachine : Machine {
-    explicit MortalMachine(const simulator::Setup& setup = {}) : Machine(setup) { revive(); }
-
-    void kill() { simulator_->kill(); }
-    void revive()
-    {
-        simulator_ = std::make_unique<test::Child>(test::own_program(), std::vector<std::string>{"idle", ""});
-        controller.set_process(simulator_->id());
-    }
-
-private:
-    std::unique_ptr<test::Child> simulator_;
-};
 
 // Requests of a session that the controller never ends by itself.
 constexpr u16 STREAM = 0x2010;

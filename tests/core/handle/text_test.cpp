@@ -152,25 +152,6 @@ TEST(ControllerText, MayOutgrowItsSourceInTheSameBuffer)
     EXPECT_EQ(text, "\x07\xB0\x01X\x07\xB0\x01Y\x07\xB0\x01Z");
 }
 
-TEST(ControllerText, UploadGoesOnWhereTheLastSegmentEnded)
-{
-    HandleRecord record = record_for(932, 0);
-    const struct {
-        std::string segment, text;
-    } segments[] = {
-        {"A\x0D\xA8", "A\xCA"},
-        {"\xA8\x01\xA8\x83", "\xCA\xA8\x83"}, // cut in the middle of a character
-        {"\x8B\x0D\xA8", "\x8B\xCA"},
-        {"", ""},
-        {"\xA8", "\xCA"},
-    };
-    for (auto [segment, text] : segments) {
-        segment.resize(upload_text_to_pc(record, segment));
-        EXPECT_EQ(segment, text);
-        EXPECT_EQ(to_pc(record, "\xA8"), "\xA8"); // other texts have nothing to do with it
-    }
-}
-
 TEST(WideText, EndsWithItsTerminatorWhenThereIsRoom)
 {
     const struct {
@@ -202,7 +183,12 @@ TEST(ControllerText, StaysWithinItsBuffers)
 
         std::vector<char16_t> wide(random() % 12);
         ASSERT_LE(cnc_text_to_wide({text.data(), length}, wide), wide.size());
-        ASSERT_LE(upload_text_to_pc(record, source), source.size());
+
+        UploadText upload{};
+        for (const char byte : source) {
+            upload_text_to_pc(record, upload, byte);
+            ASSERT_LE(upload.waiting, sizeof upload.bytes);
+        }
     }
 }
 

@@ -28,6 +28,7 @@ TEST(AxisTables, ValuesAreHalvedOrDoubledByTheAxissWord)
         {1u << 30, -4, -2},  {1u << 30, -1, -1},   {1u << 31, -3, -6},
         {3u << 30, 100, 50}, {3u << 28, 100, 100}, {1u << 31, 1 << 30, i32{-1} << 31},
     };
+    machine.controller.remove_table(65);
     machine.controller.set<i32>(173, 0, 5, 3);
     ValuePair value{7, 7};
     EXPECT_EQ(read_axis_pair173_scaled(record, 0, 0, STANDARD, Scaling::none, value), 0);

@@ -5,6 +5,7 @@
 #include <future>
 
 #include "core/link/views.h"
+#include "platform/platform.h"
 #include "pmc_handle.h"
 #include "simulator/controller.h"
 
@@ -15,37 +16,26 @@ namespace
 
 constexpr u16 NODE = 3;
 
-struct LockUnderTest {
-    i16 (*take)(HandleRecord&, bool wait);
-    void (*release)(HandleRecord&);
+constexpr struct {
+    PmcLock lock;
     const char* name;
+} LOCKS[] = {
+    {PmcLock::window, "ZavorPmcLibWindowMutex_3_0"},
+    {PmcLock::objects, "ZavorPmcLibGeneralMutex_3_0"},
+    {PmcLock::consistent_reads, "ZavorPmcLibGeneralMutex_3_1"},
 };
 
-template <PmcGeneralLock slot>
-constexpr LockUnderTest general(const char* name)
+// As another program sees it.
+bool is_free(const char* name)
 {
-    return {[](HandleRecord& record, bool wait) { return pmc_lock_general(record, slot, wait); },
-            [](HandleRecord& record) { pmc_release_general_mutex(record, slot); }, name};
-}
-
-constexpr LockUnderTest WINDOW{pmc_lock_window, pmc_release_window_mutex, "ZavorPmcLibWindowMutex_3_0"};
-constexpr LockUnderTest OBJECTS = general<PmcGeneralLock::objects>("ZavorPmcLibGeneralMutex_3_0");
-constexpr LockUnderTest READS = general<PmcGeneralLock::consistent_reads>("ZavorPmcLibGeneralMutex_3_1");
-constexpr LockUnderTest LOCKS[] = {WINDOW, OBJECTS, READS};
-
-std::future<i16> take_in_another_thread(const LockUnderTest& lock, bool wait)
-{
-    return std::async(std::launch::async, [&lock, wait] {
-        PmcHandle other(NODE);
-        const i16 result = lock.take(other.record, wait);
-        if (result == RC_OK) lock.release(other.record);
-        return result;
-    });
-}
-
-bool is_free(const LockUnderTest& lock)
-{
-    return take_in_another_thread(lock, false).get() == RC_OK;
+    return std::async(std::launch::async,
+                      [=] {
+                          const auto mutex = platform::NamedMutex::create(name);
+                          const bool free = mutex.lock(0) == platform::Lock::obtained;
+                          if (free) mutex.release();
+                          return free;
+                      })
+        .get();
 }
 
 struct PmcLocks : testing::Test {
@@ -53,92 +43,54 @@ struct PmcLocks : testing::Test {
     PmcHandle handle{NODE};
 };
 
-TEST_F(PmcLocks, EachIsHeldUntilItsLastRelease)
+TEST_F(PmcLocks, EachIsHeldForTheLengthOfItsBlock)
 {
-    for (const LockUnderTest& lock : LOCKS) {
-        SCOPED_TRACE(lock.name);
-        ASSERT_EQ(lock.take(handle.record, false), RC_OK);
-        ASSERT_EQ(lock.take(handle.record, false), RC_OK);
-        for (const LockUnderTest& other : LOCKS) EXPECT_EQ(is_free(other), &other != &lock) << other.name;
-        lock.release(handle.record);
-        EXPECT_FALSE(is_free(lock));
-        lock.release(handle.record);
-        EXPECT_TRUE(is_free(lock));
-    }
-}
-
-TEST_F(PmcLocks, AreSharedWithOtherProgramsByTheirNames)
-{
-    for (const LockUnderTest& lock : LOCKS) {
-        const auto same = platform::NamedMutex::create(lock.name);
-        ASSERT_EQ(same.lock(0), platform::Lock::obtained);
-        EXPECT_FALSE(is_free(lock)) << lock.name;
-        same.release();
+    for (const auto& [lock, name] : LOCKS) {
+        {
+            const PmcLocked held(handle.record, lock);
+            ASSERT_EQ(held.result(), RC_OK);
+            const PmcLocked again(handle.record, lock);
+            ASSERT_EQ(again.result(), RC_OK);
+            for (const auto& other : LOCKS) EXPECT_EQ(is_free(other.name), other.lock != lock) << name;
+        }
+        EXPECT_TRUE(is_free(name));
     }
 }
 
 TEST_F(PmcLocks, GivingOutReleasesWhatTheRecordHoldsAndNothingElse)
 {
+    // Of calls that ended without their destructors.
+    alignas(PmcLocked) std::byte left[3][sizeof(PmcLocked)];
     PmcHandle neighbour(NODE);
-    WINDOW.take(handle.record, false);
-    WINDOW.take(handle.record, false);
-    OBJECTS.take(neighbour.record, false);
-    READS.take(handle.record, false); // no longer the record's own when it is given out
-    READS.release(handle.record);
-    READS.take(neighbour.record, false);
+    new (left[0]) PmcLocked(handle.record, PmcLock::window);
+    new (left[1]) PmcLocked(handle.record, PmcLock::window);
+    new (left[2]) PmcLocked(neighbour.record, PmcLock::objects);
 
     EXPECT_EQ(pmc_giveout_node_mutex(&handle.record), RC_OK);
-    EXPECT_TRUE(is_free(WINDOW));
-    EXPECT_FALSE(is_free(OBJECTS));
-    EXPECT_FALSE(is_free(READS));
-
+    EXPECT_TRUE(is_free(LOCKS[0].name));
+    EXPECT_FALSE(is_free(LOCKS[1].name));
     pmc_giveout_node_mutex(&neighbour.record);
-    EXPECT_TRUE(is_free(OBJECTS));
-    EXPECT_TRUE(is_free(READS));
+    EXPECT_TRUE(is_free(LOCKS[1].name));
 }
 
-TEST_F(PmcLocks, ALockWhoseThreadEndedIsTakenOver)
+TEST_F(PmcLocks, AreWaitedForWhileTheSimulatorLives)
 {
-    PmcHandle lost(NODE);
-    std::async(std::launch::async, [&] {
-        WINDOW.take(lost.record, false);
-        WINDOW.take(lost.record, false);
-    }).get();
-
-    ASSERT_EQ(WINDOW.take(handle.record, false), RC_OK);
-    pmc_giveout_node_mutex(&lost.record); // no longer its own
-    EXPECT_FALSE(is_free(WINDOW));
-    WINDOW.release(handle.record);
-    EXPECT_TRUE(is_free(WINDOW));
-}
-
-TEST_F(PmcLocks, WaitWhileThereIsHope)
-{
-    const auto still_waits = [](std::future<i16>& waiting) {
-        return waiting.wait_for(std::chrono::milliseconds(50)) == std::future_status::timeout;
+    const auto take = [] {
+        return std::async(std::launch::async, [] {
+            PmcHandle other(NODE);
+            return PmcLocked(other.record, PmcLock::window).result();
+        });
     };
-    ASSERT_EQ(WINDOW.take(handle.record, false), RC_OK);
-    EXPECT_EQ(take_in_another_thread(WINDOW, true).get(), RC_SIMULATOR_GONE);
+    std::future<i16> waiting;
+    {
+        const PmcLocked held(handle.record, PmcLock::window);
+        EXPECT_EQ(take().get(), RC_SIMULATOR_GONE);
 
-    simulator::Controller controller({.node = NODE});
-    ASSERT_EQ(attach_views(NODE), RC_OK);
-    auto waiting = take_in_another_thread(WINDOW, true);
-    EXPECT_TRUE(still_waits(waiting));
-
-    // A handle that has lost its connection may never release the lock.
-    handle.record.call.pending_error = RC_SIMULATOR_GONE;
-    EXPECT_EQ(take_in_another_thread(WINDOW, true).get(), RC_BUSY);
-    WINDOW.release(handle.record);
-    EXPECT_EQ(waiting.get(), RC_OK);
-
-    // Once it has released the lock, its state no longer matters.
-    ASSERT_EQ(WINDOW.take(handle.record, false), RC_OK);
-    WINDOW.release(handle.record);
-    const auto other_program = platform::NamedMutex::create(WINDOW.name);
-    ASSERT_EQ(other_program.lock(0), platform::Lock::obtained);
-    waiting = take_in_another_thread(WINDOW, true);
-    EXPECT_TRUE(still_waits(waiting));
-    other_program.release();
+        simulator::Controller controller({.node = NODE});
+        ASSERT_EQ(attach_views(NODE), RC_OK);
+        waiting = take();
+        EXPECT_EQ(waiting.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+    }
     EXPECT_EQ(waiting.get(), RC_OK);
     detach_views();
 }

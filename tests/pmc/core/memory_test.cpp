@@ -49,8 +49,8 @@ TEST(PmcMemory, OnlyBytesWithinTheCommonMemoryHaveAPointer)
 // The value of a byte that the stand-in wrote, as the library sees it from a path.
 int seen_from(PmcHandle& handle, u16 path, SimulatorAddress address)
 {
-    handle.area.path = path;
-    const std::byte* place = pmc_ioram_pointer(handle.area, address, 1);
+    const u32 unit_type = handle.area.node->paths[path].unit_type;
+    const std::byte* place = pmc_ioram_pointer(handle.record, unit_type, address, 1);
     return place ? std::to_integer<int>(*place) : -1;
 }
 
@@ -68,7 +68,7 @@ TEST(PmcMemory, ASafetyPmcHasItsOwnSignalsWhereThereIsMemoryForThem)
 
         PmcHandle handle;
         ASSERT_EQ(handle.connect(), RC_OK);
-        EXPECT_EQ(pmc_has_safety_pmc(handle.area), own_memory);
+        EXPECT_EQ(pmc_has_safety_pmc(handle.record), own_memory);
         EXPECT_EQ(seen_from(handle, 0, usual), 11);
         EXPECT_EQ(seen_from(handle, 1, safety), 22);
         EXPECT_EQ(seen_from(handle, 0, safety), own_memory ? -1 : 22);
@@ -80,8 +80,8 @@ TEST(PmcMemory, TheSignalsMayAppearLater)
 {
     PmcHandle handle;
     pmc_initialize_handle_work_area(&handle.record);
-    EXPECT_FALSE(pmc_has_safety_pmc(handle.area));
-    EXPECT_EQ(pmc_ioram_pointer(handle.area, 0, 0), nullptr);
+    EXPECT_FALSE(pmc_has_safety_pmc(handle.record));
+    EXPECT_EQ(pmc_ioram_pointer(handle.record, 0, 0, 0), nullptr);
 
     simulator::Pmc pmc(0, 1);
     const SimulatorAddress address = pmc.area(0, 'X').address;

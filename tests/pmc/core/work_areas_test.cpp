@@ -67,7 +67,6 @@ TEST_F(PmcWorkAreas, AHandleStartsWithTheFirstProgramOfTheFirstPath)
     EXPECT_EQ(handle.area.record, &handle.record);
     EXPECT_EQ(handle.area.node, handle.record.pmc_node_area);
     EXPECT_EQ(handle.area.path | handle.area.program | handle.area.detail1 | handle.area.detail2, 0);
-    EXPECT_EQ(handle.area.language, -1);
     EXPECT_EQ(handle.area.application, 1);
 }
 
@@ -82,6 +81,7 @@ TEST_F(PmcWorkAreas, TheConfigurationIsLoaded)
         SCOPED_TRACE(p);
         const PmcPath& path = node.paths[p];
         const SimulatorAddress directory = pmc.path_directories[p];
+        EXPECT_EQ(path.index, p);
         EXPECT_EQ(path.unit_type, pmc.paths[p].unit_type);
         EXPECT_EQ(path.timers, pmc.paths[p].timers);
         EXPECT_EQ(path.data_table_groups, pmc.paths[p].data_table_groups);

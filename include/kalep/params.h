@@ -1,0 +1,147 @@
+/*
+ * Parameters, settings and diagnoses of the controller. Settings are the parameters that operators change
+ * most; diagnoses tell what goes on and can't be written.
+ *
+ * A number has one value, or one for each axis or spindle of the path: `axis` is 1 to n for one of them and
+ * -1 for all. It is 0 for a number with one value.
+ */
+#ifndef KALEP_PARAMS_H
+#define KALEP_PARAMS_H
+
+#include <kalep/types.h>
+
+/* ---- Values ------------------------------------------------------------------------------------------- */
+
+/* 12.345 is the value 12345 with 3 decimals. */
+typedef struct {
+    int32_t value;
+    int32_t decimals;
+} ParamRealValue;
+
+/* Types of values. Where diagnoses are reported with a type, it has a code of its own. */
+enum {
+    PARAM_TYPE_BITS = 0, /* eight in a byte */
+    PARAM_TYPE_BYTE = 1,
+    PARAM_TYPE_WORD = 2,
+    PARAM_TYPE_TWO_WORD = 3,
+    PARAM_TYPE_REAL = 4,
+
+    DIAG_TYPE_BYTE = 0,
+    DIAG_TYPE_WORD = 1,
+    DIAG_TYPE_TWO_WORD = 2,
+    DIAG_TYPE_BITS = 3,
+    DIAG_TYPE_BITS2 = 4,
+    DIAG_TYPE_REAL = 5
+};
+
+/* One number. Its type decides which of the arrays holds the values. */
+typedef struct {
+    int16_t number;
+    int16_t axis; /* as it was asked for; 0 for a number with one value */
+    union {
+        int8_t bytes[96]; /* bits, too */
+        int16_t words[96];
+        int32_t two_words[96];
+        ParamRealValue reals[96];
+    } values;
+} ParamDataRecord;
+
+/* `length` is the size of the record in bytes: 4, and what the values take. With `common` 1, the values are
+ * those of the whole controller instead of the path. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam(uint16_t handle, int16_t number, int16_t axis, int16_t length,
+                                            ParamDataRecord* record);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam3(uint16_t handle, int16_t number, int16_t axis, int16_t length,
+                                             int16_t common, ParamDataRecord* record);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdset(uint16_t handle, int16_t number, int16_t axis, int16_t length,
+                                          ParamDataRecord* record);
+KALEP_EXPORT int16_t KALEP_CALL cnc_diagnoss(uint16_t handle, int16_t number, int16_t axis, int16_t length,
+                                             ParamDataRecord* record);
+
+/* All numbers from `start` to `end`. Each begins with this record, its values follow; the next one begins at
+ * a multiple of 4 bytes. With axis -1, there are as many values as the controller can have axes. */
+typedef struct {
+    uint16_t number;
+    uint16_t type_and_axis; /* in the high and the low byte */
+} ParamRangeRecord;
+
+/* `length` is the room in the buffer in bytes. When the call succeeds, it is what was used, and `start` and
+ * `end` are the first and the last number that were read. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdparar(uint16_t handle, int16_t* start, int16_t axis, int16_t* end,
+                                            int16_t* length, void* buffer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdparar3(uint16_t handle, int16_t* start, int16_t axis, int16_t* end,
+                                             int16_t* length, int16_t common, void* buffer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetr(uint16_t handle, int16_t* start, int16_t axis, int16_t* end,
+                                           int16_t* length, void* buffer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_diagnosr(uint16_t handle, int16_t* start, int16_t axis, int16_t* end,
+                                             int16_t* length, void* buffer);
+
+/* Any numbers, each with all its values and what it is. A number that can't be read has type -1. */
+typedef struct {
+    uint32_t number;
+    int16_t type;
+    int16_t kind; /* what it has a value for each of: 0 one value, 1 axes, 3 spindles, 5 paths, 7 groups */
+    int16_t attributes; /* bits; 1 and 2 mark a setting */
+    int16_t attribute_code;
+    ParamRealValue values[32];
+} ParamExtRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam_ext(uint16_t handle, const uint32_t* numbers, int16_t count,
+                                                ParamExtRecord* records);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddiag_ext(uint16_t handle, const uint32_t* numbers, int16_t count,
+                                               ParamExtRecord* records);
+
+/* ---- Which numbers there are -------------------------------------------------------------------------- */
+
+typedef struct {
+    uint16_t lowest;
+    uint16_t highest;
+    uint16_t count;
+} ParamNumRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdparanum(uint16_t handle, ParamNumRecord* numbers);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetnum(uint16_t handle, ParamNumRecord* numbers);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddiagnum(uint16_t handle, ParamNumRecord* numbers);
+
+/* What each number is. `previous` and `next` are the numbers around the list: ask again from `next` on to get
+ * the rest. The lowest number follows the highest. */
+typedef struct {
+    uint16_t number;
+    uint16_t type;
+    uint16_t kind; /* what it has a value for each of: 0 one value, 1 axes, 2 spindles, 3 paths, 4 groups */
+    uint16_t group1, group2, group3, group4, group5; /* further attributes; group3 is 1 or 2 for a setting */
+} ParamInfo2Record;
+
+/* `count` is the room, then the records written. With cnc_rdparainfo3, `kind` can be 3 and 4. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdparainfo2(uint16_t handle, int16_t start, int16_t* count,
+                                                uint16_t* previous, uint16_t* next,
+                                                ParamInfo2Record* records);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdparainfo3(uint16_t handle, int16_t start, int16_t* count,
+                                                uint16_t* previous, uint16_t* next,
+                                                ParamInfo2Record* records);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetinfo2(uint16_t handle, int16_t start, int16_t* count,
+                                               uint16_t* previous, uint16_t* next, ParamInfo2Record* records);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddiaginfo2(uint16_t handle, int16_t start, int16_t* count,
+                                                uint16_t* previous, uint16_t* next,
+                                                ParamInfo2Record* records);
+
+/* The same in one word for each number: bits 0 and 1 the type (real: 0x1003), bit 2 set for one value each of
+ * something, which bits 8 and 9 tell (0 axes, 1 spindles). */
+typedef struct {
+    uint16_t count;
+    uint16_t previous;
+    uint16_t next;
+    struct {
+        uint16_t number;
+        uint16_t attributes;
+    } entries[1]; /* and the others */
+} ParamInfoRecord;
+
+/* `count` is the entries that the list has room for. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdparainfo(uint16_t handle, int16_t start, uint16_t count,
+                                               ParamInfoRecord* list);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetinfo(uint16_t handle, int16_t start, uint16_t count,
+                                              ParamInfoRecord* list);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddiaginfo(uint16_t handle, int16_t start, uint16_t count,
+                                               ParamInfoRecord* list);
+
+#endif

@@ -1,0 +1,100 @@
+/*
+ * Where the path's axes are.
+ *
+ *     AxisPositionRecord positions;
+ *     if (cnc_absolute(handle, -1, sizeof positions, &positions) == RC_OK) ...
+ *
+ * `axis` is the number of an axis in the path, from 1, or -1 for all. `length` is the room at `positions` in
+ * bytes: RC_LENGTH when the values don't fit. They are whole numbers in units of their last decimal place;
+ * cnc_getfigure tells how many places there are.
+ */
+#ifndef KALEP_POSITIONS_H
+#define KALEP_POSITIONS_H
+
+#include <kalep/types.h>
+
+typedef struct {
+    int16_t status;   /* 0, except for cnc_machine3 */
+    int16_t axis;     /* as it was asked for */
+    int32_t data[96]; /* only as many as were asked for are written */
+} AxisPositionRecord;
+
+/* ---- Positions ---------------------------------------------------------------------------------------- */
+
+/* In the coordinate system of the program. Both answer the same. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_absolute(uint16_t handle, int16_t axis, int16_t length,
+                                             AxisPositionRecord* positions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_absolute2(uint16_t handle, int16_t axis, int16_t length,
+                                              AxisPositionRecord* positions);
+
+/* From an origin that the operator sets. Both answer the same. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_relative(uint16_t handle, int16_t axis, int16_t length,
+                                             AxisPositionRecord* positions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_relative2(uint16_t handle, int16_t axis, int16_t length,
+                                              AxisPositionRecord* positions);
+
+/* From the origin of the machine. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_machine(uint16_t handle, int16_t axis, int16_t length,
+                                            AxisPositionRecord* positions);
+
+/* The same with type 1. Types 0 and 2 are positions of the machine that the controller keeps beside it; type
+ * 0 has a status when all axes are read. RC_ATTRIBUTE for other types. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_machine3(uint16_t handle, int16_t axis, int16_t length, int16_t type,
+                                             AxisPositionRecord* positions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_machine3_ex(uint16_t handle, int16_t axis, int16_t length, int32_t type,
+                                                AxisPositionRecord* positions);
+
+/* What is left of the running block. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_distance(uint16_t handle, int16_t axis, int16_t length,
+                                             AxisPositionRecord* positions);
+
+/* Where the last skip signal came. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_skip(uint16_t handle, int16_t axis, int16_t length,
+                                         AxisPositionRecord* positions);
+
+/* How far the servos, and acceleration and deceleration, are behind the command. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_srvdelay(uint16_t handle, int16_t axis, int16_t length,
+                                             AxisPositionRecord* positions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_accdecdly(uint16_t handle, int16_t axis, int16_t length,
+                                              AxisPositionRecord* positions);
+
+/* ---- Positions of background editing ------------------------------------------------------------------ */
+
+/* These leave `status` alone. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_absolute_bg(uint16_t handle, int16_t axis, int16_t length,
+                                                AxisPositionRecord* positions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_relative_bg(uint16_t handle, int16_t axis, int16_t length,
+                                                AxisPositionRecord* positions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_machine_bg(uint16_t handle, int16_t axis, int16_t length,
+                                               AxisPositionRecord* positions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_absolute_qgd(uint16_t handle, int16_t axis, int16_t length,
+                                                 AxisPositionRecord* positions);
+
+/* ---- Positions with more digits ----------------------------------------------------------------------- */
+
+/* RC_NO_OPTION on controllers that don't have them. */
+
+typedef struct {
+    double value; /* in units of its last decimal place */
+    int32_t dec;  /* decimal places */
+    int32_t dgt;  /* digits */
+} ExDigitPositionRecord;
+
+/* Write a record for each axis of the path (cnc_axisnum). */
+KALEP_EXPORT int16_t KALEP_CALL cnc_absolute2_exdgt(uint16_t handle, ExDigitPositionRecord* positions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_relative2_exdgt(uint16_t handle, ExDigitPositionRecord* positions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_machine_exdgt(uint16_t handle, ExDigitPositionRecord* positions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_distance_exdgt(uint16_t handle, ExDigitPositionRecord* positions);
+
+typedef struct {
+    int16_t status;
+    int16_t axis;
+    int32_t reserved;
+    ExDigitPositionRecord data[96]; /* only as many as were asked for are written */
+} ExDigitMachineRecord;
+
+/* As cnc_machine3. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_machine4(uint16_t handle, int16_t axis, int16_t length, int16_t type,
+                                             ExDigitMachineRecord* positions);
+
+#endif

@@ -1,0 +1,128 @@
+// The programs that the controller keeps, and how they come and go.
+#include <charconv>
+#include <string>
+
+#include "core/handle/program_names.h"
+#include "core/tables/path_tables.h"
+#include "simulator/controller.h"
+
+namespace kalep::simulator
+{
+
+namespace
+{
+
+constexpr u16 NO_SUCH_PROGRAM = 5; // as a status
+constexpr u16 WRONG_DATA = 9;
+
+using Programs = std::map<u32, std::string>;
+
+// "%" begins and ends a text, "O" with a number begins each of its programs.
+Programs programs_of(std::string_view text)
+{
+    if (text.starts_with('%')) text.remove_prefix(1);
+    text = text.substr(0, text.find('%'));
+
+    Programs programs;
+    std::string* program = nullptr;
+    while (!text.empty()) {
+        const std::string_view line = text.substr(0, std::min(text.find('\n'), text.size() - 1) + 1);
+        u32 number;
+        if (line[0] == 'O' && std::from_chars(line.begin() + 1, line.end(), number).ec == std::errc())
+            program = &programs[number];
+        if (program) *program += line;
+        text.remove_prefix(line.size());
+    }
+    return programs;
+}
+
+std::string text_of(Programs::const_iterator first, Programs::const_iterator last)
+{
+    std::string text = "%\n";
+    for (; first != last; ++first) text += first->second;
+    return text + "%";
+}
+
+// ---- Streams -----------------------------------------------------------------------------------------
+
+void open_stream(KernelQueueEntry& entry)
+{
+    entry.ring_read = entry.ring_write = 0;
+    publish(entry.stream_state, i16{1});
+}
+
+// Collects what comes until its sender marks the end.
+template <typename Take>
+Handler receiver(Take take)
+{
+    return [take, received = std::string()](KernelQueueEntry& entry) mutable -> std::optional<Answer> {
+        const StreamState state = stream_state(entry);
+        if (state == StreamState::not_yet) {
+            received.clear();
+            open_stream(entry);
+        }
+        std::byte piece[512];
+        while (const u32 bytes = stream_ring_read(entry, piece))
+            received.append(reinterpret_cast<const char*>(piece), bytes);
+        if (state != StreamState::ended) return {};
+        return take(received);
+    };
+}
+
+// Sends a text, or refuses when there is none.
+template <typename Find>
+Handler sender(Find find)
+{
+    return [find, rest = std::string()](KernelQueueEntry& entry) mutable -> std::optional<Answer> {
+        if (stream_state(entry) == StreamState::not_yet) {
+            rest = find(entry);
+            if (rest.empty()) return Answer{.status = NO_SUCH_PROGRAM};
+            open_stream(entry);
+        }
+        rest.erase(0, stream_ring_write(entry, std::as_bytes(std::span(rest))));
+        if (!rest.empty()) return {};
+        stream_mark_end(entry);
+        return Answer{};
+    };
+}
+
+} // namespace
+
+void Controller::furnish_programs()
+{
+    const auto receive = receiver([this](std::string_view text) -> Answer {
+        const Programs received = programs_of(text);
+        for (const auto& [number, program] : received) programs[number] = program;
+        return {.status = received.empty() ? WRONG_DATA : u16{0}};
+    });
+    for (const u16 command : {0x2011, 0x3004, 0x20EE, 0x3033}) on(command, receive);
+
+    const auto send_all =
+        sender([this](const KernelQueueEntry&) { return text_of(programs.begin(), programs.end()); });
+    for (const u16 command : {0x200F, 0x3002}) on(command, send_all);
+
+    const auto send_range = sender([this](const KernelQueueEntry& entry) -> std::string {
+        const auto first = programs.lower_bound(entry.arg1), last = programs.upper_bound(entry.arg2);
+        return first == last ? "" : text_of(first, last);
+    });
+    for (const u16 command : {0x205D, 0x300F}) on(command, send_range);
+
+    const auto send_named = sender([this](const KernelQueueEntry& entry) -> std::string {
+        const std::string_view name(reinterpret_cast<const char*>(entry.data), entry.data_length);
+        const auto program = programs.find(parse_o_number(name));
+        return program == programs.end() ? "" : text_of(program, std::next(program));
+    });
+    for (const u16 command : {0x20ED, 0x3032}) on(command, send_named);
+
+    on(0x200B, [this](const KernelQueueEntry& entry) -> Answer {
+        if (!programs.contains(entry.arg1)) return {.status = NO_SUCH_PROGRAM};
+        set<u32>(PATH_STATUS.symbol, PATH_STATUS.row * entry.path_index, entry.arg1);
+        set<u32>(PATH_STATUS.symbol, PATH_STATUS.row * entry.path_index + 8, entry.arg1); // the main program
+        return {};
+    });
+    on(0x200C, [this](const KernelQueueEntry& entry) -> Answer {
+        return {.status = programs.erase(entry.arg1) ? u16{0} : NO_SUCH_PROGRAM};
+    });
+}
+
+} // namespace kalep::simulator

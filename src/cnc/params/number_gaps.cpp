@@ -1,0 +1,45 @@
+#include "cnc/params/number_gaps.h"
+
+#include <algorithm>
+
+#include "core/handle/param_readers.h"
+#include "core/handle/path.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr NumberGap PARAM_GAPS[] = {{982, 982}, {3700, 4999}};
+constexpr NumberGap DIAG_GAPS[] = {{400, 469}, {710, 725}, {1502, 1599}};
+
+constexpr u16 NO_GAPS = 26201; // parameter, bit 7
+
+bool has_gaps(HandleRecord& record)
+{
+    if (nwa_model_code(record) != letters_word({'G', 'L'}) || record.options[LIBOPT_NO_GAP_SKIP])
+        return false;
+    u8 switches = 0;
+    read_param_axis_bytes(record, NO_GAPS, std::span(&switches, 1));
+    return !(switches & 0x80);
+}
+
+} // namespace
+
+std::span<const NumberGap> param_gaps(HandleRecord& record)
+{
+    return has_gaps(record) ? std::span(PARAM_GAPS) : std::span<const NumberGap>();
+}
+
+std::span<const NumberGap> diag_gaps(HandleRecord& record)
+{
+    return has_gaps(record) ? std::span(DIAG_GAPS) : std::span<const NumberGap>();
+}
+
+bool in_gap(std::span<const NumberGap> gaps, i32 number)
+{
+    return std::ranges::any_of(gaps, [=](const NumberGap& gap) { return gap.holds(number); });
+}
+
+} // namespace kalep

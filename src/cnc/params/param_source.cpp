@@ -1,0 +1,167 @@
+// Parameters and settings: read from the kernel's tables, without a request.
+#include "cnc/params/param_source.h"
+
+#include <algorithm>
+
+#include "cnc/params/number_gaps.h"
+#include "cnc/status/axis_numbering.h"
+#include "core/handle/path.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+// With LIBOPT_PARAM_COMMON, parameters are those of the whole controller.
+bool whole_node(const HandleRecord& record, ParamClass numbers)
+{
+    return numbers == ParamClass::parameters && record.options[LIBOPT_PARAM_COMMON];
+}
+
+// ---- Values ------------------------------------------------------------------------------------------
+
+// To the next number of a range that ends at the cursor's highest number.
+bool find_next(ParamCursor& cursor, i32& number)
+{
+    const i32 from = number;
+    return from <= cursor.scope.highest && param_cursor_next(cursor, number) == 0 && number >= from;
+}
+
+i16 read_param_core(HandleRecord& record, ParamClass numbers, const ItemRange& range, TakeItem take)
+{
+    select_path(record);
+    if (in_gap(param_gaps(record), range.first)) return RC_NUMBER;
+    if (record.node_work_area->config.param_lock) return RC_PROTECTED;
+    const ParamScope scope{
+        .path = whole_node(record, numbers) ? WHOLE_NODE : record.path_index,
+        .numbers = numbers,
+        .highest = std::min(range.last, highest_param(record)),
+        .numbering = axis_numbering(record),
+        .alt_field = record.options[LIBOPT_PARAM_ALT_FIELD] != 0,
+    };
+    ParamCursor cursor;
+    if (param_cursor_init(record, cursor, scope) != 0) return RC_UNKNOWN;
+
+    i32 number = range.first;
+    if (!find_next(cursor, number)) return RC_NUMBER;
+    do {
+        ParamReadRecord item;
+        if (i32 failed = param_read(cursor, number, range.axis, item))
+            return failed == INDEX_OUT_OF_RANGE ? RC_ATTRIBUTE : RC_UNKNOWN;
+        if (i16 ended = take(item)) return ended;
+        ++number;
+    } while (find_next(cursor, number));
+    return RC_OK;
+}
+
+// ---- Which numbers there are -------------------------------------------------------------------------
+
+// The first number from this one on that lies in no gap.
+i32 next_number(ParamCursor& cursor, std::span<const NumberGap> gaps, i32 number)
+{
+    param_cursor_next(cursor, number);
+    for (const NumberGap& gap : gaps)
+        if (gap.holds(number)) {
+            number = gap.last + 1;
+            param_cursor_next(cursor, number);
+        }
+    return number;
+}
+
+// The last one below this.
+i32 previous_number(ParamCursor& cursor, std::span<const NumberGap> gaps, i32 number)
+{
+    param_cursor_prev(cursor, number);
+    for (auto gap = gaps.rbegin(); gap != gaps.rend(); ++gap)
+        if (gap->holds(number)) {
+            number = gap->first;
+            param_cursor_prev(cursor, number);
+        }
+    return number;
+}
+
+i16 read_param_attrs_core(HandleRecord& record, ParamClass numbers, i32 start, u32 room, Neighbours& around,
+                          TakeInfo take)
+{
+    select_path(record);
+    if (record.node_work_area->config.param_lock) return RC_PROTECTED;
+    ParamCursor cursor;
+    if (param_cursor_init(record, cursor, {.numbers = numbers, .highest = highest_param(record)}) != 0)
+        return RC_UNKNOWN;
+    if (room == 0) return RC_LENGTH;
+    const std::span<const NumberGap> gaps = param_gaps(record);
+
+    i32 number = next_number(cursor, gaps, start);
+    if (number < start) return RC_NUMBER;
+    i32 last;
+    do {
+        ParamInfo info;
+        if (param_cursor_info(cursor, number, info) != 0) return RC_NUMBER;
+        const bool of_path = info.kind == PARAM_PER_PATH || info.kind == PARAM_PER_GROUP;
+        if (of_path && !whole_node(record, numbers)) info.kind = PARAM_SINGLE;
+        take(info);
+        last = number;
+        number = next_number(cursor, gaps, last + 1);
+    } while (--room > 0 && number > last);
+    around.previous = previous_number(cursor, gaps, start);
+    around.next = number;
+    return RC_OK;
+}
+
+i16 read_statistics(HandleRecord& record, const NumberRange& all, const NumberRange& up_to_29999,
+                    NumberRange* numbers)
+{
+    select_path(record);
+    if (record.node_work_area->config.param_lock) return RC_PROTECTED;
+    *numbers = record.param_limit_29999 ? up_to_29999 : all;
+    return RC_OK;
+}
+
+} // namespace
+
+i16 read_params(HandleRecord& record, const ItemRange& range, TakeItem take)
+{
+    return read_param_core(record, ParamClass::parameters, range, take);
+}
+
+i16 read_settings(HandleRecord& record, const ItemRange& range, TakeItem take)
+{
+    return read_param_core(record, ParamClass::settings, range, take);
+}
+
+i16 read_param_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take)
+{
+    return read_param_attrs_core(record, ParamClass::parameters, start, room, around, take);
+}
+
+i16 read_setting_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take)
+{
+    return read_param_attrs_core(record, ParamClass::settings, start, room, around, take);
+}
+
+i16 cnc_rdparanum_impl(HandleRecord& record, NumberRange* numbers)
+{
+    const ParamStatistics& statistics = record.node_work_area->config.param_stats;
+    return read_statistics(record, statistics.params_table, statistics.params_scan, numbers);
+}
+
+i16 cnc_rdsetnum_impl(HandleRecord& record, NumberRange* numbers)
+{
+    const ParamStatistics& statistics = record.node_work_area->config.param_stats;
+    return read_statistics(record, statistics.settings_table, statistics.settings_scan, numbers);
+}
+
+i16 with_common_params(u16 handle, i16 common, FunctionRef<i16()> call)
+{
+    const auto set = [=](i16 value) {
+        const u32 option = value;
+        cnc_setlibopt(handle, LIBOPT_PARAM_COMMON, &option, sizeof option);
+    };
+    set(common);
+    const i16 result = call();
+    set(0);
+    return result;
+}
+
+} // namespace kalep

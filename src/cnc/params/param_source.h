@@ -1,0 +1,63 @@
+// Parameters, settings and diagnoses of the current path. All three are read in the same way:
+//
+//     read_params(record, {.first = 1000, .last = 1010, .axis = ALL_ELEMENTS}, [&](const auto& item) {
+//         sum += item.values[0].value;
+//         return RC_OK;
+//     });
+#pragma once
+
+#include "core/function_ref.h"
+#include "core/tables/params.h"
+
+namespace kalep
+{
+
+// ---- Values ------------------------------------------------------------------------------------------
+
+struct ItemRange {
+    i32 first, last;
+    i32 axis = 0; // an axis argument, as in core/tables/params.h
+};
+
+// Gets the items one by one. What it answers but RC_OK ends the reading and is its result.
+using TakeItem = FunctionRef<i16(const ParamReadRecord& item)>;
+
+// Every item of the range that exists; RC_NUMBER when there is none.
+i16 read_params(HandleRecord& record, const ItemRange& range, TakeItem take);
+i16 read_settings(HandleRecord& record, const ItemRange& range, TakeItem take);
+i16 read_diagnoses(HandleRecord& record, const ItemRange& range, TakeItem take);
+
+// ---- Which numbers there are -------------------------------------------------------------------------
+
+// The numbers around a list. The lowest one follows the highest.
+struct Neighbours {
+    u32 previous, next;
+};
+
+using TakeInfo = FunctionRef<void(const ParamInfo& info)>;
+
+// The first `room` items from a number on; RC_NUMBER when there is none.
+i16 read_param_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
+i16 read_setting_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
+i16 read_diag_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
+
+i16 cnc_rdparanum_impl(HandleRecord& record, NumberRange* numbers);
+i16 cnc_rdsetnum_impl(HandleRecord& record, NumberRange* numbers);
+i16 cnc_rddiagnum_impl(HandleRecord& record, NumberRange* numbers);
+
+// ---- What exported functions choose from -------------------------------------------------------------
+
+struct ParamSource {
+    i16 (*read)(HandleRecord& record, const ItemRange& range, TakeItem take);
+    i16 (*read_attrs)(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
+    i16 (*read_numbers)(HandleRecord& record, NumberRange* numbers);
+    bool diagnoses = false; // their types and attributes have codes of their own
+};
+inline constexpr ParamSource PARAM_ITEMS{read_params, read_param_attrs, cnc_rdparanum_impl};
+inline constexpr ParamSource SETTING_ITEMS{read_settings, read_setting_attrs, cnc_rdsetnum_impl};
+inline constexpr ParamSource DIAG_ITEMS{read_diagnoses, read_diag_attrs, cnc_rddiagnum_impl, true};
+
+// LIBOPT_PARAM_COMMON for one exported call. It is 0 afterwards, also when the call was aborted.
+i16 with_common_params(u16 handle, i16 common, FunctionRef<i16()> call);
+
+} // namespace kalep

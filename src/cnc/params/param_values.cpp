@@ -1,0 +1,210 @@
+// The values of parameters, settings and diagnoses, in the records of callers.
+#include <algorithm>
+#include <cstring>
+
+#include <kalep/params.h>
+
+#include "cnc/params/param_source.h"
+#include "core/handle/frame.h"
+#include "core/handle/path.h"
+
+using namespace kalep;
+
+namespace
+{
+
+// ---- Values ------------------------------------------------------------------------------------------
+
+// How callers get a value: the code of its type, and its bytes.
+struct ValueForm {
+    u8 code, bytes;
+};
+constexpr ValueForm PARAM_FORMS[] = {
+    {PARAM_TYPE_BITS, 1},     // PARAM_BIT
+    {PARAM_TYPE_BYTE, 1},     // PARAM_BYTE
+    {PARAM_TYPE_WORD, 2},     // PARAM_WORD
+    {PARAM_TYPE_TWO_WORD, 4}, // PARAM_TWO_WORD
+    {PARAM_TYPE_REAL, 8},     // PARAM_REAL
+    {5, 0},                   // no values
+    {6, 0},                   //
+    {7, 0},                   //
+};
+constexpr ValueForm DIAG_FORMS[] = {
+    {DIAG_TYPE_BITS, 1},     // PARAM_BIT
+    {DIAG_TYPE_BYTE, 1},     // PARAM_BYTE
+    {DIAG_TYPE_WORD, 2},     // PARAM_WORD
+    {DIAG_TYPE_TWO_WORD, 4}, // PARAM_TWO_WORD
+    {DIAG_TYPE_REAL, 8},     // PARAM_REAL
+    {DIAG_TYPE_BITS2, 1},    // another sort of bits
+};
+
+// Callers that know 8 axes don't know real values either: they get their digits.
+ValueForm value_form(const HandleRecord& record, const ParamSource& source, ParamType type)
+{
+    if (type == PARAM_REAL && record.options[LIBOPT_AXIS_LIMIT_8]) type = PARAM_TWO_WORD;
+    return source.diagnoses ? DIAG_FORMS[type] : PARAM_FORMS[type];
+}
+
+// Zeros for elements that the item doesn't have.
+void put_values(const ParamReadRecord& item, u32 count, u32 bytes, std::byte* to)
+{
+    for (u32 i = 0; i < count; ++i) {
+        const ValuePair value = i < item.count ? item.values[i] : ValuePair{};
+        std::memcpy(to + bytes * i, &value, bytes);
+    }
+}
+
+// ---- One number --------------------------------------------------------------------------------------
+
+u32 count_elements(HandleRecord& record, const ParamReadRecord& item)
+{
+    if (item.axis != ALL_ELEMENTS) return 1;
+    const i32 axes = curpath_api_axes(record);
+    const bool all_axes = axes == record.node_work_area->system.max_axes;
+    return item.kind == PARAM_PER_SPINDLE && !all_axes ? curpath_api_spindles(record) : axes;
+}
+
+i16 read_one(HandleRecord& record, const ParamSource& source, i16 number, i16 axis, i16 length,
+             ParamDataRecord* data)
+{
+    return source.read(record, {number, number, axis}, [&](const ParamReadRecord& item) {
+        const u32 bytes = value_form(record, source, item.type).bytes;
+        const u32 count = count_elements(record, item);
+        if (length < static_cast<i64>(offsetof(ParamDataRecord, values) + u64{bytes} * count))
+            return RC_LENGTH;
+        data->number = number;
+        data->axis = static_cast<i16>(item.axis);
+        put_values(item, count, bytes, reinterpret_cast<std::byte*>(&data->values));
+        return RC_OK;
+    });
+}
+
+// ---- A range -----------------------------------------------------------------------------------------
+
+i16 read_range(HandleRecord& record, const ParamSource& source, i16* start, i16 axis, i16* end, i16* length,
+               void* buffer)
+{
+    std::byte* const bytes = static_cast<std::byte*>(buffer);
+    i32 used = 0, first = 0, last = 0;
+    const auto put = [&](const ParamReadRecord& item) {
+        const ValueForm form = value_form(record, source, item.type);
+        const u32 count = item.axis == ALL_ELEMENTS ? curpath_api_axis_limit(record) : 1;
+        const i32 size = sizeof(ParamRangeRecord) + (form.bytes * count + 3) / 4 * 4;
+        if (used + size > *length) return RC_LENGTH;
+        std::fill_n(bytes + used, size, std::byte{});
+        const ParamRangeRecord header{static_cast<u16>(item.number),
+                                      static_cast<u16>(form.code << 8 | (item.axis & 0xFF))};
+        std::memcpy(bytes + used, &header, sizeof header);
+        put_values(item, count, form.bytes, bytes + used + sizeof header);
+        if (used == 0) first = item.number;
+        last = item.number;
+        used += size;
+        return RC_OK;
+    };
+    if (i16 failed = source.read(record, {*start, *end, axis}, put)) return failed;
+    *length = static_cast<i16>(used);
+    *start = static_cast<i16>(first);
+    *end = static_cast<i16>(last);
+    return RC_OK;
+}
+
+// ---- A list ------------------------------------------------------------------------------------------
+
+i16 read_listed(HandleRecord& record, const ParamSource& source, i32 number, ParamExtRecord& to)
+{
+    ParamInfo info;
+    Neighbours around;
+    const auto keep = [&](const ParamInfo& found) { info = found; };
+    if (i16 failed = source.read_attrs(record, number, 1, around, keep)) return failed;
+    const auto& [group1, group2, group3, group4, group5] = info.groups;
+    return source.read(record, {number, number, ALL_ELEMENTS}, [&](const ParamReadRecord& item) {
+        const bool setting = group3 == 1, other_setting = group3 == 2;
+        to.type = value_form(record, source, item.type).code;
+        to.kind = info.kind == PARAM_SINGLE ? 0 : 2 * info.kind - 1;
+        to.attributes = (group5 & 1) | setting << 1 | other_setting << 2;
+        if (!source.diagnoses) to.attributes |= (group5 & 6) << 2;
+        to.attribute_code = source.diagnoses ? group2 : group2 << 2 | group1;
+        if (record.options[LIBOPT_AXIS_LIMIT_8]) {
+            if (item.type != PARAM_REAL) to.type = 0;
+            to.kind &= 3;
+            to.attribute_code = 0;
+        }
+        put_values(item, std::size(to.values), sizeof to.values[0], reinterpret_cast<std::byte*>(to.values));
+        return RC_OK;
+    });
+}
+
+i16 read_list(HandleRecord& record, const ParamSource& source, const u32* numbers, i16 count,
+              ParamExtRecord* records)
+{
+    select_path(record);
+    if (!source.diagnoses && record.node_work_area->config.param_lock) return RC_PROTECTED;
+    for (i32 i = 0; i < count; ++i) {
+        const i16 result = read_listed(record, source, numbers[i], records[i]);
+        if (result == RC_SIMULATOR_GONE) return result;
+        records[i].number = numbers[i];
+        if (result != RC_OK) records[i].type = -1;
+    }
+    return RC_OK;
+}
+
+} // namespace
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdparam(u16 handle, i16 number, i16 axis, i16 length, ParamDataRecord* record)
+{
+    return framed<read_one>(handle, PARAM_ITEMS, number, axis, length, record);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdparam3(u16 handle, i16 number, i16 axis, i16 length, i16 common,
+                                         ParamDataRecord* record)
+{
+    return with_common_params(handle, common,
+                              [=] { return cnc_rdparam(handle, number, axis, length, record); });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdset(u16 handle, i16 number, i16 axis, i16 length, ParamDataRecord* record)
+{
+    return framed<read_one>(handle, SETTING_ITEMS, number, axis, length, record);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_diagnoss(u16 handle, i16 number, i16 axis, i16 length,
+                                         ParamDataRecord* record)
+{
+    return framed<read_one>(handle, DIAG_ITEMS, number, axis, length, record);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdparar(u16 handle, i16* start, i16 axis, i16* end, i16* length, void* buffer)
+{
+    return framed<read_range>(handle, PARAM_ITEMS, start, axis, end, length, buffer);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdparar3(u16 handle, i16* start, i16 axis, i16* end, i16* length, i16 common,
+                                         void* buffer)
+{
+    return with_common_params(handle, common,
+                              [=] { return cnc_rdparar(handle, start, axis, end, length, buffer); });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdsetr(u16 handle, i16* start, i16 axis, i16* end, i16* length, void* buffer)
+{
+    return framed<read_range>(handle, SETTING_ITEMS, start, axis, end, length, buffer);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_diagnosr(u16 handle, i16* start, i16 axis, i16* end, i16* length,
+                                         void* buffer)
+{
+    return framed<read_range>(handle, DIAG_ITEMS, start, axis, end, length, buffer);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdparam_ext(u16 handle, const u32* numbers, i16 count,
+                                            ParamExtRecord* records)
+{
+    return framed<read_list>(handle, PARAM_ITEMS, numbers, count, records);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rddiag_ext(u16 handle, const u32* numbers, i16 count, ParamExtRecord* records)
+{
+    return framed<read_list>(handle, DIAG_ITEMS, numbers, count, records);
+}

@@ -1,0 +1,12 @@
+// What the controller tells about its programs.
+#pragma once
+
+#include "core/handle_record.h"
+
+namespace kalep
+{
+
+// The running and the main program. Both are written, or none.
+i16 cnc_rdprgnumo8_impl(HandleRecord& record, u32* running, u32* main);
+
+} // namespace kalep

@@ -1,0 +1,158 @@
+#include "cnc/programs/segments.h"
+
+#include <algorithm>
+
+#include "core/function_ref.h"
+#include "core/handle/companion.h"
+#include "core/handle/path.h"
+#include "core/handle/text.h"
+#include "core/link/sessions.h"
+#include "core/tables/node_tables.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr u32 LONGEST_NAME = 240;
+
+KernelRequest segment_request(const HandleRecord& record)
+{
+    return request_of({.command = record.transfer.last.command, .kind = record.transfer.last.kind});
+}
+
+// Moves bytes until all are moved or nothing moves any more. That is no failure once some have.
+i16 move_segments(u32* count, FunctionRef<i16(u32 done, u32& size)> move)
+{
+    if (static_cast<i32>(*count) <= 0) return RC_LENGTH;
+    u32 done = 0;
+    i16 result = RC_OK;
+    while (result == RC_OK && done < *count) {
+        u32 size = *count - done;
+        result = move(done, size);
+        done += size;
+    }
+    *count = done;
+    return done > 0 && (result == RC_NOT_READY || result == SESSION_ENDED) ? i16{RC_OK} : result;
+}
+
+// As stream_read_segment, for a text that becomes one of the PC. Byte by byte, as it may become longer.
+i16 read_text(HandleRecord& record, KernelRequest& request, std::byte* buffer, u32& size, u16& end)
+{
+    UploadText& text = record.transfer.last.text;
+    i16 result = RC_OK;
+    if (text.waiting == 0) {
+        std::byte byte{};
+        u32 one = 1;
+        result = stream_read_segment(record, request, &byte, one, end);
+        if (result == RC_OK) upload_text_to_pc(record, text, static_cast<char>(byte));
+        if (end != STREAM_OPEN && text.half) {
+            text.bytes[text.waiting++] = text.half;
+            text.half = 0;
+        }
+    }
+    size = std::min<u32>(size, text.waiting);
+    std::copy_n(reinterpret_cast<const std::byte*>(text.bytes), size, buffer);
+    std::copy(text.bytes + size, text.bytes + text.waiting, text.bytes);
+    text.waiting -= size;
+    if (text.waiting > 0) end = STREAM_OPEN;
+    return result;
+}
+
+} // namespace
+
+i16 transfer_kind(HandleRecord& record)
+{
+    return read_transfer_mode(record) ? EXTENDED_COMMANDS : OLDER_COMMANDS;
+}
+
+i16 start_transfer(HandleRecord& record, const Question& start, std::string_view name)
+{
+    if (name.size() > LONGEST_NAME) {
+        record.detail_error = 1;
+        return RC_DATA;
+    }
+    KernelRequest request = request_of(start);
+    request.data_type = DATA_BYTES_4;
+    request.data_length = static_cast<i16>(name.size());
+    RequestData data{.sent = std::as_bytes(std::span(name))};
+    const i16 result = stream_session_start(record, request, data);
+    if (result == RC_OK) record.transfer.last = {.command = start.command, .kind = start.kind};
+    return result;
+}
+
+i16 upload_data(HandleRecord& record, u32* count, void* buffer)
+{
+    select_path(record);
+    Transfer& transfer = record.transfer.last;
+    KernelRequest request = segment_request(record);
+    if (!stream_session_owned(record, request)) return RC_NOT_AVAILABLE;
+    if (transfer.at_end) {
+        *count = 0;
+        return SESSION_ENDED;
+    }
+    const auto read = transfer.is_text ? read_text : stream_read_segment;
+    return move_segments(count, [&](u32 done, u32& size) -> i16 {
+        u16 end = STREAM_OPEN;
+        const i16 result = read(record, request, static_cast<std::byte*>(buffer) + done, size, end);
+        transfer.at_end = end != STREAM_OPEN;
+        return result == RC_OK && transfer.at_end ? SESSION_ENDED : result;
+    });
+}
+
+i16 download_data(HandleRecord& record, u32* count, const void* data)
+{
+    select_path(record);
+    KernelRequest request = segment_request(record);
+    if (!stream_session_owned(record, request)) return RC_NOT_AVAILABLE;
+    return move_segments(count, [&](u32 done, u32& size) {
+        return stream_write_segment(record, request, static_cast<const std::byte*>(data) + done, size);
+    });
+}
+
+i16 upload_segment(HandleRecord& record, u32* count, void* buffer)
+{
+    u32 moved = *count;
+    const i16 result = upload_data(record, &moved, buffer);
+    if (result == RC_OK) *count = moved;
+    return result;
+}
+
+i16 download_segment(HandleRecord& record, u32* count, const void* data)
+{
+    u32 moved = *count;
+    const i16 result = download_data(record, &moved, data);
+    if (result == RC_OK) *count = moved;
+    return result;
+}
+
+i16 upload_end(HandleRecord& record)
+{
+    select_path(record);
+    KernelRequest request = segment_request(record);
+    return stream_session_end(record, request, Ending::cancel);
+}
+
+i16 finish_download(HandleRecord& record)
+{
+    std::string_view closing = "%\n%";
+    wait_for_answer(Patience(record), [&] {
+        u32 size = closing.size();
+        const i16 result = download_data(record, &size, closing.data());
+        if (result != RC_OK) return result != RC_NOT_READY;
+        closing.remove_prefix(size);
+        return closing.empty();
+    });
+    KernelRequest request = segment_request(record);
+    return stream_session_end(record, request, Ending::terminate);
+}
+
+i16 download_end(HandleRecord& record)
+{
+    const i16 result = finish_download(record);
+    const i16 companion = end_companion(record);
+    return result == RC_OK ? companion : result;
+}
+
+} // namespace kalep

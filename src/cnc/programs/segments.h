@@ -1,0 +1,40 @@
+// Data that travel in segments. A transfer is a start, any number of segments and an end, on one handle and
+// one path: it owns a stream (core/link/sessions.h), and its channel stays taken until the end.
+//
+//     if (i16 refused = start_transfer(record, {.command = 0x3082, .kind = transfer_kind(record)}, name))
+//         return refused;
+#pragma once
+
+#include <string_view>
+
+#include "core/link/ask.h"
+
+namespace kalep
+{
+
+// The queue of transfers. It also tells which commands the controller has for them.
+inline constexpr i16 OLDER_COMMANDS = 1;
+inline constexpr i16 EXTENDED_COMMANDS = 3;
+i16 transfer_kind(HandleRecord& record);
+
+// Opens the stream that the question asks for. The name of what is moved has at most 240 characters; RC_DATA.
+i16 start_transfer(HandleRecord& record, const Question& start, std::string_view name = {});
+
+// Move as much as they can: `count` is the bytes wanted, then those that were moved. RC_NOT_READY when there
+// were none for now, RC_END_OF_DATA when nothing more comes; RC_NOT_AVAILABLE without a transfer of this
+// handle and path.
+i16 upload_data(HandleRecord& record, u32* count, void* buffer);
+i16 download_data(HandleRecord& record, u32* count, const void* data);
+
+// The same for exported functions: a failure leaves `count`.
+i16 upload_segment(HandleRecord& record, u32* count, void* buffer);
+i16 download_segment(HandleRecord& record, u32* count, const void* data);
+
+// To be called whatever became of the segments.
+i16 upload_end(HandleRecord& record);
+i16 download_end(HandleRecord& record);
+
+// The end of a download without its companion request (core/handle/companion.h).
+i16 finish_download(HandleRecord& record);
+
+} // namespace kalep

@@ -1,0 +1,499 @@
+#include "cnc/programs/transfer.h"
+
+#include <algorithm>
+#include <initializer_list>
+
+#include <kalep/programs.h>
+
+#include "cnc/programs/directory.h"
+#include "cnc/programs/management.h"
+#include "cnc/programs/segments.h"
+#include "cnc/status/statinfo.h"
+#include "core/handle/companion.h"
+#include "core/handle/frame.h"
+#include "core/handle/param_readers.h"
+#include "core/handle/path.h"
+#include "platform/platform.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+// ---- Data types --------------------------------------------------------------------------------------
+
+using Types = std::initializer_list<i16>;
+constexpr Types OTHER = {}; // all that the rows before leave over
+
+constexpr i32 ITS_TYPE = 0x10000; // an argument: the data type itself
+constexpr bool TEXT = true;       // is converted for the PC
+
+struct DataSet {
+    Types types;
+    u16 command;
+    i32 arg1 = 0, arg2 = 0;
+    bool is_text = false;
+};
+
+// A controller has the extended commands or the older ones.
+struct DataSets {
+    std::span<const DataSet> extended, older;
+};
+
+constexpr DataSet EXTENDED_UPLOADS[] = {
+    {{1, 16}, 0x3011, ITS_TYPE},
+    {{PARAMETERS}, 0x3008},
+    {{3}, 0x3013},
+    {{4}, 0x3017, 0},
+    {{5}, 0x3015},
+    {{7}, 0x300A, 1, 0, TEXT},
+    {{8}, 0x3009},
+    {{9}, 0x300B},
+    {{10}, 0x300C},
+    {{12, 13, 14, 15, 19, 20, 21, 25, 26, 27, 28, 37, 38, 39, 40, 41, 42, 59, 60}, 0x3077, ITS_TYPE},
+    {{22}, 0x3038},
+    {{24}, 0x303C},
+    {{36}, 0x3050},
+    {{43}, 0x306A},
+    {{44}, 0x3067},
+    {{49}, 0x3068},
+    {{50}, 0x3017, 1},
+    {{LATHE_DATA}, 0x3061},
+    {{53}, 0x306F, 0},
+    {{54}, 0x306F, 1},
+    {{55}, 0x306F, 2},
+    {{56}, 0x306D},
+    {{78}, 0x3071, ITS_TYPE, 1, TEXT},
+    {{99}, 0x3092, 2, 0, TEXT},
+    {{103}, 0x3094, 3, 0, TEXT},
+    {{104}, 0x3092, 4, 0, TEXT},
+    {{SRAM_BACKUP}, 0x3053},
+    {{VERSION_DATA}, 0x3096},
+    {OTHER, 0x3071, ITS_TYPE},
+};
+constexpr DataSet OLDER_UPLOADS[] = {
+    {{1}, 0x205F},  {{PARAMETERS}, 0x202C}, {{3}, 0x2061},           {{4}, 0x2065},
+    {{5}, 0x2063},  {{7}, 0x2057},          {{8}, 0x2056},           {{9}, 0x2058},
+    {{10}, 0x2059}, {{36}, 0x215A},         {{SRAM_BACKUP}, 0x216F},
+};
+constexpr DataSets UPLOADS{EXTENDED_UPLOADS, OLDER_UPLOADS};
+
+constexpr DataSet EXTENDED_DOWNLOADS[] = {
+    {{PROGRAMS}, 0x3004},
+    {{1, 16}, 0x3010, ITS_TYPE},
+    {{PARAMETERS}, 0x3007},
+    {{3}, 0x3012},
+    {{4}, 0x3016},
+    {{5}, 0x3014},
+    {{8}, 0x3041},
+    {{10}, 0x308C},
+    {{12, 13, 14, 15, 19, 20, 21, 25, 26, 37, 38, 39, 40, 41, 42, 59, 60}, 0x3076, ITS_TYPE},
+    {{17}, 0x308D},
+    {{22}, 0x3037},
+    {{24}, 0x303B},
+    {{33}, 0x308B},
+    {{34}, 0x3088},
+    {{36}, 0x304F},
+    {{43}, 0x306B},
+    {{45}, 0x305A},
+    {{46}, 0x3089},
+    {{47}, 0x308A},
+    {{49}, 0x3069},
+    {{PROGRAM_VERIFY}, 0x3006},
+    {{PATH_TABLE}, 0x306C},
+    {{VERSION_DATA}, 0x3095},
+    {OTHER, 0x3072, ITS_TYPE},
+};
+constexpr DataSet OLDER_DOWNLOADS[] = {
+    {{PROGRAMS}, 0x2011}, {{1}, 0x205E}, {{PARAMETERS}, 0x202B}, {{3}, 0x2060},  {{4}, 0x2064},
+    {{5}, 0x2062},        {{8}, 0x2132}, {{36}, 0x2159},         {{45}, 0x2189}, {{PROGRAM_VERIFY}, 0x2013},
+};
+constexpr DataSets DOWNLOADS{EXTENDED_DOWNLOADS, OLDER_DOWNLOADS};
+
+// With a name.
+constexpr DataSet EXTENDED_NAMED_UPLOADS[] = {{{PROGRAMS}, 0x3032}, {{NAMED_DATA}, 0x307E, 1}};
+constexpr DataSet OLDER_NAMED_UPLOADS[] = {{{PROGRAMS}, 0x20ED}};
+constexpr DataSets NAMED_UPLOADS{EXTENDED_NAMED_UPLOADS, OLDER_NAMED_UPLOADS};
+
+constexpr DataSet EXTENDED_NAMED_DOWNLOADS[] = {
+    {{PROGRAMS}, 0x3033}, {{PROGRAM_VERIFY_BY_NAME}, 0x3036}, {{NAMED_DATA}, 0x307F}};
+constexpr DataSet OLDER_NAMED_DOWNLOADS[] = {{{PROGRAMS}, 0x20EE}, {{PROGRAM_VERIFY_BY_NAME}, 0x20F6}};
+constexpr DataSets NAMED_DOWNLOADS{EXTENDED_NAMED_DOWNLOADS, OLDER_NAMED_DOWNLOADS};
+
+// ---- Starts ------------------------------------------------------------------------------------------
+
+i16 start_data_set(HandleRecord& record, const DataSets& data_sets, i16 type, i32 flags,
+                   std::string_view name = {})
+{
+    const i16 kind = transfer_kind(record);
+    const auto& rows = kind == EXTENDED_COMMANDS ? data_sets.extended : data_sets.older;
+    const auto row = std::ranges::find_if(rows, [type](const DataSet& data_set) {
+        return data_set.types.size() == 0 || std::ranges::find(data_set.types, type) != data_set.types.end();
+    });
+    if (row == rows.end()) return RC_ATTRIBUTE;
+
+    const auto argument = [type](i32 value) { return value == ITS_TYPE ? type : value; };
+    const Question start{
+        .command = row->command,
+        .kind = kind,
+        .arg1 = argument(row->arg1),
+        .arg2 = argument(row->arg2),
+        .flags = static_cast<u8>(flags),
+    };
+    const i16 result = start_transfer(record, start, name);
+    if (result == RC_OK) record.transfer.last.is_text = row->is_text;
+    return result;
+}
+
+bool is_protected(const HandleRecord& record, i16 type)
+{
+    return type == PARAMETERS && record.node_work_area->config.param_lock;
+}
+
+// Programs tell why they were refused by a detail, too.
+i16 with_detail(HandleRecord& record, i16 result)
+{
+    constexpr struct {
+        i16 result;
+        u16 detail;
+    } REFUSALS[] = {{RC_BUSY, 1}, {RC_REJECTED, 2}, {15, 3}, {RC_MODE, 4}};
+    for (const auto& refusal : REFUSALS)
+        if (result == refusal.result) record.detail_error = refusal.detail;
+    return result;
+}
+
+i32 program_upload_flags(const HandleRecord& record)
+{
+    return record.options[8] | (record.options[LIBOPT_PROG_UPLD_PROT] ? 0x40 : 0);
+}
+
+i16 upload_programs(HandleRecord& record, i32 start, i32 end)
+{
+    constexpr u32 HIGHEST_NUMBER = 99999999;
+    Question question{.kind = transfer_kind(record), .flags = static_cast<u8>(program_upload_flags(record))};
+    const bool extended = question.kind == EXTENDED_COMMANDS;
+    if (start == -9999 || start == -99999999) {
+        question.command = extended ? 0x3002 : 0x200F;
+    } else if (static_cast<u32>(start) > static_cast<u32>(end) || static_cast<u32>(end) > HIGHEST_NUMBER) {
+        record.detail_error = 1;
+        return RC_DATA;
+    } else {
+        question.command = extended ? 0x300F : 0x205D;
+        question.arg1 = start;
+        question.arg2 = end;
+    }
+    return with_detail(record, start_transfer(record, question));
+}
+
+// Programs on the memory card take a road of their own. RC_NOT_AVAILABLE: these are none of them.
+i16 memcard_route_setup(HandleRecord&, i16, std::string_view)
+{
+    return RC_NOT_AVAILABLE;
+}
+
+// Sends the companion request that the data type asks for. Returns the type that remains.
+i16 announce_programs(HandleRecord& record, i16 type)
+{
+    if (type != ANNOUNCED_PROGRAMS) return type;
+    u8 not_wanted;
+    if (read_param_bit(record, 11355, 0x40, not_wanted) != RC_OK || !not_wanted) begin_companion(record);
+    return PROGRAMS;
+}
+
+// The controller does not overwrite its main program. Where a parameter allows it, the program is deleted.
+bool is_main_program_to_replace(HandleRecord& record, u32 number)
+{
+    u8 allowed;
+    StatInfoRecord status;
+    u32 running, main;
+    return read_param_bit(record, 3201, 0x04, allowed) == RC_OK && allowed &&
+           read_statinfo_words(record, &status) == RC_OK &&
+           (status.mode == 3 || status.mode == 6 || status.mode == 7) &&
+           cnc_rdprgnumo8_impl(record, &running, &main) == RC_OK && main == number;
+}
+
+} // namespace
+
+i16 upload_start(HandleRecord& record, i16 type, i32 start, i32 end)
+{
+    select_path(record);
+    if (type == PROGRAMS) return upload_programs(record, start, end);
+    if (is_protected(record, type)) return RC_PROTECTED;
+    if (type == LATHE_DATA && nwa_mt_type(record) != MT_LATHE) return RC_ATTRIBUTE;
+
+    i32 flags = record.options[3] ? 0x20 : 0;
+    if (type != SRAM_BACKUP)
+        flags |= record.options[26] ? 0x40 : 0;
+    else if (transfer_kind(record) == EXTENDED_COMMANDS)
+        flags |= record.transfer.sram_flag;
+    return start_data_set(record, UPLOADS, type, flags);
+}
+
+i16 upload_start_named(HandleRecord& record, i16 type, std::string_view name)
+{
+    if (type != PROGRAMS && type != NAMED_DATA) return upload_start(record, type);
+    select_path(record);
+    if (type == PROGRAMS)
+        if (i16 result = memcard_route_setup(record, type, name); result != RC_NOT_AVAILABLE) return result;
+    return start_data_set(record, NAMED_UPLOADS, type, program_upload_flags(record), name);
+}
+
+i16 download_start(HandleRecord& record, i16 type)
+{
+    select_path(record);
+    if (is_protected(record, type)) return RC_PROTECTED;
+    type = announce_programs(record, type);
+    const bool is_programs = type == PROGRAMS;
+    i32 flags = is_programs ? record.options[8] : 0;
+    if (is_programs && record.options[49] && transfer_kind(record) == EXTENDED_COMMANDS) flags |= 0x40;
+    const i16 result = start_data_set(record, DOWNLOADS, type, flags);
+    return is_programs || type == PROGRAM_VERIFY ? with_detail(record, result) : result;
+}
+
+i16 download_start_named(HandleRecord& record, i16 type, std::string_view name)
+{
+    select_path(record);
+    if (type == PROGRAMS || type == PROGRAM_VERIFY_BY_NAME)
+        if (i16 result = memcard_route_setup(record, type, name); result != RC_NOT_AVAILABLE) return result;
+    type = announce_programs(record, type);
+    if (type != PROGRAMS && type != PROGRAM_VERIFY_BY_NAME && type != NAMED_DATA)
+        return download_start(record, type);
+    const i32 flags = type == PROGRAM_VERIFY_BY_NAME ? 0 : record.options[8];
+    return start_data_set(record, NAMED_DOWNLOADS, type, flags, name);
+}
+
+i16 download_start_number(HandleRecord& record, i16 type, u32 number)
+{
+    select_path(record);
+    const bool has_number = type == PROGRAMS && number != NO_PROGRAM;
+    if (has_number && is_main_program_to_replace(record, number) &&
+        cnc_deleteo8_impl(record, number) != RC_OK)
+        return RC_REJECTED;
+    const i16 result = download_start(record, type);
+    if (result == RC_OK && has_number) record.transfer.last.program = number;
+    return result;
+}
+
+i16 download_end_search(HandleRecord& record, u16 mode)
+{
+    const i16 result = finish_download(record);
+    const u32 number = record.transfer.last.program;
+    if (result == RC_OK && mode == 1 && number != 0) cnc_searcho8_impl(record, number);
+    return result;
+}
+
+} // namespace kalep
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+using namespace kalep;
+
+namespace
+{
+
+std::string_view text_or_none(const char* text)
+{
+    return text ? std::string_view(text) : std::string_view();
+}
+
+// The older functions know fewer results: some of the others become RC_SYSTEM, some RC_BUSY.
+i16 older_result(i16 result, std::initializer_list<i16> system, std::initializer_list<i16> busy = {})
+{
+    if (std::ranges::find(system, result) != system.end()) return RC_SYSTEM;
+    if (std::ranges::find(busy, result) != busy.end()) return RC_BUSY;
+    return result;
+}
+
+i16 older_upload(HandleRecord& record, void* buffer, u16* count)
+{
+    if (*count == 0) return RC_LENGTH;
+    u32 moved = *count;
+    const i16 result = upload_segment(record, &moved, static_cast<std::byte*>(buffer) + 4);
+    *count = static_cast<u16>(moved);
+    return older_result(result, {RC_REJECTED, 15});
+}
+
+template <typename Call>
+i16 until_ready(Call call)
+{
+    i16 result;
+    while ((result = call()) == RC_NOT_READY) platform::sleep(1);
+    return result;
+}
+
+} // namespace
+
+// ---- Uploads -----------------------------------------------------------------------------------------
+
+KALEP_EXPORT i16 KALEP_CALL cnc_upstart3(u16 handle, i16 type, i32 start, i32 end)
+{
+    return framed<upload_start>(handle, type, start, end);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_upstart4(u16 handle, i16 type, const char* name)
+{
+    return framed<upload_start_named>(handle, type, text_or_none(name));
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_upload3(u16 handle, u32* count, void* buffer)
+{
+    return framed<upload_segment>(handle, count, buffer);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_upload4(u16 handle, u32* count, void* buffer)
+{
+    return cnc_upload3(handle, count, buffer);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_upend3(u16 handle)
+{
+    return framed<upload_end>(handle);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_upend4(u16 handle)
+{
+    return cnc_upend3(handle);
+}
+
+// ---- Downloads ---------------------------------------------------------------------------------------
+
+KALEP_EXPORT i16 KALEP_CALL cnc_dwnstart3(u16 handle, i16 type)
+{
+    return framed<download_start>(handle, type);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_dwnstart3m(u16 handle, i16 type, u32 number)
+{
+    return framed<download_start_number>(handle, type, number);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_dwnstart4(u16 handle, i16 type, const char* name)
+{
+    return framed<download_start_named>(handle, type, text_or_none(name));
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_download3(u16 handle, u32* count, const void* data)
+{
+    return framed<download_segment>(handle, count, data);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_download3m(u16 handle, u32* count, const void* data)
+{
+    return cnc_download3(handle, count, data);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_download4(u16 handle, u32* count, const void* data)
+{
+    return cnc_download3(handle, count, data);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_dwnend3(u16 handle)
+{
+    return framed<download_end>(handle);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_dwnend3m(u16 handle, u16 mode)
+{
+    return framed<download_end_search>(handle, mode);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_dwnend4(u16 handle)
+{
+    return cnc_dwnend3(handle);
+}
+
+// ---- Version data ------------------------------------------------------------------------------------
+
+KALEP_EXPORT i16 KALEP_CALL cnc_panxversion_getstart(u16 handle)
+{
+    return cnc_upstart4(handle, VERSION_DATA, nullptr);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_panxversion_get(u16 handle, u32* count, void* buffer)
+{
+    return cnc_upload3(handle, count, buffer);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_panxversion_getend(u16 handle)
+{
+    return cnc_upend3(handle);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_panxversion_putstart(u16 handle)
+{
+    return cnc_dwnstart4(handle, VERSION_DATA, nullptr);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_panxversion_put(u16 handle, u32* count, const void* data)
+{
+    return cnc_download3(handle, count, data);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_panxversion_putend(u16 handle)
+{
+    return cnc_dwnend3(handle);
+}
+
+// ---- Older functions ---------------------------------------------------------------------------------
+
+KALEP_EXPORT i16 KALEP_CALL cnc_upstarto8(u16 handle, i32 number)
+{
+    const i16 result = cnc_upstart3(handle, PROGRAMS, number, number);
+    return older_result(result, {RC_LENGTH, RC_ATTRIBUTE, RC_NO_OPTION}, {RC_MODE, RC_REJECTED, 15});
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_upstart(u16 handle, i16 number)
+{
+    return cnc_upstarto8(handle, number);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_cupload(u16 handle, void* buffer, u16* count)
+{
+    return framed<older_upload>(handle, buffer, count);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_upload(u16 handle, void* buffer, u16* count)
+{
+    return until_ready([=] { return cnc_cupload(handle, buffer, count); });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_upend(u16 handle)
+{
+    return older_result(cnc_upend3(handle), {RC_REJECTED, 15});
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_dwnstart(u16 handle)
+{
+    const i16 result = cnc_dwnstart3(handle, PROGRAMS);
+    return older_result(result, {RC_ATTRIBUTE, RC_NO_OPTION, 9}, {RC_MODE, RC_REJECTED, 15});
+}
+
+// Once some bytes have gone, it waits until the others have, too.
+KALEP_EXPORT i16 KALEP_CALL cnc_cdownload(u16 handle, const void* data, i16 count)
+{
+    if (count > 256) return RC_LENGTH;
+    if (count <= 0) return count;
+    const u32 total = count;
+    u32 sent = 0;
+    i16 result = RC_OK;
+    while (result == RC_OK && sent < total) {
+        u32 moved = total - sent;
+        const auto send = [&] {
+            return cnc_download3(handle, &moved, static_cast<const char*>(data) + sent);
+        };
+        result = sent == 0 ? send() : until_ready(send);
+        if (result == RC_OK) sent += moved;
+    }
+    return older_result(result, {RC_REJECTED, 15});
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_download(u16 handle, const void* data, i16 count)
+{
+    return until_ready([=] { return cnc_cdownload(handle, data, count); });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_dwnend(u16 handle)
+{
+    return older_result(cnc_dwnend3(handle), {15});
+}

@@ -1,0 +1,39 @@
+// What axes and spindles are called.
+//
+// `names` is the room, RC_LENGTH when it is too small. `count` becomes the names written: those up to the
+// first axis or spindle that is not there.
+#pragma once
+
+#include <span>
+
+#include "core/handle_record.h"
+
+#include <kalep/axes.h>
+
+namespace kalep
+{
+
+// An axis may have other names in other positions.
+enum AxisNameKind : i16 {
+    NAME_EACH = -1, // all four, side by side
+    NAME_PLAIN = 0,
+    NAME_ABSOLUTE = 1,
+    NAME_MACHINE = 2,
+    NAME_RELATIVE = 3,
+};
+// With option 4096 a kind may also be SECOND_NAMES + kind, for axes that have a second name.
+inline constexpr i16 SECOND_NAMES = 257;
+
+i16 read_axis_names(HandleRecord& record, i16 kind, std::span<ExAxisNameRecord> names, u32& count);
+
+// All spindles of the path with kind 0 or -1, its active one with 1.
+i16 read_spindle_names(HandleRecord& record, i16 kind, std::span<ExAxisNameRecord> names, u32& count);
+
+// ---- Of the path with scope 0, else of the whole controller ------------------------------------------
+
+i16 read_exaxis_names(HandleRecord& record, u32 scope, std::span<ExAxisNameRecord> names, u32& count);
+i16 read_exaxis_names_cut(HandleRecord& record, u32 scope, std::span<ExAxisNameRecord> names, u32& count);
+// -2 when there are none.
+i16 read_exspindle_names(HandleRecord& record, u32 scope, std::span<ExAxisNameRecord> names, u32& count);
+
+} // namespace kalep

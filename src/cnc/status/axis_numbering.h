@@ -1,0 +1,28 @@
+// How many axes and spindles a path has, and how its axes are numbered.
+#pragma once
+
+#include "core/handle_record.h"
+#include "core/tables/axes.h"
+
+#include <kalep/axes.h>
+
+namespace kalep
+{
+
+// The numbering in which the handle sees axes (LIBOPT_ALT_AXIS_MODE).
+inline AxisNumbering axis_numbering(const HandleRecord& record)
+{
+    return record.options[LIBOPT_ALT_AXIS_MODE] ? AxisNumbering::alternative : AxisNumbering::standard;
+}
+
+// The axes of a path, at most MAX_AXES. Results are those of core/link/symbols.h.
+i32 read_numbered_axis_count(HandleRecord& record, u32 path, AxisNumbering numbering, i32& count);
+
+enum CountType : i16 { COUNT_AXES = 0, COUNT_SPINDLES = 1, COUNT_SERVOS = 2, COUNT_ACTIVE_SPINDLE = 3 };
+i16 read_axis_count(HandleRecord& record, i16 type, u16* number);
+i16 cnc_axisnum2_impl(HandleRecord& record, i16 type, i16 scope, u16* number);
+
+i16 cnc_rdrelaxis_impl(HandleRecord& record, i16 numbering, i16 axis, i16* count, u16* axes);
+i16 cnc_rdabsaxis_impl(HandleRecord& record, i16 numbering, i16 path, i16 axis, i16* count, u16* axes);
+
+} // namespace kalep

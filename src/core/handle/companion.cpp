@@ -1,0 +1,41 @@
+#include "core/handle/companion.h"
+
+#include "core/handle/path.h"
+#include "core/link/ask.h"
+
+namespace kalep
+{
+
+i16 download_companion_request(HandleRecord& record, u32 argument)
+{
+    return ask(record, {.command = 0x21AA, .kind = program_kind(record), .arg1 = argument});
+}
+
+void begin_companion(HandleRecord& record)
+{
+    if (download_companion_request(record, 0) == RC_OK)
+        record.transfer.owes_companion[record.path_index] = true;
+}
+
+i16 end_companion(HandleRecord& record)
+{
+    bool& owed = record.transfer.owes_companion[record.path_index];
+    if (!owed) return RC_OK;
+    const i16 result = download_companion_request(record, 1);
+    owed = result == RC_BUSY; // the controller has not seen it
+    return result;
+}
+
+void end_all_companions(HandleRecord& record)
+{
+    // The library lock is held: waiting for a channel that needs it to become free would take for ever.
+    record.lock_wait = false;
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
+    record.options[LIBOPT_REQUEST_TIMEOUT] = 2;
+    for (u16 path = 1; path <= MAX_PATHS; ++path) {
+        select_path_number(record, path);
+        wait_for_answer(Patience(record), [&] { return end_companion(record) != RC_BUSY; });
+    }
+}
+
+} // namespace kalep

@@ -1,0 +1,56 @@
+#include "core/handle/diagnoses.h"
+
+#include <algorithm>
+
+#include "core/link/ask.h"
+#include "core/tables/diagnosis_tables.h"
+#include "core/tables/params.h"
+#include "core/tables/path_tables.h"
+
+namespace kalep
+{
+
+i16 read_diag_values_by_request(HandleRecord& record, std::span<const WantedDiagnosis> wanted)
+{
+    struct Entry {
+        ValuePair value;
+        u32 number, element;
+    } entries[MAX_WANTED_DIAGNOSES];
+    if (wanted.size() > MAX_WANTED_DIAGNOSES) return RC_LENGTH;
+    const auto used = std::span(entries).first(wanted.size());
+    for (u32 i = 0; i < used.size(); ++i) used[i] = {{}, wanted[i].number, wanted[i].element};
+
+    const bool alternative = record.options[LIBOPT_ALT_AXIS_MODE];
+    const Question question{.command = 0x1039, .arg1 = alternative, .type = DATA_QUADS};
+    if (i16 failed = ask(record, question, std::as_bytes(used), std::as_writable_bytes(used))) return failed;
+    for (u32 i = 0; i < used.size(); ++i)
+        *wanted[i].value = {used[i].value.value, std::max(used[i].value.decimals, 0)};
+    return RC_OK;
+}
+
+i32 read_diagnosis(HandleRecord& record, u32 number)
+{
+    DiagDescriptor found;
+    if (find_diag_row_hint(record, number, found.row) != 0 ||
+        find_diag_descriptor(record, number, found.row, found) != 0 ||
+        found.number != static_cast<i32>(number))
+        return 0;
+    u32 element = 0;
+    switch (found.axis_kind) {
+    case PARAM_PER_AXIS:
+    case PARAM_PER_SPINDLE:
+        return 0;
+    case PARAM_PER_PATH:
+        element = record.path_index;
+        break;
+    case PARAM_PER_GROUP:
+        read_path_group_index(record, record.path_index, element);
+        break;
+    }
+    ValuePair value{};
+    const WantedDiagnosis wanted{&value, number, element};
+    read_diag_values_by_request(record, std::span(&wanted, 1));
+    return value.value;
+}
+
+} // namespace kalep

@@ -1,0 +1,24 @@
+// Values of diagnoses that the controller tells only when it is asked.
+#pragma once
+
+#include <span>
+
+#include "core/handle_record.h"
+#include "core/tables/table.h"
+
+namespace kalep
+{
+
+struct WantedDiagnosis {
+    ValuePair* value; // written when the controller answers
+    u32 number;
+    u32 element; // axis, spindle, path or group, from 0 on
+};
+inline constexpr u32 MAX_WANTED_DIAGNOSES = 32;
+
+i16 read_diag_values_by_request(HandleRecord& record, std::span<const WantedDiagnosis> wanted);
+
+// The value of a diagnosis that the current path has only one of; 0 when it cannot be had.
+i32 read_diagnosis(HandleRecord& record, u32 number);
+
+} // namespace kalep

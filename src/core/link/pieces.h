@@ -1,0 +1,76 @@
+// Lists that are longer than a request or a work area travel in pieces:
+//
+//     return in_pieces(count, {.of = 20}, [&](u32 done, u32 n) {
+//         return ask_list(record, {.command = 0x10CA, .arg1 = first + done, .arg2 = n},
+//                         std::span(pots + done, n));
+//     });
+#pragma once
+
+#include <algorithm>
+
+#include "core/link/ask.h"
+
+namespace kalep
+{
+
+// What came of a piece.
+struct Piece {
+    i16 result;
+    u32 count; // records that were read or taken
+};
+
+struct Pieces {
+    u32 of;                   // records, at most
+    int end = RC_OK;          // this result only means that there are no more, unless it is the first piece's
+    bool keep_count = false;  // a failure leaves `count` as it was; else it tells how far the list came
+    bool until_empty = false; // a piece shorter than wanted is not the last, only an empty one
+};
+
+// Calls step(done, n) for the n records that follow the first `done`. `count`: the records wanted, then those
+// that were read or taken. RC_LENGTH when none are wanted.
+template <std::integral Count, typename Step>
+i16 in_pieces(Count* count, const Pieces& pieces, Step step)
+{
+    if (*count < 1) return RC_LENGTH;
+    const u32 total = *count;
+    u32 done = 0;
+    for (bool more = true; more && done < total;) {
+        const u32 n = std::min(total - done, pieces.of);
+        const Piece piece = step(done, n);
+        const u32 came = std::min(piece.count, n);
+        if (piece.result != RC_OK) {
+            if (done > 0 && piece.result == pieces.end) break;
+            if (!pieces.keep_count) *count = static_cast<Count>(done + came);
+            return piece.result;
+        }
+        done += came;
+        more = pieces.until_empty ? came > 0 : came == n;
+    }
+    *count = static_cast<Count>(done);
+    return RC_OK;
+}
+
+// ---- Pieces that are one request ---------------------------------------------------------------------
+
+Piece ask_list(HandleRecord& record, const Question& question, std::span<const std::byte> sent,
+               std::span<std::byte> records, u32 record_bytes);
+
+// Reads records. Only those that were answered are written.
+template <PlainData T, std::size_t N>
+Piece ask_list(HandleRecord& record, Question question, std::span<T, N> records,
+               std::span<const std::byte> sent = {})
+{
+    if (question.type == DATA_NONE) question.type = data_type_of<T>();
+    return ask_list(record, question, sent, std::as_writable_bytes(records), sizeof(T));
+}
+
+// Sends records. Those that the controller took are counted even when it refused the others.
+template <PlainData T, std::size_t N>
+Piece tell_list(HandleRecord& record, Question question, std::span<T, N> records)
+{
+    if (question.type == DATA_NONE) question.type = data_type_of<std::remove_const_t<T>>();
+    const Reply reply = tell(record, question, records);
+    return {reply, std::max<i16>(reply.length, 0) * data_item_size(question.type) / u32{sizeof(T)}};
+}
+
+} // namespace kalep

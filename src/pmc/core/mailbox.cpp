@@ -1,0 +1,103 @@
+#include "pmc/core/mailbox.h"
+
+#include <algorithm>
+
+#include "core/handle_record.h"
+#include "core/link/gateway.h"
+#include "pmc/core/locks.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+// Statuses that have a result; all others are RC_SYSTEM.
+struct StatusResult {
+    u32 status;
+    i16 result;
+};
+constexpr StatusResult RESULTS[] = {
+    {0, RC_OK},
+    {1, RC_NOT_AVAILABLE},
+    {14, RC_LENGTH},
+    {15, RC_LENGTH},
+    {18, RC_UNKNOWN},
+    {21, RC_NOT_AVAILABLE},
+    {22, RC_LENGTH},
+    {23, RC_NUMBER},
+    {24, RC_ATTRIBUTE},
+    {25, RC_DATA},
+    {26, RC_NO_OPTION},
+    {27, RC_PROTECTED},
+    {28, 8},
+    {33, RC_REJECTED},
+    {38, RC_PMC_CODE_18},
+    {39, RC_PMC_CODE_19},
+    {100, RC_BUSY},
+};
+
+i16 pmc_status_to_result(u32 status)
+{
+    const auto* found = std::ranges::find(RESULTS, status, &StatusResult::status);
+    return found != std::end(RESULTS) ? found->result : i16{RC_SYSTEM};
+}
+
+bool is_idle(const PmcMailbox& mailbox)
+{
+    return watched(mailbox.answer) == watched(mailbox.request);
+}
+
+bool send(PmcMailbox& mailbox, std::span<std::byte> data, const PmcCommand& command)
+{
+    const std::span<const std::byte> input = command.input.bytes;
+    if (!is_idle(mailbox) || input.size() > data.size()) return false;
+    mailbox.code = command.code;
+    std::ranges::transform(command.params, mailbox.params, &Argument::bits);
+    mailbox.input_length = input.size();
+    std::ranges::copy(input, data.begin());
+    publish(mailbox.request, static_cast<u8>(mailbox.request + 1)); // from here on the PMC may answer
+    return true;
+}
+
+PmcReply receive(const PmcMailbox& mailbox, std::span<const std::byte> data, std::span<std::byte> room)
+{
+    if (mailbox.status != 0) return {pmc_status_to_result(mailbox.status)};
+    const u32 length = mailbox.answer_length;
+    if (length > room.size()) return {RC_LENGTH};
+    std::copy_n(data.begin(), std::min<std::size_t>(length, data.size()), room.begin());
+    return {length > data.size() ? i16{RC_SYSTEM} : i16{RC_OK}, length};
+}
+
+} // namespace
+
+PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, PmcOutput room)
+{
+    PmcHandleWorkArea& area = *record.pmc_handle_area;
+    const std::span<std::byte> memory = area.node->mailbox;
+    if (memory.size() < sizeof(PmcMailbox)) return {RC_UNKNOWN};
+    auto& mailbox = *reinterpret_cast<PmcMailbox*>(memory.data());
+    const std::span<std::byte> data = memory.subspan(sizeof mailbox);
+
+    const PmcLocked window(record, PmcLock::window);
+    if (window.result() != RC_OK) return {window.result()};
+    if (!send(mailbox, data, command)) return {RC_SYSTEM};
+    if (i16 in_vain = wait_for_answer(Patience(record), [&] { return is_idle(mailbox); })) return {in_vain};
+    area.detail1 = mailbox.detail1;
+    area.detail2 = mailbox.detail2;
+    return receive(mailbox, data, room.bytes);
+}
+
+i16 pmc_ask(HandleRecord& record, const PmcCommand& command, PmcOutput output)
+{
+    const PmcReply reply = pmc_ask_up_to(record, command, output);
+    return reply == RC_OK && reply.length != output.bytes.size() ? i16{RC_SYSTEM} : reply.result;
+}
+
+i16 pmc_ask(HandleRecord& record, const PmcCommand& command)
+{
+    std::byte ignored[PMC_SCRATCH_SIZE];
+    return pmc_ask_up_to(record, command, ignored);
+}
+
+} // namespace kalep

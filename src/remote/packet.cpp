@@ -1,0 +1,91 @@
+// Packets of remote clients: a count of blocks, then the blocks, each beginning with its length. The answer
+// is built the same way.
+#include <algorithm>
+
+#include <kalep/eth.h>
+
+#include "remote/byte_order.h"
+#include "remote/dispatcher.h"
+#include "remote/session.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr u16 EMPTY_ANSWER = 36; // a call code
+
+// Commands with long answers. The first of them leaves less room for all answers.
+constexpr u16 LARGE_TRANSFERS[] = {141, 144, 147, 240};
+constexpr u32 LARGE_TRANSFER_RESERVE = 2040;
+
+u16 read_word(const std::byte* bytes)
+{
+    return bswap16(load_u16(bytes));
+}
+void write_word(std::byte* bytes, u16 value)
+{
+    store_u16(bytes, bswap16(value));
+}
+
+struct Answer {
+    std::byte* next;
+    u32 room = REMOTE_ANSWER_BUDGET;
+    bool reserved = false;
+};
+
+PacketError answer_block(HandleRecord& record, std::span<const std::byte> block, Answer& answer)
+{
+    if (block.size() < sizeof(RemoteRequestBlock) || block.size() > MAX_REQUEST_BLOCK)
+        return PacketError::no_data;
+    const u16 command = read_word(&block[offsetof(RemoteRequestBlock, command)]);
+    if (!answer.reserved && std::ranges::find(LARGE_TRANSFERS, command) != std::end(LARGE_TRANSFERS)) {
+        answer.reserved = true;
+        answer.room -= std::min(answer.room, LARGE_TRANSFER_RESERVE);
+    }
+    u32 written;
+    const PacketError error = remote_request_dispatch(record, block, {answer.next, answer.room}, written);
+    if (error != PacketError::none) return error;
+    answer.next += written;
+    answer.room -= written;
+    return PacketError::none;
+}
+
+i32 remote_control_packet(HandleRecord& record, const std::byte* packet, std::byte* answer,
+                          const ErrorWords& errors)
+{
+    const u16 blocks = read_word(packet);
+    const std::byte* block = packet + sizeof blocks;
+    Answer answers{answer + sizeof blocks};
+    for (u16 i = 0; i < blocks; ++i) {
+        const u16 length = read_word(block);
+        const PacketError error = answer_block(record, {block, length}, answers);
+        if (error != PacketError::none) return errors.report(RC_REMOTE_FAILED, static_cast<u16>(error));
+        block += length;
+    }
+    write_word(answer, blocks);
+    errors.report(RC_OK);
+    return answers.next - answer;
+}
+
+} // namespace
+
+} // namespace kalep
+
+using namespace kalep;
+
+KALEP_EXPORT i32 KALEP_CALL eth_remotecontrol(void* session, const void* packet, void* answer, u16 code,
+                                              i16* error, u16* detail, u16* detail2)
+{
+    const ErrorWords errors{error, detail, detail2};
+    if (!answer || (!packet && code != EMPTY_ANSWER)) return errors.report(RC_DATA);
+    return run_in_session(session, errors, [&](HandleRecord& record) -> i32 {
+        std::byte* const to = static_cast<std::byte*>(answer);
+        if (code == EMPTY_ANSWER) {
+            write_word(to, 0);
+            return sizeof(u16);
+        }
+        return remote_control_packet(record, static_cast<const std::byte*>(packet), to, errors);
+    });
+}

@@ -1,0 +1,36 @@
+// Sessions of remote clients. The function server of the controller brings the memory of each session: a work
+// area that serves as the record of a handle, but never is in the handle table. One thread at a time uses it.
+#pragma once
+
+#include "core/function_ref.h"
+#include "core/handle_record.h"
+#include "pmc/core/work_areas.h"
+
+namespace kalep
+{
+
+struct EthWorkArea {
+    struct Session {
+        HandleRecord record;
+        u32 connections_lost; // by the node, when the session was opened
+    };
+    union {
+        Session session;
+        std::byte reserved[3104];
+    };
+    PmcHandleWorkArea pmc;
+};
+static_assert(sizeof(EthWorkArea) == 3144);
+
+// Where a call on a session reports what went wrong.
+struct ErrorWords {
+    i16* error;
+    u16 *detail, *detail2;
+
+    i32 report(i16 code, u16 detail = 0) const; // -1 for an error, else 0
+};
+
+// Calls `body` on an open session. An error of its connection stays until the area is prepared again.
+i32 run_in_session(void* work_area, const ErrorWords& errors, FunctionRef<i32(HandleRecord&)> body);
+
+} // namespace kalep

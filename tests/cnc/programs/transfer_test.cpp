@@ -1,0 +1,541 @@
+#include <gtest/gtest.h>
+
+#include <string>
+#include <thread>
+
+#include <kalep/programs.h>
+
+#include "cnc/programs/transfer.h"
+#include "core/handle/text.h"
+#include "core/node_work_area.h"
+#include "support/machine.h"
+
+using namespace kalep;
+using namespace std::string_literals;
+using simulator::Answer;
+using test::Machine;
+
+namespace
+{
+
+void use_extended_commands(Machine& machine, bool extended = true)
+{
+    machine.controller.set<u16>(153, 0, extended);
+}
+
+// Sends a text in segments and ends the download.
+i16 download(Machine& machine, const std::string& text, u32 segment)
+{
+    for (u32 sent = 0; sent < text.size();) {
+        u32 count = std::min<u32>(segment, text.size() - sent);
+        const i16 result = cnc_download3(machine.handle(), &count, text.data() + sent);
+        if (result == RC_OK)
+            sent += count;
+        else if (result == RC_NOT_READY)
+            machine.controller.serve();
+        else
+            break;
+    }
+    return cnc_dwnend3(machine.handle());
+}
+
+// Reads everything in segments and ends the upload.
+std::string upload(Machine& machine, u32 segment)
+{
+    std::string text, buffer(segment, '#');
+    i16 result = RC_OK;
+    while (result != RC_END_OF_DATA) {
+        u32 count = segment;
+        result = cnc_upload3(machine.handle(), &count, buffer.data());
+        if (result == RC_OK)
+            text.append(buffer, 0, count);
+        else if (result == RC_NOT_READY)
+            machine.controller.serve();
+        else if (result != RC_END_OF_DATA)
+            return "result " + std::to_string(result);
+    }
+    EXPECT_EQ(cnc_upend3(machine.handle()), RC_OK);
+    return text;
+}
+
+// A stream that stays open until the library ends it.
+std::optional<Answer> open_stream(KernelQueueEntry& entry)
+{
+    if (stream_state(entry) == StreamState::not_yet) {
+        entry.ring_read = entry.ring_write = 0;
+        publish(entry.stream_state, i16{1});
+    }
+    if (stream_state(entry) == StreamState::ended) return Answer{};
+    return {};
+}
+
+// A stream that holds these data.
+simulator::Handler stream_of(const std::string& data)
+{
+    return [data](KernelQueueEntry& entry) -> std::optional<Answer> {
+        open_stream(entry);
+        stream_ring_write(entry, std::as_bytes(std::span(data)));
+        stream_mark_end(entry);
+        return Answer{};
+    };
+}
+
+std::string long_program(u32 number)
+{
+    std::string program = "O" + std::to_string(number) + "(A PART)\n";
+    for (int line = 0; line < 300; ++line) program += "N" + std::to_string(line) + "G01X1.5\n";
+    return program;
+}
+
+} // namespace
+
+// ---- There and back ----------------------------------------------------------------------------------
+
+TEST(ProgramTransfer, BringsProgramsThereAndBack)
+{
+    const std::string first = "O1\nM30\n", second = long_program(1234);
+    for (const bool extended : {false, true})
+        for (const u32 segment : {1, 100, 100000}) {
+            SCOPED_TRACE(testing::Message() << extended << ' ' << segment);
+            Machine machine;
+            use_extended_commands(machine, extended);
+            const u16 handle = machine.handle();
+
+            ASSERT_EQ(cnc_dwnstart3(handle, 0), RC_OK);
+            EXPECT_EQ(download(machine, "%\n" + first + second, segment), RC_OK);
+            EXPECT_EQ(machine.controller.programs, (std::map<u32, std::string>{{1, first}, {1234, second}}));
+
+            ASSERT_EQ(cnc_upstart3(handle, 0, -9999, 77), RC_OK);
+            EXPECT_EQ(upload(machine, segment), "%\n" + first + second + "%");
+            ASSERT_EQ(cnc_upstart3(handle, 0, 2, 99999999), RC_OK);
+            EXPECT_EQ(upload(machine, segment), "%\n" + second + "%");
+
+            ASSERT_EQ(cnc_dwnstart4(handle, 0, "//CNC_MEM/USER/"), RC_OK);
+            EXPECT_EQ(download(machine, "%\nO7\n", segment), RC_OK);
+            ASSERT_EQ(cnc_upstart4(handle, 0, "//CNC_MEM/USER/O7"), RC_OK);
+            EXPECT_EQ(upload(machine, segment), "%\nO7\n%");
+        }
+}
+
+TEST(ProgramTransfer, WorksWithTheOlderFunctions)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    const std::string program = long_program(20);
+    ASSERT_EQ(cnc_dwnstart(handle), RC_OK);
+    for (u32 sent = 0; sent < program.size(); sent += 256)
+        EXPECT_EQ(cnc_download(handle, program.data() + sent, std::min<i16>(256, program.size() - sent)),
+                  RC_OK);
+    EXPECT_EQ(cnc_cdownload(handle, "", 0), 0);
+    EXPECT_EQ(cnc_cdownload(handle, "", 257), RC_LENGTH);
+    EXPECT_EQ(cnc_dwnend(handle), RC_OK);
+
+    ASSERT_EQ(cnc_upstart(handle, 20), RC_OK);
+    std::string text;
+    char buffer[104] = "head";
+    u16 count = 0;
+    EXPECT_EQ(cnc_upload(handle, buffer, &count), RC_LENGTH);
+    for (count = 100; cnc_upload(handle, buffer, &count) == RC_OK; count = 100)
+        text.append(buffer + 4, count);
+    EXPECT_EQ(text, "%\n" + program + "%");
+    EXPECT_EQ(std::string(buffer, 4), "head");
+    EXPECT_EQ(cnc_upend(handle), RC_OK);
+    EXPECT_EQ(cnc_upstart(handle, 21), RC_DATA);
+}
+
+// ---- Starts ------------------------------------------------------------------------------------------
+
+namespace
+{
+
+enum Way { UP, DOWN, UP_NAMED, DOWN_NAMED };
+
+i16 start(u16 handle, Way way, int type)
+{
+    const i16 data_type = static_cast<i16>(type);
+    switch (way) {
+    case UP:
+        return cnc_upstart3(handle, data_type, 5, 7);
+    case DOWN:
+        return cnc_dwnstart3(handle, data_type);
+    case UP_NAMED:
+        return cnc_upstart4(handle, data_type, "O12");
+    default:
+        return cnc_dwnstart4(handle, data_type, "O12");
+    }
+}
+
+void end(u16 handle, Way way)
+{
+    way == UP || way == UP_NAMED ? cnc_upend3(handle) : cnc_dwnend3(handle);
+}
+
+} // namespace
+
+TEST(TransferStart, AsksByTheDataType)
+{
+    struct Expected {
+        u16 command = 0; // 0: refused with RC_ATTRIBUTE
+        u32 arg1 = 0, arg2 = 0;
+        std::string name = "";
+    };
+    const struct {
+        Way way;
+        int type;
+        Expected older, extended;
+    } cases[] = {
+        {UP, 0, {0x205D, 5, 7}, {0x300F, 5, 7}},
+        {UP, 1, {0x205F}, {0x3011, 1}},
+        {UP, 7, {0x2057}, {0x300A, 1}},
+        {UP, 11, {}, {0x3071, 11}},
+        {UP, 27, {}, {0x3077, 27}},
+        {UP, 51, {}, {}}, // not on a mill
+        {UP, 78, {}, {0x3071, 78, 1}},
+        {UP, 0x8003, {0x216F}, {0x3053}},
+        {UP, 0x8000, {}, {0x3071, 0xFFFF8000}},
+        {UP_NAMED, 0, {0x20ED, 0, 0, "O12"}, {0x3032, 0, 0, "O12"}},
+        {UP_NAMED, 1, {0x205F}, {0x3011, 1}},
+        {UP_NAMED, 85, {}, {0x307E, 1, 0, "O12"}},
+        {DOWN, 0, {0x2011}, {0x3004}},
+        {DOWN, 16, {}, {0x3010, 16}},
+        {DOWN, 27, {}, {0x3072, 27}},
+        {DOWN, 0x8000, {0x2013}, {0x3006}},
+        {DOWN_NAMED, 0, {0x20EE, 0, 0, "O12"}, {0x3033, 0, 0, "O12"}},
+        {DOWN_NAMED, 85, {}, {0x307F, 0, 0, "O12"}},
+        {DOWN_NAMED, 0x8006, {0x20F6, 0, 0, "O12"}, {0x3036, 0, 0, "O12"}},
+        {DOWN_NAMED, 0x8008, {}, {0x306C}},
+    };
+    Machine machine;
+    const u16 handle = machine.handle();
+    for (const bool extended : {false, true}) {
+        use_extended_commands(machine, extended);
+        for (const auto& c : cases) {
+            SCOPED_TRACE(testing::Message() << c.way << ' ' << c.type << ' ' << extended);
+            const Expected& expected = extended ? c.extended : c.older;
+            machine.controller.posted.clear();
+            if (expected.command == 0) {
+                EXPECT_EQ(start(handle, c.way, c.type), RC_ATTRIBUTE);
+                EXPECT_TRUE(machine.controller.posted.empty());
+                continue;
+            }
+            machine.controller.on(expected.command, open_stream);
+            ASSERT_EQ(start(handle, c.way, c.type), RC_OK);
+            const simulator::Posted& posted = machine.controller.posted.front();
+            EXPECT_EQ(posted.kind, extended ? 3 : 1);
+            EXPECT_EQ(posted.entry.command, expected.command);
+            EXPECT_EQ(posted.entry.arg1, expected.arg1);
+            EXPECT_EQ(posted.entry.arg2, expected.arg2);
+            const std::vector<char> name = posted.data<char>();
+            EXPECT_EQ(std::string(name.begin(), name.end()), expected.name);
+            end(handle, c.way);
+        }
+    }
+    ASSERT_EQ(cnc_setpath(handle, 2), RC_OK); // a lathe
+    machine.controller.on(0x3061, open_stream);
+    EXPECT_EQ(start(handle, UP, 51), RC_OK);
+}
+
+TEST(TransferStart, CarriesOptionsAsFlags)
+{
+    const struct {
+        int option;
+        Way way;
+        int type;
+        int older, extended;
+    } cases[] = {
+        {3, UP, 0, 0, 0},
+        {3, UP, 1, 0x20, 0x20},
+        {3, UP, 0x8003, 0x20, 0x20},
+        {3, DOWN, 1, 0, 0},
+        {8, UP, 0, 0x20, 0x20},
+        {8, UP, 1, 0, 0},
+        {8, DOWN, 0, 0x20, 0x20},
+        {8, DOWN, 1, 0, 0},
+        {8, UP_NAMED, 0, 0x20, 0x20},
+        {8, DOWN_NAMED, 0, 0x20, 0x20},
+        {8, DOWN_NAMED, 0x8006, 0, 0},
+        {26, UP, 0, 0, 0},
+        {26, UP, 1, 0x40, 0x40},
+        {26, UP, 0x8003, 0, 0},
+        {45, UP, 0, 0x40, 0x40},
+        {45, UP_NAMED, 0, 0x40, 0x40},
+        {45, UP, 1, 0, 0},
+        {49, DOWN, 0, 0, 0x40},
+        {49, DOWN_NAMED, 0, 0, 0},
+    };
+    Machine machine;
+    const u16 handle = machine.handle();
+    for (const u16 command : {0x205F, 0x3011, 0x205E, 0x3010, 0x20F6, 0x3036, 0x216F, 0x3053})
+        machine.controller.on(command, open_stream);
+    machine.controller.programs[5] = "O5\n";
+    machine.controller.programs[12] = "O12\n";
+    for (const bool extended : {false, true}) {
+        use_extended_commands(machine, extended);
+        for (const auto& c : cases) {
+            u32 value = 1;
+            ASSERT_EQ(cnc_setlibopt(handle, c.option, &value, 4), RC_OK);
+            machine.controller.posted.clear();
+            ASSERT_EQ(start(handle, c.way, c.type), RC_OK);
+            constexpr int OF_THE_GATEWAY = TRIES_CHANNEL | CLASS_FLAG;
+            EXPECT_EQ(machine.controller.posted.front().entry.flags & ~OF_THE_GATEWAY,
+                      extended ? c.extended : c.older)
+                << c.option << ' ' << c.way << ' ' << c.type << ' ' << extended;
+            end(handle, c.way);
+            value = 0;
+            ASSERT_EQ(cnc_setlibopt(handle, c.option, &value, 4), RC_OK);
+        }
+    }
+    machine.record().transfer.sram_flag = 1;
+    machine.controller.posted.clear();
+    ASSERT_EQ(start(handle, UP, 0x8003), RC_OK);
+    EXPECT_EQ(machine.controller.posted.front().entry.flags & 1, 1);
+}
+
+TEST(TransferStart, RefusesBeforeItAsks)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    DetailErrorRecord detail;
+    const auto detail_after = [&](i16 result, i16 expected) {
+        EXPECT_EQ(result, expected);
+        cnc_getdtailerr(handle, &detail);
+        const u16 error = std::exchange(detail.error, u16{0});
+        cnc_setdtailerr(handle, &detail);
+        return error;
+    };
+    EXPECT_EQ(detail_after(cnc_upstart3(handle, 0, 5, 3), RC_DATA), 1);
+    EXPECT_EQ(detail_after(cnc_upstart3(handle, 0, 5, 100000000), RC_DATA), 1);
+    const std::string name(241, 'A');
+    EXPECT_EQ(detail_after(cnc_upstart4(handle, 0, name.c_str()), RC_DATA), 1);
+    EXPECT_EQ(detail_after(cnc_dwnstart4(handle, 0, name.c_str()), RC_DATA), 1);
+    machine.record().node_work_area->config.param_lock = 1;
+    EXPECT_EQ(cnc_upstart3(handle, 2, 0, 0), RC_PROTECTED);
+    EXPECT_EQ(cnc_dwnstart4(handle, 2, nullptr), RC_PROTECTED);
+    EXPECT_TRUE(machine.controller.posted.empty());
+
+    // Programs tell more about the controller's refusal.
+    ASSERT_EQ(cnc_dwnstart3(handle, 0), RC_OK);
+    EXPECT_EQ(detail_after(cnc_dwnstart3(handle, 0), RC_BUSY), 1);
+    EXPECT_EQ(detail_after(cnc_dwnstart3(handle, 1), RC_BUSY), 0);
+}
+
+// ---- Segments ----------------------------------------------------------------------------------------
+
+TEST(TransferSegments, BelongToTheHandleAndPathOfTheStart)
+{
+    Machine machine;
+    const u16 handle = machine.handle(), other = machine.open();
+    char data[4] = "O1\n";
+    u32 count = 3;
+    EXPECT_EQ(cnc_download3(handle, &count, data), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_dwnend3(handle), RC_NOT_AVAILABLE);
+
+    ASSERT_EQ(cnc_dwnstart3(handle, 0), RC_OK);
+    EXPECT_EQ(cnc_download3(other, &count, data), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_dwnend3(other), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_setpath(handle, 2), RC_OK);
+    EXPECT_EQ(cnc_download3(handle, &count, data), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_setpath(handle, 1), RC_OK);
+    EXPECT_EQ(cnc_download3(handle, &count, data), RC_OK);
+    count = 0;
+    EXPECT_EQ(cnc_download3(handle, &count, data), RC_LENGTH);
+    EXPECT_EQ(cnc_dwnend3(handle), RC_OK);
+    EXPECT_EQ(machine.controller.programs.count(1), 1u);
+}
+
+TEST(TransferSegments, LeaveTheCountWhenNothingMoves)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    const std::string data(600, 'X'); // more than the controller takes at once
+    ASSERT_EQ(cnc_dwnstart3(handle, 0), RC_OK);
+    u32 count = 600;
+    EXPECT_EQ(cnc_download3(handle, &count, data.data()), RC_OK);
+    EXPECT_EQ(count, 511u);
+    count = 89;
+    EXPECT_EQ(cnc_download3(handle, &count, data.data()), RC_NOT_READY);
+    EXPECT_EQ(count, 89u);
+    EXPECT_EQ(cnc_dwnend3(handle), RC_DATA); // waits for room for its closing text; this was no program
+
+    machine.controller.on(0x205F, stream_of("AB"));
+    ASSERT_EQ(cnc_upstart3(handle, 1, 0, 0), RC_OK);
+    char buffer[8];
+    count = 8;
+    EXPECT_EQ(cnc_upload3(handle, &count, buffer), RC_OK);
+    EXPECT_EQ(count, 2u);
+    EXPECT_EQ(cnc_upload3(handle, &count, buffer), RC_END_OF_DATA);
+    EXPECT_EQ(count, 2u);
+    EXPECT_EQ(cnc_upend3(handle), RC_OK);
+}
+
+// ---- Text --------------------------------------------------------------------------------------------
+
+// However small the segments are: characters of two bytes, the character set and what they become go on.
+TEST(TextUpload, DoesNotDependOnItsSegments)
+{
+    const struct {
+        int type;
+        u16 command;
+        u16 code_page;
+        u32 wide;
+        std::string data, text;
+    } cases[] = {
+        {7, 0x300A, 932, 0, "A\x83\x5C\x0D\xA8\xA8\x01\xB1", "A\x83\x5C\xCA\xCA\xB1"},
+        {78, 0x3071, 932, 0, "A\x83\x5C\x0D\xA8\xA8\x01\xB1", "A\x83\x5C\xCA\xCA\xB1"},
+        {99, 0x3092, 1252, 0, "\x81\x8B\x0D\xA8", "\xB0\xCA"},
+        {103, 0x3094, 1252, 1, "\x0D\xA8\xA8\x01\x83\x5C\x0D\xA8", "\x07\xCA\xCA\x01\x83\x5C\x07\xCA"},
+        {104, 0x3092, 932, 0, "A\0B\x83"s, "AB\x83"},           // half a character at the end
+        {77, 0x3071, 932, 0, "A\x0D\xA8\x10", "A\x0D\xA8\x10"}, // no text
+    };
+    for (const auto& c : cases)
+        for (const u32 segment : {1, 2, 3, 100}) {
+            SCOPED_TRACE(testing::Message() << c.type << ' ' << segment);
+            Machine machine;
+            use_extended_commands(machine);
+            machine.record().code_page = c.code_page;
+            machine.record().options[LIBOPT_WIDE_TEXT] = c.wide;
+            machine.controller.on(c.command, stream_of(c.data));
+            ASSERT_EQ(cnc_upstart3(machine.handle(), static_cast<i16>(c.type), 0, 0), RC_OK);
+            EXPECT_EQ(upload(machine, segment), c.text);
+        }
+}
+
+TEST(TextUpload, HasNothingToDoWithOtherTexts)
+{
+    Machine machine;
+    use_extended_commands(machine);
+    const u16 handle = machine.handle();
+    machine.record().code_page = 932;
+    machine.controller.on(0x300A, stream_of("\x0D\xA8\xA8"));
+    ASSERT_EQ(cnc_upstart3(handle, 7, 0, 0), RC_OK);
+    char text[2];
+    u32 count = 1;
+    EXPECT_EQ(cnc_upload3(handle, &count, text), RC_OK);
+    char message[2];
+    EXPECT_EQ(cnc_text_to_pc(machine.record(), "\xA8", message), 1u);
+    EXPECT_EQ(message[0], '\xA8');
+    EXPECT_EQ(cnc_upload3(handle, &count, text), RC_OK);
+    EXPECT_EQ(text[0], '\xCA');
+}
+
+// ---- The companion request ---------------------------------------------------------------------------
+
+namespace
+{
+
+constexpr u16 COMPANION = 0x21AA;
+
+struct CompanionMachine : Machine {
+    CompanionMachine() { controller.answer(COMPANION, {}); }
+
+    std::vector<u32> sent() const
+    {
+        std::vector<u32> arguments;
+        for (const simulator::Posted& posted : controller.posted)
+            if (posted.entry.command == COMPANION) arguments.push_back(posted.entry.arg1);
+        return arguments;
+    }
+};
+using Sent = std::vector<u32>;
+
+} // namespace
+
+TEST(DownloadCompanion, GoesBeforeAndAfterTheDownload)
+{
+    CompanionMachine machine;
+    const u16 handle = machine.handle(), other = machine.open();
+    machine.record().node_work_area->config.request_kind4 = 1; // changes the queue of the companion only
+    ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
+    EXPECT_EQ(machine.sent(), Sent{0});
+    EXPECT_EQ(machine.controller.posted.front().kind, 4);
+    EXPECT_EQ(machine.controller.posted.back().kind, 1);
+    EXPECT_EQ(cnc_dwnstart3(other, 0), RC_BUSY); // changes nothing
+    EXPECT_EQ(download(machine, "O1\n", 10), RC_OK);
+    EXPECT_EQ(machine.sent(), (Sent{0, 1}));
+    EXPECT_EQ(machine.controller.programs.count(1), 1u);
+
+    // Nothing is owed any more.
+    ASSERT_EQ(cnc_dwnstart3(handle, 0), RC_OK);
+    EXPECT_EQ(download(machine, "O1\n", 10), RC_OK);
+    EXPECT_EQ(machine.sent(), (Sent{0, 1}));
+}
+
+TEST(DownloadCompanion, IsNotSentWhereAParameterSaysSo)
+{
+    CompanionMachine machine;
+    machine.controller.set_parameters({{11355, simulator::BIT, {0x40}}});
+    ASSERT_EQ(cnc_dwnstart4(machine.handle(), 57, "O1"), RC_OK);
+    EXPECT_EQ(download(machine, "O1\n", 10), RC_OK);
+    EXPECT_EQ(machine.sent(), Sent{});
+}
+
+TEST(DownloadCompanion, IsOwedByAHandleThatCloses)
+{
+    CompanionMachine machine;
+    machine.open();
+    u16 handle;
+    ASSERT_EQ(cnc_allclibhndl(&handle), RC_OK);
+    ASSERT_EQ(cnc_setpath(handle, 2), RC_OK);
+    ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
+    ASSERT_EQ(cnc_setpath(handle, 1), RC_OK);
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+    EXPECT_EQ(machine.sent(), (Sent{0, 1}));
+    EXPECT_EQ(machine.controller.posted.back().entry.path_index, 1);
+
+    // cnc_dwnend3m leaves it to the close. A controller that does not answer is not waited for.
+    ASSERT_EQ(cnc_allclibhndl(&handle), RC_OK);
+    machine.controller.posted.clear();
+    ASSERT_EQ(cnc_dwnstart3m(handle, 57, 1), RC_OK);
+    EXPECT_EQ(cnc_dwnend3m(handle, 0), RC_DATA);
+    EXPECT_EQ(machine.sent(), Sent{0});
+    machine.controller.answer(COMPANION, {.silent = true});
+    const u32 before = platform::ticks();
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+    EXPECT_LT(platform::ticks() - before, 5000u);
+    EXPECT_EQ(machine.sent(), (Sent{0, 1}));
+}
+
+TEST(DownloadCompanion, IsNotSentAtTheEndOfAThread)
+{
+    CompanionMachine machine;
+    machine.open();
+    std::thread([] {
+        u16 handle;
+        ASSERT_EQ(cnc_allclibhndl(&handle), RC_OK);
+        ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
+    }).join();
+    machine.controller.serve();
+    EXPECT_EQ(machine.sent(), Sent{0});
+}
+
+// ---- Downloads by number -----------------------------------------------------------------------------
+
+TEST(NumberedDownload, ReplacesTheMainProgramAndSelectsIt)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    machine.controller.programs[7] = "O7(OLD)\n";
+    const auto download_7 = [&](u16 mode) {
+        machine.controller.posted.clear();
+        ASSERT_EQ(cnc_dwnstart3m(handle, 0, 7), RC_OK);
+        u32 count = 3;
+        ASSERT_EQ(cnc_download3m(handle, &count, "O7\n"), RC_OK);
+        EXPECT_EQ(cnc_dwnend3m(handle, mode), RC_OK);
+    };
+    download_7(0);
+    EXPECT_EQ(machine.controller.count(0x200B), 0);
+    download_7(1);
+    EXPECT_EQ(machine.controller.count(0x200B), 1);
+    EXPECT_EQ(machine.controller.get<u32>(1, 8), 7u);
+    EXPECT_EQ(machine.controller.count(0x200C), 0);
+
+    // Only now it is the main program, in edit mode, and may be replaced.
+    machine.controller.set_parameters({{3201, simulator::BIT | simulator::PER_PATH, {0x04}}});
+    machine.controller.set<i32>(1, 12, 3);
+    download_7(0);
+    EXPECT_EQ(machine.controller.count(0x200C), 1);
+    machine.controller.answer(0x200C, {.status = 5});
+    EXPECT_EQ(cnc_dwnstart3m(handle, 0, 7), RC_REJECTED);
+    EXPECT_EQ(cnc_dwnstart3m(handle, 0, 8), RC_OK);
+    cnc_dwnend3m(handle, 0);
+}

@@ -1,0 +1,205 @@
+#include "pmc/core/mailbox.h"
+
+#include <array>
+#include <future>
+
+#include <kalep/pmc.h>
+
+#include "support/machine.h"
+#include "support/system.h"
+
+namespace kalep::test
+{
+namespace
+{
+
+constexpr u16 CODE = 0x4D;
+constexpr u32 DATA_BYTES_HERE = 1024; // of the stand-in's mailbox
+
+simulator::Answer answer_of_length(u32 length)
+{
+    return simulator::answer_of(std::vector<u8>(length, 7));
+}
+
+struct PmcMailboxes : testing::Test {
+    Machine machine;
+    HandleRecord& record = machine.record();
+    simulator::Pmc& pmc = machine.controller.pmc();
+
+    PmcMailbox& mailbox()
+    {
+        return *reinterpret_cast<PmcMailbox*>(pmc.memory(pmc.mailbox, sizeof(PmcMailbox)));
+    }
+};
+
+TEST_F(PmcMailboxes, CarryParametersAndInput)
+{
+    pmc.answer(CODE, {});
+    const auto sent = [&](const PmcCommand& command) {
+        EXPECT_EQ(pmc_ask(record, command), RC_OK);
+        EXPECT_EQ(pmc.posted.back().command.code, command.code);
+        return pmc.posted.back();
+    };
+    const auto none = sent({.code = CODE, .params = {u16{3}, -1, 0x80000000, true}});
+    EXPECT_EQ(std::to_array(none.command.params), (std::array<u32, 4>{3, 0xFFFFFFFF, 0x80000000, 1}));
+    EXPECT_TRUE(none.input.empty());
+
+    const auto input = [&](const PmcInput& input) {
+        const auto bytes = sent({.code = CODE, .input = input}).input;
+        return std::string(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    };
+    char name[10] = "LADDER";
+    const struct {
+        char letters[3];
+    } three{{'a', 'b', 'c'}};
+    EXPECT_EQ(input(name), std::string("LADDER\0", 7)) << "a text ends with its terminator";
+    EXPECT_EQ(input(""), std::string("\0", 1));
+    EXPECT_EQ(input(three), "abc");
+    EXPECT_EQ(input(std::span(name).first(2)), "LA");
+}
+
+TEST_F(PmcMailboxes, AnswerAsMuchAsWasAskedFor)
+{
+    const struct {
+        u32 length;
+        i16 exactly, up_to;
+    } cases[] = {{0, RC_SYSTEM, RC_OK}, {3, RC_SYSTEM, RC_OK}, {4, RC_OK, RC_OK}, {5, RC_LENGTH, RC_LENGTH}};
+    for (const auto& [length, exactly, up_to] : cases) {
+        pmc.answer(CODE, answer_of_length(length));
+        std::array<u8, 4> values{};
+        EXPECT_EQ(pmc_ask(record, {.code = CODE}, values), exactly) << length;
+
+        values = {};
+        const PmcReply reply = pmc_ask_up_to(record, {.code = CODE}, std::span(values));
+        EXPECT_EQ(reply, up_to) << length;
+        EXPECT_EQ(reply.length, up_to == RC_OK ? length : 0);
+        EXPECT_EQ(std::ranges::count(values, 7), up_to == RC_OK ? length : 0) << "nothing else is written";
+    }
+    for (const u32 length : {PMC_SCRATCH_SIZE, PMC_SCRATCH_SIZE + 1}) {
+        pmc.answer(CODE, answer_of_length(length));
+        EXPECT_EQ(pmc_ask(record, {.code = CODE}), length == PMC_SCRATCH_SIZE ? RC_OK : RC_LENGTH);
+    }
+}
+
+TEST_F(PmcMailboxes, TurnStatusesIntoResults)
+{
+    const std::pair<u16, i16> cases[] = {{0, 0},   {1, 1},   {21, 1},   {14, 2}, {15, 2},  {22, 2}, {18, -7},
+                                         {23, 3},  {24, 4},  {25, 5},   {26, 6}, {27, 7},  {28, 8}, {33, 13},
+                                         {38, 18}, {39, 19}, {100, -1}, {2, -6}, {101, -6}};
+    for (const auto& [status, result] : cases) {
+        pmc.answer(CODE, {.status = status, .data = std::vector<std::byte>(4, std::byte{7})});
+        u32 value = 1;
+        EXPECT_EQ(pmc_ask(record, {.code = CODE}, value), result) << status;
+        EXPECT_EQ(value, status == 0 ? 0x07070707u : 1) << "a refusal carries no answer";
+    }
+}
+
+TEST_F(PmcMailboxes, TellDetailsUntilTheNextCall)
+{
+    pmc.answer(CODE, {.status = 25, .detail = 3, .third = 12});
+    const auto details = [&] {
+        std::array<u16, 2> words;
+        EXPECT_EQ(pmc_getdtailerr(machine.handle(), words.data()), RC_OK);
+        return words;
+    };
+    EXPECT_EQ(pmc_ask(record, {.code = CODE}), RC_DATA);
+    EXPECT_EQ(details(), (std::array<u16, 2>{3, 12}));
+    EXPECT_EQ(details(), (std::array<u16, 2>{3, 12}));
+    pmc_enter(record);
+    EXPECT_EQ(details(), (std::array<u16, 2>{0, 0}));
+}
+
+TEST_F(PmcMailboxes, CountCommandsInAByte)
+{
+    pmc.answer(CODE, {});
+    mailbox().request = mailbox().answer = 254;
+    for (const u8 after : {255, 0, 1}) {
+        EXPECT_EQ(pmc_ask(record, {.code = CODE}), RC_OK);
+        EXPECT_EQ(mailbox().request, after);
+    }
+}
+
+TEST_F(PmcMailboxes, RefuseWhatTheyCannotTake)
+{
+    pmc.answer(CODE, {});
+    const std::vector<u8> input(DATA_BYTES_HERE + 1);
+    EXPECT_EQ(pmc_ask(record, {.code = CODE, .input = std::span(input).first(DATA_BYTES_HERE)}), RC_OK);
+    EXPECT_EQ(pmc_ask(record, {.code = CODE, .input = std::span(input)}), RC_SYSTEM);
+
+    ++mailbox().request; // works on a command of somebody else
+    EXPECT_EQ(pmc_ask(record, {.code = CODE + 1}), RC_SYSTEM);
+    EXPECT_EQ(mailbox().code, CODE);
+    ++mailbox().answer;
+    EXPECT_EQ(pmc_ask(record, {.code = CODE}), RC_OK);
+
+    std::span<std::byte>& place = record.pmc_node_area->mailbox;
+    place = place.first(sizeof(PmcMailbox) - 1);
+    EXPECT_EQ(pmc_ask(record, {.code = CODE}), RC_UNKNOWN);
+}
+
+TEST_F(PmcMailboxes, DoNotBelieveAnAnswerLongerThanThemselves)
+{
+    pmc.answer(CODE, {.silent = true});
+    machine.at_next_sleep([&] {
+        mailbox().status = 0;
+        mailbox().answer_length = DATA_BYTES_HERE + 8;
+        ++mailbox().answer;
+    });
+    std::vector<u8> room(DATA_BYTES_HERE + 16, 9);
+    EXPECT_EQ(pmc_ask_up_to(record, {.code = CODE}, std::span(room)), RC_SYSTEM);
+    EXPECT_EQ(std::ranges::count(room, 9), 16);
+}
+
+// ---- Waiting -----------------------------------------------------------------------------------------
+
+bool window_is_free()
+{
+    return std::async(std::launch::async,
+                      [] {
+                          const auto mutex = platform::NamedMutex::create("ZavorPmcLibWindowMutex_0_0");
+                          const bool free = mutex.lock(0) == platform::Lock::obtained;
+                          if (free) mutex.release();
+                          return free;
+                      })
+        .get();
+}
+
+TEST_F(PmcMailboxes, ServeOneHandleAtATime)
+{
+    pmc.on(CODE, [](const auto&) {
+        EXPECT_FALSE(window_is_free());
+        return simulator::Answer{};
+    });
+    EXPECT_EQ(pmc_ask(record, {.code = CODE}), RC_OK);
+    EXPECT_EQ(pmc.posted.size(), 1u);
+    EXPECT_TRUE(window_is_free());
+}
+
+TEST_F(PmcMailboxes, AreWaitedForAsLongAsTheHandleWants)
+{
+    pmc.answer(CODE, {.delay = 60000});
+    EXPECT_EQ(pmc_ask(record, {.code = CODE}), RC_OK);
+
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
+    record.options[LIBOPT_REQUEST_TIMEOUT] = 5;
+    EXPECT_EQ(pmc_ask(record, {.code = CODE}), RC_TIMEOUT);
+    EXPECT_TRUE(window_is_free());
+}
+
+TEST(PmcMailboxOfAnEndedSimulator, IsGivenUpWithinASecond)
+{
+    Machine machine;
+    Child simulator(own_program(), {"idle", ""});
+    machine.controller.set_process(simulator.id());
+    const u16 handle = machine.handle();
+    machine.controller.pmc().answer(165, {.silent = true});
+    u32 version;
+    machine.at_next_sleep([&] { simulator.kill(); });
+    const u32 before = platform::ticks();
+    EXPECT_EQ(pmc_get_instruction_set_version(handle, &version), RC_SIMULATOR_GONE);
+    EXPECT_LE(platform::ticks() - before, 1000u);
+    EXPECT_TRUE(window_is_free());
+}
+
+} // namespace
+} // namespace kalep::test

@@ -1,0 +1,32 @@
+#include <gtest/gtest.h>
+
+#include <kalep/positions.h>
+#include <kalep/status.h>
+
+#include "support/machine.h"
+
+using namespace kalep;
+using test::Machine;
+
+TEST(StandardController, MovesTheAxesOfARunningProgram)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    // The first axis, a second later.
+    const auto position = [&] {
+        AxisPositionRecord absolute, distance;
+        machine.controller.move_axes(1000);
+        EXPECT_EQ(cnc_absolute(handle, 1, 8, &absolute), RC_OK);
+        EXPECT_EQ(cnc_distance(handle, 1, 8, &distance), RC_OK);
+        return std::pair(absolute.data[0], distance.data[0]);
+    };
+    EXPECT_EQ(position(), std::pair(0, 80'000));
+    EXPECT_EQ(cnc_start(handle), RC_OK);
+    EXPECT_EQ(position(), std::pair(20'000, 60'000));
+    EXPECT_EQ(position(), std::pair(40'000, 40'000));
+    EXPECT_EQ(cnc_reset(handle), RC_OK);
+    EXPECT_EQ(position(), std::pair(40'000, 40'000));
+
+    EXPECT_EQ(cnc_setpath(handle, 2), RC_OK);
+    EXPECT_EQ(position(), std::pair(40'000, 0)); // the lathe never started
+}
