@@ -1,7 +1,8 @@
 # Every command installs what it needs on Debian or Ubuntu, builds, and runs.
 .PHONY: demo test windows test-windows bench clean
 
-demo: release
+demo: build/release/build.ninja
+	cmake --build --preset release --target operator_view simulator
 	scripts/with-simulator build/release build/release/operator_view
 
 test: build/test/build.ninja
@@ -15,16 +16,13 @@ windows: build/windows/build.ninja
 test-windows: windows
 	scripts/test-windows build/windows
 
-bench: release
+bench: build/release/build.ninja
+	cmake --build --preset release --target bench_calls bench_memory kalep simulator
 	scripts/with-simulator build/release build/release/bench_calls
 	scripts/with-simulator build/release build/release/bench_memory build/release/libkalep.so
 
 clean:
 	rm -rf build
-
-.PHONY: release
-release: build/release/build.ninja
-	cmake --build --preset release
 
 build/windows/build.ninja: tools = windows
 build/%/build.ninja: tools = native
