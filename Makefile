@@ -1,5 +1,5 @@
 # Every command installs what it needs on Debian or Ubuntu, builds, and runs.
-.PHONY: demo test windows test-windows bench clean
+.PHONY: demo test windows test-windows bench format check-format clean
 
 demo: build/release/build.ninja
 	cmake --build --preset release --target operator_view simulator
@@ -20,6 +20,10 @@ bench: build/release/build.ninja
 	cmake --build --preset release --target bench_calls bench_memory kalep simulator
 	scripts/with-simulator build/release build/release/bench_calls
 	scripts/with-simulator build/release build/release/bench_memory build/release/libkalep.so
+
+format check-format:
+	scripts/install-tools format
+	git ls-files '*.h' '*.c' '*.cpp' | xargs clang-format-14 $(if $(filter format,$@),-i,--dry-run -Werror)
 
 clean:
 	rm -rf build

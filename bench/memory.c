@@ -16,7 +16,10 @@ static long kilobytes(const char* kind)
     return value;
 }
 
-static long own_memory(void) { return kilobytes("VmRSS:") - kilobytes("RssShmem:"); }
+static long own_memory(void)
+{
+    return kilobytes("VmRSS:") - kilobytes("RssShmem:");
+}
 
 int main(int count, char** arguments)
 {

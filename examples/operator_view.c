@@ -111,7 +111,8 @@ int main(int count, char** arguments)
     uint16_t handle;
     int16_t result = cnc_allclibhndl2(node, &handle);
     if (result != RC_OK) {
-        fprintf(stderr, "No controller answers on node %d (result %d). Does the simulator run?\n", node, result);
+        fprintf(stderr, "No controller answers on node %d (result %d). Does the simulator run?\n", node,
+                result);
         return 1;
     }
     result = show_picture(handle);

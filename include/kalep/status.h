@@ -12,11 +12,11 @@
 
 /* What kind of controller this is. The texts are not terminated. */
 typedef struct {
-    int16_t addinfo;     /* additional information, one bit each */
-    int16_t max_axes;    /* axes that a controller of this kind can have */
-    char model_code[2];  /* the controller's model */
-    char mt_letters[2];  /* machine types of the second and the first path: M mill, T lathe, L, P, W */
-    char series[4];      /* series and version of the controller's software */
+    int16_t addinfo;    /* additional information, one bit each */
+    int16_t max_axes;   /* axes that a controller of this kind can have */
+    char model_code[2]; /* the controller's model */
+    char mt_letters[2]; /* machine types of the second and the first path: M mill, T lathe, L, P, W */
+    char series[4];     /* series and version of the controller's software */
     char version[4];
     char axis_digits[2]; /* axes of the path, as two digits */
 } SysInfoRecord;
@@ -86,12 +86,12 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsyssoft3(uint16_t handle, int16_t start, int16_t* count, int16_t* word,
                                                SysSoftRecord* records);
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdsyssoft3_str(uint16_t handle, int16_t start, int16_t* count, int16_t* word,
-                                                   SysSoftTextRecord* records);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsyssoft3_str(uint16_t handle, int16_t start, int16_t* count,
+                                                   int16_t* word, SysSoftTextRecord* records);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsyshard(uint16_t handle, int16_t start, int16_t* count,
                                               SysHardRecord* records);
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdsyshard_str(uint16_t handle, int16_t start, int16_t* count, int16_t* word,
-                                                  SysHardTextRecord* records);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsyshard_str(uint16_t handle, int16_t start, int16_t* count,
+                                                  int16_t* word, SysHardTextRecord* records);
 
 /* Older forms that no controller of this kind answers: RC_NOT_AVAILABLE. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsyssoft(uint16_t handle, void* record);
@@ -100,8 +100,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdlconfig2(uint16_t handle, void* record);
 
 /* ---- Status ------------------------------------------------------------------------------------------- */
 
-/* What the path does, in the codes that operator screens show. 0 means "nothing of this kind" everywhere but in
- * `mode`, where it means MDI. */
+/* What the path does, in the codes that operator screens show. 0 means "nothing of this kind" everywhere but
+ * in `mode`, where it means MDI. */
 typedef struct {
     int16_t state_word0;
     int16_t state_word1;
@@ -116,7 +116,7 @@ typedef struct {
 
 typedef struct {
     StatInfoRecord stat;
-    int16_t restart_state;   /* 2: some path restarts a program */
+    int16_t restart_state; /* 2: some path restarts a program */
     int16_t state38;
     int16_t word172;
     int16_t restart_confirm; /* 1: the restart waits for a confirmation */
@@ -134,7 +134,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcmstatdata(uint16_t handle, uint32_t* bits
 
 /* How axes move, one byte each: one axis, or all from the first with axis -1. `count` is the room, then the
  * bytes written. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovestate(uint16_t handle, int16_t axis, int16_t* count, uint8_t* states);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovestate(uint16_t handle, int16_t axis, int16_t* count,
+                                                uint8_t* states);
 
 /* ---- Clock and timers --------------------------------------------------------------------------------- */
 

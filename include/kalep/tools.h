@@ -45,7 +45,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_regtool_f2(uint16_t handle, int16_t first, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_deltool(uint16_t handle, int16_t first, const int16_t* count);
 
 /* Reads tool data. `count` is the room in `tools`, then the records read; a failure leaves it. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool(uint16_t handle, int16_t first, int16_t* count, ToolMngRecord* tools);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool(uint16_t handle, int16_t first, int16_t* count,
+                                           ToolMngRecord* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool_f2(uint16_t handle, int16_t first, int16_t* count,
                                               ToolMngExtRecord* tools);
 
@@ -72,8 +73,8 @@ typedef struct {
     } value; /* the other items have none */
 } ToolItemEntry;
 
-/* Reads item `item` of the tool data from number `first` on, or of those that `entries` name when `first` is 0.
- * `count` is the number of entries, then of those read. */
+/* Reads item `item` of the tool data from number `first` on, or of those that `entries` name when `first` is
+ * 0. `count` is the number of entries, then of those read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool2(uint16_t handle, int16_t item, int16_t first, int16_t* count,
                                             ToolItemEntry* entries);
 

@@ -1,6 +1,6 @@
 // State of the process that exists before the first constructor runs and after the last destructor has: the
-// system may load and unload the library at either end. Locks are recursive ones, as std::mutex has no constant
-// initialiser on Windows.
+// system may load and unload the library at either end. Locks are recursive ones, as std::mutex has no
+// constant initialiser on Windows.
 #pragma once
 
 namespace kalep

@@ -17,49 +17,69 @@ namespace kalep
 namespace
 {
 
-constexpr bool has_bit(u32 bits, int bit) { return bits >> bit & 1; }
+constexpr bool has_bit(u32 bits, int bit)
+{
+    return bits >> bit & 1;
+}
 
 // ---- Operation mode ----------------------------------------------------------------------------------
 
 i16 mode_of_manual(i32 manual_mode)
 {
     switch (manual_mode) {
-    case 0: return 9;
-    case 1: return 8;
+    case 0:
+        return 9;
+    case 1:
+        return 8;
     case 2:
-    case 5: return 4;
+    case 5:
+        return 4;
     case 3:
     case 4:
-    case 6: return 5;
-    default: return 2;
+    case 6:
+        return 5;
+    default:
+        return 2;
     }
 }
 
 i16 mode_of(i32 operation_mode, i32 manual_mode)
 {
     switch (operation_mode) {
-    case -1: return mode_of_manual(manual_mode);
-    case 0: return 0;
-    case 1: return 10;
+    case -1:
+        return mode_of_manual(manual_mode);
+    case 0:
+        return 0;
+    case 1:
+        return 10;
     case 2:
-    case 5: return 1;
-    case 3: return 3;
-    case 4: return manual_mode == 3 ? 6 : manual_mode == 2 ? 7 : 2;
-    default: return 2;
+    case 5:
+        return 1;
+    case 3:
+        return 3;
+    case 4:
+        return manual_mode == 3 ? 6 : manual_mode == 2 ? 7 : 2;
+    default:
+        return 2;
     }
 }
 
 i16 shown_run_state(i32 run_state)
 {
     switch (run_state) {
-    case 0: return 1;
-    case 1: return 2;
+    case 0:
+        return 1;
+    case 1:
+        return 2;
     case 2:
     case 13:
     case 15:
-    case 18: return 3;
-    case 3: return 4;
-    default: return 0;
+    case 18:
+        return 3;
+    case 3:
+        return 4;
+    default:
+        return 0;
     }
 }
 
@@ -81,7 +101,7 @@ constexpr i32 EDIT_41 = 41;
 constexpr i32 EDIT_44 = 44; // not known to background editing
 
 // Where the edit code says nothing.
-constexpr Code RUN_EDIT_STATES[] = {{4, 7},   {6, 2},   {7, 7},   {9, 12},  {10, 10},
+constexpr Code RUN_EDIT_STATES[] = {{4, 7},   {6, 2},   {7, 7},   {9, 12}, {10, 10},
                                     {11, 11}, {13, 16}, {15, 23}, {18, 21}};
 constexpr i32 RUN_STATE_5 = 5; // by machine type
 
@@ -119,9 +139,9 @@ struct AlarmRow {
     u32 mask; // of the status bits
 };
 constexpr AlarmRow ALARM_WORDS[] = {
-    {0, 0},           {1, 0x00000001},  {9, 0x00000008},  {2, 0x00000004},  {3, 0x00104000},
-    {8, 0x02000000},  {11, 0x08000000}, {4, 0x00200000},  {14, 0x40000000}, {5, 0x00400000},
-    {6, 0x00800000},  {7, 0x01000000},  {12, 0x10000000}, {13, 0x20000000}, {10, 0},
+    {0, 0},          {1, 0x00000001},  {9, 0x00000008},  {2, 0x00000004},  {3, 0x00104000},
+    {8, 0x02000000}, {11, 0x08000000}, {4, 0x00200000},  {14, 0x40000000}, {5, 0x00400000},
+    {6, 0x00800000}, {7, 0x01000000},  {12, 0x10000000}, {13, 0x20000000}, {10, 0},
 };
 constexpr int LAST_SCANNED_ROW = 13;
 constexpr int AUXILIARY_ROW = 14;
@@ -226,8 +246,9 @@ i16 read_statinfo_words(HandleRecord& record, StatInfoRecord* status)
     select_path(record);
     const u32 path = record.path_index;
     PathState state;
-    if (read_operation_mode(record, path, state.operation_mode) || read_manual_mode(record, path, state.manual_mode) ||
-        read_run_state(record, path, state.run_state) || read_path_status_word24(record, path, state.edit_code) ||
+    if (read_operation_mode(record, path, state.operation_mode) ||
+        read_manual_mode(record, path, state.manual_mode) || read_run_state(record, path, state.run_state) ||
+        read_path_status_word24(record, path, state.edit_code) ||
         read_status_bits(record, path, state.status_bits))
         return RC_UNKNOWN;
 
@@ -292,8 +313,10 @@ i16 cnc_statinfo_bg_impl(HandleRecord& record, StatInfoRecord* status)
     const u32 path = record.path_index;
     PathState state;
     if (read_bg_status_word12(record, path, state.operation_mode) ||
-        read_bg_status_word16(record, path, state.manual_mode) || read_bg_status_word20(record, path, state.run_state) ||
-        read_bg_status_word24(record, path, state.edit_code) || read_bg_status_word28(record, path, state.status_bits))
+        read_bg_status_word16(record, path, state.manual_mode) ||
+        read_bg_status_word20(record, path, state.run_state) ||
+        read_bg_status_word24(record, path, state.edit_code) ||
+        read_bg_status_word28(record, path, state.status_bits))
         return RC_UNKNOWN;
 
     fill_common(state, emergency_of(state), status);
@@ -314,10 +337,14 @@ i16 cnc_rdcmstatdata_impl(HandleRecord& record, u32* bits)
         read_status_bits(record, path, status_bits) || read_path_state214(record, path, machine))
         return RC_UNKNOWN;
     const bool state[] = {
-        has_bit(status_bits, 7), has_bit(status_bits, 5),
-        has_bit(status_bits, 6), has_bit(machine, 0),
-        has_bit(machine, 3),     has_bit(machine, 4),
-        run_state == 8 || has_bit(status_bits, 4), edit_code == 1,
+        has_bit(status_bits, 7),
+        has_bit(status_bits, 5),
+        has_bit(status_bits, 6),
+        has_bit(machine, 0),
+        has_bit(machine, 3),
+        has_bit(machine, 4),
+        run_state == 8 || has_bit(status_bits, 4),
+        edit_code == 1,
     };
     *bits = 0;
     for (std::size_t i = 0; i < std::size(state); ++i) *bits |= u32{state[i]} << i;

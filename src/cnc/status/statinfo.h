@@ -13,7 +13,7 @@ i16 read_statinfo_word0(HandleRecord& record, i16* state_word0);
 i16 read_statinfo_word1(HandleRecord& record, i16* state_word1);
 i16 read_statinfo_words(HandleRecord& record, StatInfoRecord* status); // from `mode` on
 
-i16 cnc_statinfo2_impl(HandleRecord& record, StatInfo2Record* status); // from `mode` on
+i16 cnc_statinfo2_impl(HandleRecord& record, StatInfo2Record* status);  // from `mode` on
 i16 cnc_statinfo_bg_impl(HandleRecord& record, StatInfoRecord* status); // from `mode` on
 i16 cnc_rdcmstatdata_impl(HandleRecord& record, u32* bits);
 i16 cnc_rdmovestate_impl(HandleRecord& record, i16 axis, i16* count, u8* states);

@@ -64,12 +64,13 @@ PathSummary summarize_path(HandleRecord& record)
     path.path_kind = row.path_kind;
     path.word48 = row.path_word48;
     path.axes = reported_axes(record);
-    const u16 words[] = {row.servo_axes, row.spindles, row.group_no, row.row_word7, row.row_word8, row.row_word9};
+    const u16 words[] = {row.servo_axes, row.spindles,  row.group_no,
+                         row.row_word7,  row.row_word8, row.row_word9};
     std::ranges::copy(words, path.row_words);
     path.tofs_type_word = block.answers.tofs_type_word;
     path.tofs_compound = static_cast<u16>(static_cast<i8>(block.answers.tofs_compound));
-    path.flags = (block.flag_9983_b4 != 0) | (block.flag_9980_b2 != 0) << 1 | (config.flag_9958_b2 != 0) << 2 |
-                 (config.flag_9958_b3 != 0) << 3;
+    path.flags = (block.flag_9983_b4 != 0) | (block.flag_9980_b2 != 0) << 1 |
+                 (config.flag_9958_b2 != 0) << 2 | (config.flag_9958_b3 != 0) << 3;
     return path;
 }
 
@@ -118,8 +119,9 @@ i16 read_sysinfo_ex(HandleRecord& record, SummaryFor reader, NodeSystemSummary& 
     summary.path_count = visible_path_count(record);
     summary.path_group_count = system.path_group_count;
     summary.system_word11 = system.system_word11;
-    summary.capability_word =
-        reader == SummaryFor::application ? system.capability_word : static_cast<u16>(system.option_word_9968 | 1);
+    summary.capability_word = reader == SummaryFor::application
+                                  ? system.capability_word
+                                  : static_cast<u16>(system.option_word_9968 | 1);
     summary.addinfo = system.addinfo & ~7;
     summary.flag_9905_13210 = node.config.tool_edge_data_flag != 0;
 
@@ -190,7 +192,8 @@ i16 cnc_rdsyssoft3_impl(HandleRecord& record, i16 start, i16* count, i16* word, 
 {
     select_path(record);
     ComponentAnswer<SysSoftRecord, SOFT_RECORDS> answer;
-    if (i16 failed = ask_components<SysSoftRecord>(record, {.command = 0x1089}, start, SOFT_RECORDS, count, answer))
+    if (i16 failed =
+            ask_components<SysSoftRecord>(record, {.command = 0x1089}, start, SOFT_RECORDS, count, answer))
         return failed;
     std::copy_n(answer.records, *count, records);
     *word = static_cast<i16>(answer.word);
@@ -201,13 +204,15 @@ i16 cnc_rdsyshard_impl(HandleRecord& record, i16 start, i16* count, SysHardRecor
 {
     select_path(record);
     SysHardRecord answer[HARD_RECORDS];
-    if (i16 failed = ask_components<SysHardRecord>(record, {.command = 0x10A3}, start, HARD_RECORDS, count, answer))
+    if (i16 failed =
+            ask_components<SysHardRecord>(record, {.command = 0x10A3}, start, HARD_RECORDS, count, answer))
         return failed;
     std::copy_n(answer, *count, records);
     return RC_OK;
 }
 
-i16 cnc_rdsyssoft3_str_impl(HandleRecord& record, i16 start, i16* count, i16* word, SysSoftTextRecord* records)
+i16 cnc_rdsyssoft3_str_impl(HandleRecord& record, i16 start, i16* count, i16* word,
+                            SysSoftTextRecord* records)
 {
     select_path(record);
     if (start < 1) {
@@ -366,7 +371,10 @@ i16 copy_summary(HandleRecord& record, SysInfoExRecord* info)
     return RC_OK;
 }
 
-i16 not_supported(HandleRecord&, void*) { return RC_NOT_AVAILABLE; }
+i16 not_supported(HandleRecord&, void*)
+{
+    return RC_NOT_AVAILABLE;
+}
 
 } // namespace
 
@@ -380,7 +388,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_sysinfo_ex(u16 handle, SysInfoExRecord* info)
     return framed<copy_summary>(handle, info);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_rdsyssoft3(u16 handle, i16 start, i16* count, i16* word, SysSoftRecord* records)
+KALEP_EXPORT i16 KALEP_CALL cnc_rdsyssoft3(u16 handle, i16 start, i16* count, i16* word,
+                                           SysSoftRecord* records)
 {
     return framed<cnc_rdsyssoft3_impl>(handle, start, count, word, records);
 }
@@ -402,8 +411,14 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdsyshard_str(u16 handle, i16 start, i16* count,
     return framed<cnc_rdsyshard_str_impl>(handle, start, count, word, records);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_rdsyssoft(u16 handle, void* record) { return framed<not_supported>(handle, record); }
-KALEP_EXPORT i16 KALEP_CALL cnc_rdsyssoft2(u16 handle, void* record) { return framed<not_supported>(handle, record); }
+KALEP_EXPORT i16 KALEP_CALL cnc_rdsyssoft(u16 handle, void* record)
+{
+    return framed<not_supported>(handle, record);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_rdsyssoft2(u16 handle, void* record)
+{
+    return framed<not_supported>(handle, record);
+}
 KALEP_EXPORT i16 KALEP_CALL cnc_rdmdlconfig2(u16 handle, void* record)
 {
     return framed<not_supported>(handle, record);

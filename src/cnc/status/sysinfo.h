@@ -44,9 +44,11 @@ i16 select_path_max_axes(HandleRecord& record, u16* max_axes);
 
 // `count` is the records that have room, then the records read.
 i16 cnc_rdsyssoft3_impl(HandleRecord& record, i16 start, i16* count, i16* word, SysSoftRecord* records);
-i16 cnc_rdsyssoft3_str_impl(HandleRecord& record, i16 start, i16* count, i16* word, SysSoftTextRecord* records);
+i16 cnc_rdsyssoft3_str_impl(HandleRecord& record, i16 start, i16* count, i16* word,
+                            SysSoftTextRecord* records);
 i16 cnc_rdsyshard_impl(HandleRecord& record, i16 start, i16* count, SysHardRecord* records);
-i16 cnc_rdsyshard_str_impl(HandleRecord& record, i16 start, i16* count, i16* word, SysHardTextRecord* records);
+i16 cnc_rdsyshard_str_impl(HandleRecord& record, i16 start, i16* count, i16* word,
+                           SysHardTextRecord* records);
 
 // ---- Small facts -------------------------------------------------------------------------------------
 

@@ -17,8 +17,14 @@ namespace
 
 constexpr int MENU_SWITCHES = 16;
 
-bool has_date(i16 type) { return type == DATE || type == DATE_AND_TIME; }
-bool has_time(i16 type) { return type == TIME || type == DATE_AND_TIME; }
+bool has_date(i16 type)
+{
+    return type == DATE || type == DATE_AND_TIME;
+}
+bool has_time(i16 type)
+{
+    return type == TIME || type == DATE_AND_TIME;
+}
 
 i16 set_clock(HandleRecord& record, u16 command, const u16* values)
 {
@@ -90,7 +96,8 @@ i16 cnc_rdmenuswitch_impl(HandleRecord& record, u32* switches)
 {
     select_path(record);
     u32 states[MENU_SWITCHES];
-    if (i16 failed = ask(record, {.command = 0x1021, .arg2 = MENU_SWITCHES - 1}, std::span(states))) return failed;
+    if (i16 failed = ask(record, {.command = 0x1021, .arg2 = MENU_SWITCHES - 1}, std::span(states)))
+        return failed;
     *switches = 0;
     for (int i = 0; i < MENU_SWITCHES; ++i) *switches |= u32{states[i] != 0} << i;
     return RC_OK;
@@ -149,7 +156,10 @@ i16 read_menu_switches(HandleRecord& record, u16* switches)
 
 } // namespace
 
-KALEP_EXPORT i16 KALEP_CALL cnc_gettimer(u16 handle, TimerRecord* timer) { return framed<get_timer>(handle, timer); }
+KALEP_EXPORT i16 KALEP_CALL cnc_gettimer(u16 handle, TimerRecord* timer)
+{
+    return framed<get_timer>(handle, timer);
+}
 
 KALEP_EXPORT i16 KALEP_CALL cnc_settimer(u16 handle, const TimerRecord* timer)
 {
@@ -166,9 +176,18 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrtimer(u16 handle, i16 type, const u32* values)
     return framed<cnc_wrtimer_impl>(handle, type, values);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_start(u16 handle) { return framed<cnc_start_impl>(handle); }
-KALEP_EXPORT i16 KALEP_CALL cnc_reset(u16 handle) { return framed<cnc_reset_impl>(handle); }
-KALEP_EXPORT i16 KALEP_CALL cnc_reset2(u16 handle) { return framed<cnc_reset2_impl>(handle); }
+KALEP_EXPORT i16 KALEP_CALL cnc_start(u16 handle)
+{
+    return framed<cnc_start_impl>(handle);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_reset(u16 handle)
+{
+    return framed<cnc_reset_impl>(handle);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_reset2(u16 handle)
+{
+    return framed<cnc_reset2_impl>(handle);
+}
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdmenuswitch(u16 handle, u16* switches)
 {

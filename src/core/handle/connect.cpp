@@ -44,7 +44,10 @@ static_assert(sizeof(StoredDescriptor) == 32);
 static_assert(offsetof(StoredDescriptor, segment2) == 18 && offsetof(StoredDescriptor, segment3) == 26);
 
 // Addresses are stored with a segment, of which every fourth area number is one.
-constexpr u16 area_of(u16 segment) { return segment * 4; }
+constexpr u16 area_of(u16 segment)
+{
+    return segment * 4;
+}
 
 template <typename T>
 T common(u32 offset)
@@ -55,7 +58,8 @@ T common(u32 offset)
 TaskDescriptor read_task_descriptor(u16 number)
 {
     const u32 group = number >> 8;
-    const u32 place = common<u32>(TASK_DIRECTORY_OFFSET) + (group <= 3 ? group * 512 : 0) + (number & 0xFF) * 32;
+    const u32 place =
+        common<u32>(TASK_DIRECTORY_OFFSET) + (group <= 3 ? group * 512 : 0) + (number & 0xFF) * 32;
     const auto stored = common<StoredDescriptor>(place);
     return {place,
             {stored.offset1, stored.offset2, stored.offset3},
@@ -127,7 +131,8 @@ u16 load_addinfo(HandleRecord& record, u8 system_kind)
     const u8 high = read_sysconfig_byte4(record);
     system.table153_flag6 = read_sysconfig_byte6(record) != 0;
     system.table153_flag7 = read_sysconfig_byte7(record) != 0;
-    if (nwa_model_code(record) == PROGRAM_MODEL && high == PROGRAM_MODEL_ADDINFO) system.program_feature_flags[0] = 3;
+    if (nwa_model_code(record) == PROGRAM_MODEL && high == PROGRAM_MODEL_ADDINFO)
+        system.program_feature_flags[0] = 3;
 
     u16 addinfo = (system_kind == 3 ? 10 : 2) | high << 8 | 0x40;
     if (layout_flags & 1) addinfo |= 0x20;
@@ -138,10 +143,14 @@ u16 load_addinfo(HandleRecord& record, u8 system_kind)
 char type_letter(u8 machine_kind, u8 path_kind)
 {
     switch (machine_kind) {
-    case 4: return 'L';
-    case 5: return 'P';
-    case 6: return 'W';
-    default: return path_kind == 2 ? 'T' : 'M';
+    case 4:
+        return 'L';
+    case 5:
+        return 'P';
+    case 6:
+        return 'W';
+    default:
+        return path_kind == 2 ? 'T' : 'M';
     }
 }
 
@@ -182,7 +191,8 @@ u16 count_hidden_paths(HandleRecord& record)
 {
     u16 table[10];
     if (read_paxis_path_table(record, table) != 0) return 0;
-    return static_cast<u16>(std::ranges::count_if(table, [](u16 path) { return static_cast<i16>(path) > 0; }));
+    return static_cast<u16>(
+        std::ranges::count_if(table, [](u16 path) { return static_cast<i16>(path) > 0; }));
 }
 
 // Tells the kernel that somebody reads along, and takes four of its words.
@@ -209,14 +219,15 @@ i16 load_node_system_info(HandleRecord& record)
     read_image_header(record);
     load_page_map_descriptor(record);
     if (read_mapped_macro_count(record, node.mapped_macros.count) == 0)
-        read_mapped_macro_numbers(record, std::span(node.mapped_macros.numbers).first(node.mapped_macros.count));
+        read_mapped_macro_numbers(record,
+                                  std::span(node.mapped_macros.numbers).first(node.mapped_macros.count));
     load_maxima(record);
 
     SystemHeader header;
     i32 axes, servos, spindles, paths, groups;
-    if (read_system_header(record, header) || read_node_axis_total(record, axes) || read_node_count12(record, servos) ||
-        read_node_spindle_total(record, spindles) || read_path_count(record, paths) ||
-        read_node_group_count(record, groups))
+    if (read_system_header(record, header) || read_node_axis_total(record, axes) ||
+        read_node_count12(record, servos) || read_node_spindle_total(record, spindles) ||
+        read_path_count(record, paths) || read_node_group_count(record, groups))
         return RC_UNKNOWN;
     u8 machine_kind = header.kind;
     read_machine_kind(record, machine_kind);

@@ -47,9 +47,18 @@ i16 write_field(HandleRecord& record, u16 value)
 
 // ---- Allocation --------------------------------------------------------------------------------------
 
-KALEP_EXPORT i16 KALEP_CALL cnc_allclibhndl2(i32 node, u16* handle) { return allocate_handle(node, handle); }
-KALEP_EXPORT i16 KALEP_CALL cnc_allclibhndl(u16* handle) { return allocate_handle(0, handle); }
-KALEP_EXPORT i16 KALEP_CALL cnc_freelibhndl(u16 handle) { return free_handle(handle); }
+KALEP_EXPORT i16 KALEP_CALL cnc_allclibhndl2(i32 node, u16* handle)
+{
+    return allocate_handle(node, handle);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_allclibhndl(u16* handle)
+{
+    return allocate_handle(0, handle);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_freelibhndl(u16 handle)
+{
+    return free_handle(handle);
+}
 
 // ---- Path --------------------------------------------------------------------------------------------
 
@@ -58,7 +67,10 @@ KALEP_EXPORT i16 KALEP_CALL cnc_getpath(u16 handle, u16* path, u16* path_count)
     return framed<cnc_getpath_impl>(handle, path, path_count);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_setpath(u16 handle, i16 path) { return framed<set_path>(handle, path); }
+KALEP_EXPORT i16 KALEP_CALL cnc_setpath(u16 handle, i16 path)
+{
+    return framed<set_path>(handle, path);
+}
 
 // ---- Detail errors -----------------------------------------------------------------------------------
 

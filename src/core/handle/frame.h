@@ -18,12 +18,12 @@ enum class Gate {
 
 using BoundBody = FunctionRef<i16(HandleRecord& record)>; // a body with its arguments
 
-// `null_argument`: a pointer that the body needs is null. Answered with RC_DATA once the handle has been found
-// good, so that no body tests its pointers.
+// `null_argument`: a pointer that the body needs is null. Answered with RC_DATA once the handle has been
+// found good, so that no body tests its pointers.
 i16 run_framed(u16 handle, Gate gate, bool null_argument, BoundBody body);
 
-// The part of the frame around the body alone: when it is aborted or loses the simulator, the record's connection
-// is looked at.
+// The part of the frame around the body alone: when it is aborted or loses the simulator, the record's
+// connection is looked at.
 i16 run_guarded(HandleRecord& record, BoundBody body);
 
 template <typename T>

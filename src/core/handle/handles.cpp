@@ -41,7 +41,8 @@ void close_without_waiting(HandleRecord& record)
 
 HandleRecord* claim_place(u16 node)
 {
-    const auto free = std::ranges::find_if(table, [](const HandleRecord& record) { return !record.call.in_use; });
+    const auto free =
+        std::ranges::find_if(table, [](const HandleRecord& record) { return !record.call.in_use; });
     if (free == table.end()) return nullptr;
     HandleRecord& record = *free;
     record.pmc_handle_area = &pmc_areas[free - table.begin()];
@@ -90,7 +91,10 @@ LibraryLock::LibraryLock() : lock_(*library_lock)
             if (record.call.in_use && record.call.orphaned) close_without_waiting(record);
 }
 
-std::span<HandleRecord> handle_table() { return table; }
+std::span<HandleRecord> handle_table()
+{
+    return table;
+}
 
 HandleRecord* get_handle_record(u16 handle)
 {

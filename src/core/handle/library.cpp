@@ -29,7 +29,10 @@ bool create_cas_control()
 
 } // namespace
 
-i16 initialisation_error() { return load_error; }
+i16 initialisation_error()
+{
+    return load_error;
+}
 
 void store_cas_word(CasWord word, u32 value)
 {
@@ -45,7 +48,10 @@ bool platform::on_load()
     return true;
 }
 
-void platform::on_thread_end() { close_handles_of_thread(thread_id()); }
+void platform::on_thread_end()
+{
+    close_handles_of_thread(thread_id());
+}
 
 void platform::on_unload()
 {

@@ -80,13 +80,19 @@ void prepare_node_info()
                   version->revision);
     info->version = text;
     for (int node = 0; node < MAX_NODES; ++node)
-        info->nodes[node].mutex = platform::NamedMutex::create("ZavorAllclibhndlMutex_" + info->version + "_" +
-                                                               std::to_string(node));
+        info->nodes[node].mutex = platform::NamedMutex::create("ZavorAllclibhndlMutex_" + info->version +
+                                                               "_" + std::to_string(node));
 }
 
-void close_node_info(u16 node) { info->nodes[node].map = {}; }
+void close_node_info(u16 node)
+{
+    info->nodes[node].map = {};
+}
 
-void close_all_node_info() { *info = {}; }
+void close_all_node_info()
+{
+    *info = {};
+}
 
 bool node_info_valid(u16 node)
 {

@@ -1,5 +1,5 @@
-// The node information map: what the first connect of a node learned, shared with other processes so that they
-// need not ask again. It exists only with the setting CREATE_PFI_MEMORYMAP.
+// The node information map: what the first connect of a node learned, shared with other processes so that
+// they need not ask again. It exists only with the setting CREATE_PFI_MEMORYMAP.
 #pragma once
 
 #include "core/handle_record.h"

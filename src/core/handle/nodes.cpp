@@ -30,7 +30,10 @@ struct Node {
 };
 constinit std::array<Node, MAX_NODES> nodes{};
 
-Node& node_of(const HandleRecord& record) { return nodes[record.node]; }
+Node& node_of(const HandleRecord& record)
+{
+    return nodes[record.node];
+}
 
 // What every new handle starts with; the rest of the record belongs to the claim.
 void reset_record(HandleRecord& record)
@@ -151,9 +154,18 @@ i16 open_handle_record(HandleRecord& record)
 
 } // namespace
 
-bool get_node_connected(u16 node) { return nodes[node].connected; }
-void set_node_connected(u16 node, bool connected) { nodes[node].connected = connected; }
-i32 node_open_count(u16 node) { return nodes[node].open_count; }
+bool get_node_connected(u16 node)
+{
+    return nodes[node].connected;
+}
+void set_node_connected(u16 node, bool connected)
+{
+    nodes[node].connected = connected;
+}
+i32 node_open_count(u16 node)
+{
+    return nodes[node].open_count;
+}
 
 void release_node_locks(HandleRecord& record, Drain drain)
 {
@@ -217,7 +229,10 @@ i16 forget_ended_simulator()
     return RC_OK;
 }
 
-u32 connections_lost(u16 node) { return nodes[node].connections_lost; }
+u32 connections_lost(u16 node)
+{
+    return nodes[node].connections_lost;
+}
 
 GuestCall::GuestCall(u16 node) : node_(node)
 {

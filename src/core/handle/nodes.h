@@ -14,8 +14,8 @@ bool get_node_connected(u16 node);
 void set_node_connected(u16 node, bool connected);
 i32 node_open_count(u16 node); // open records
 
-// Opens the record for its node and connects the node where that is due; closes it again. The record is a place
-// of the handle table or memory that a caller brings.
+// Opens the record for its node and connects the node where that is due; closes it again. The record is a
+// place of the handle table or memory that a caller brings.
 i16 open_connection(HandleRecord& record);
 void close_connection(HandleRecord& record, Drain drain);
 
@@ -48,8 +48,8 @@ private:
 
 // ---- Locks -------------------------------------------------------------------------------------------
 
-// Gives back what the record holds on its node: streams, channels, locks of the PMC. Only for the record's own
-// thread.
+// Gives back what the record holds on its node: streams, channels, locks of the PMC. Only for the record's
+// own thread.
 void release_node_locks(HandleRecord& record, Drain drain);
 
 } // namespace kalep

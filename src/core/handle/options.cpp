@@ -114,13 +114,20 @@ const OptionRule* rule_of(i32 number)
 i32 kept_value(Form form, u32 value)
 {
     switch (form) {
-    case Form::byte: return static_cast<i8>(value);
-    case Form::plain_byte: return static_cast<u8>(value);
-    case Form::word: return static_cast<i16>(value);
-    case Form::plain_word: return static_cast<u16>(value);
-    case Form::flag: return value != 0;
-    case Form::flag_20: return value ? 0x20 : 0;
-    case Form::flag_40: return value ? 0x40 : 0;
+    case Form::byte:
+        return static_cast<i8>(value);
+    case Form::plain_byte:
+        return static_cast<u8>(value);
+    case Form::word:
+        return static_cast<i16>(value);
+    case Form::plain_word:
+        return static_cast<u16>(value);
+    case Form::flag:
+        return value != 0;
+    case Form::flag_20:
+        return value ? 0x20 : 0;
+    case Form::flag_40:
+        return value ? 0x40 : 0;
     }
     return 0;
 }
@@ -147,20 +154,28 @@ bool node_allows(const HandleRecord& record, i32 option)
     const NodeConfig& config = record.node_work_area->config;
     const bool other_axes = config.hidden_path_flag || config.alt_axis_feature;
     switch (option) {
-    case 14: return config.feature_14_30;
-    case LIBOPT_ALT_AXIS_MODE: return other_axes;
-    case LIBOPT_HIDE_PATHS: return other_axes && config.feature_14_30;
-    default: return true;
+    case 14:
+        return config.feature_14_30;
+    case LIBOPT_ALT_AXIS_MODE:
+        return other_axes;
+    case LIBOPT_HIDE_PATHS:
+        return other_axes && config.feature_14_30;
+    default:
+        return true;
     }
 }
 
 bool value_allowed(i32 option, u32 value)
 {
     switch (option) {
-    case 31: return static_cast<u8>(value) <= 2;
-    case LIBOPT_MA_OPT: return static_cast<u8>(value) != 0;
-    case LIBOPT_REQUEST_TIMEOUT: return value <= 0xFFFF;
-    default: return true;
+    case 31:
+        return static_cast<u8>(value) <= 2;
+    case LIBOPT_MA_OPT:
+        return static_cast<u8>(value) != 0;
+    case LIBOPT_REQUEST_TIMEOUT:
+        return value <= 0xFFFF;
+    default:
+        return true;
     }
 }
 
@@ -169,10 +184,18 @@ void store_option(HandleRecord& record, const OptionRule& rule, u32 value)
     const i32 kept = kept_value(rule.form, value);
     record.options[rule.number] = kept;
     switch (rule.number) {
-    case LIBOPT_HIDE_PATHS: record.options[LIBOPT_ALT_AXIS_MODE] = kept; break;
-    case LIBOPT_PROG_LEDT_SPUP: store_speedup(record, kept); break;
-    case LIBOPT_MA_OPT: store_ma_opt(record, kept); break;
-    case 4096: record.axis_cache_generation = 0; break;
+    case LIBOPT_HIDE_PATHS:
+        record.options[LIBOPT_ALT_AXIS_MODE] = kept;
+        break;
+    case LIBOPT_PROG_LEDT_SPUP:
+        store_speedup(record, kept);
+        break;
+    case LIBOPT_MA_OPT:
+        store_ma_opt(record, kept);
+        break;
+    case 4096:
+        record.axis_cache_generation = 0;
+        break;
     }
 }
 
@@ -228,7 +251,9 @@ i16 cnc_setlibopt_impl(HandleRecord& record, i32 option, const u32* value, u32 s
 
 void read_libopt_registry(HandleRecord& record)
 {
-    const auto setting = [](std::string_view name) { return platform::read_setting(platform::Settings::user, name); };
+    const auto setting = [](std::string_view name) {
+        return platform::read_setting(platform::Settings::user, name);
+    };
     const auto store = [&](std::string_view name, i32 option) {
         if (const auto value = setting(name)) record.options[option] = static_cast<i8>(*value);
     };

@@ -42,7 +42,10 @@ void select_path_number(HandleRecord& record, u16 path_no)
     record.counts = {-1, -1, -1};
 }
 
-void select_path(HandleRecord& record) { select_path_number(record, record.path_no); }
+void select_path(HandleRecord& record)
+{
+    select_path_number(record, record.path_no);
+}
 
 u16 visible_path_count(const HandleRecord& record)
 {
@@ -52,19 +55,38 @@ u16 visible_path_count(const HandleRecord& record)
     return paths - std::min(paths, config.hidden_path_count);
 }
 
-u16 nwa_mt_type(HandleRecord& record) { return nwa_path_row(record).path_kind == 2 ? MT_LATHE : MT_MILL; }
+u16 nwa_mt_type(HandleRecord& record)
+{
+    return nwa_path_row(record).path_kind == 2 ? MT_LATHE : MT_MILL;
+}
 
 u16 nwa_mt_type_ex(HandleRecord& record)
 {
-    return nwa_path_block(record).answers.tofs_type_word == LATHE_TOOL_OFFSETS ? MT_LATHE : nwa_mt_type(record);
+    return nwa_path_block(record).answers.tofs_type_word == LATHE_TOOL_OFFSETS ? MT_LATHE
+                                                                               : nwa_mt_type(record);
 }
 
-u16 nwa_model_code(const HandleRecord& record) { return letters_word(record.node_work_area->system.model_code); }
+u16 nwa_model_code(const HandleRecord& record)
+{
+    return letters_word(record.node_work_area->system.model_code);
+}
 
-i32 path_axes_count(HandleRecord& record) { return count_or_zero(record, read_path_axis_count); }
-i32 path_axes_count_alt(HandleRecord& record) { return count_or_zero(record, read_alt_axis_count); }
-i32 path_servo_count(HandleRecord& record) { return count_or_zero(record, read_path_servo_axis_count); }
-i32 path_spindle_count(HandleRecord& record) { return count_or_zero(record, read_path_spindle_count); }
+i32 path_axes_count(HandleRecord& record)
+{
+    return count_or_zero(record, read_path_axis_count);
+}
+i32 path_axes_count_alt(HandleRecord& record)
+{
+    return count_or_zero(record, read_alt_axis_count);
+}
+i32 path_servo_count(HandleRecord& record)
+{
+    return count_or_zero(record, read_path_servo_axis_count);
+}
+i32 path_spindle_count(HandleRecord& record)
+{
+    return count_or_zero(record, read_path_spindle_count);
+}
 
 u16 curpath_mt_type(HandleRecord& record)
 {

@@ -11,7 +11,10 @@ namespace kalep
 void select_path(HandleRecord& record);
 void select_path_number(HandleRecord& record, u16 path_no);
 
-inline PathBlock& nwa_path_block(HandleRecord& record) { return record.node_work_area->paths[record.path_index]; }
+inline PathBlock& nwa_path_block(HandleRecord& record)
+{
+    return record.node_work_area->paths[record.path_index];
+}
 inline PathSystemRow& nwa_path_row(HandleRecord& record)
 {
     return record.node_work_area->path_rows[record.path_index];
@@ -60,7 +63,8 @@ i32 curpath_prog_digits(HandleRecord& record); // digits of a program number: 4 
 i32 curpath_axes(HandleRecord& record);
 i32 curpath_spindles(HandleRecord& record);
 
-// The counts that callers see. LIBOPT_AXIS_LIMIT_8 and some controller series report others than the path has.
+// The counts that callers see. LIBOPT_AXIS_LIMIT_8 and some controller series report others than the path
+// has.
 i32 curpath_api_axes(HandleRecord& record);
 i32 curpath_api_servos(HandleRecord& record);
 i32 curpath_api_spindles(HandleRecord& record);

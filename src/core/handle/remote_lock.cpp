@@ -50,7 +50,8 @@ i16 remote_unlock(HandleRecord& record, const u8 (&code)[8])
     if (read_unlock_code(record, expected) != RC_OK) return RC_NOT_AVAILABLE;
 
     u8 digits[8];
-    for (int i = 0; i < 8; ++i) digits[MIXING[i].digit] = code[i] ^ record.remote_challenge[MIXING[i].challenge];
+    for (int i = 0; i < 8; ++i)
+        digits[MIXING[i].digit] = code[i] ^ record.remote_challenge[MIXING[i].challenge];
     u32 sent = 0;
     bool number = true;
     for (u8 digit : digits) {
