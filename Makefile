@@ -3,23 +3,22 @@
 
 demo: build/release/build.ninja
 	cmake --build --preset release --target operator_view simulator
-	scripts/with-simulator build/release build/release/operator_view
+	scripts/run32 scripts/with-simulator build/release build/release/operator_view
 
 test: build/test/build.ninja
 	cmake --build --preset test
-	build/test/kalep_tests --gtest_brief=1
-	build/test/kalep_dll_tests
+	scripts/run32 scripts/test build/test
 
 windows: build/windows/build.ninja
 	cmake --build --preset windows
 
 test-windows: windows
-	scripts/test-windows build/windows
+	scripts/run32 scripts/test-windows build/windows
 
 bench: build/release/build.ninja
 	cmake --build --preset release --target bench_calls bench_memory kalep simulator
-	scripts/with-simulator build/release build/release/bench_calls
-	scripts/with-simulator build/release build/release/bench_memory build/release/libkalep.so
+	scripts/run32 scripts/with-simulator build/release build/release/bench_calls
+	scripts/run32 scripts/with-simulator build/release build/release/bench_memory build/release/libkalep.so
 
 format check-format:
 	scripts/install-tools format

@@ -19,8 +19,8 @@
 #include <string_view>
 #include <vector>
 
+#include "core/pmc/mailbox.h"
 #include "platform/platform.h"
-#include "pmc/core/mailbox.h"
 #include "simulator/answer.h"
 
 namespace kalep::simulator

@@ -25,7 +25,7 @@ struct CallState {
     bool orphaned; // its thread has ended; whoever holds the library lock next closes it
 };
 
-// Counts of the selected path, read once per call; -1: stale.
+// Counts of the path that the call works on, read once; -1: stale.
 struct PathCounts {
     i32 axes, servos, spindles;
 };
@@ -69,8 +69,8 @@ struct HandleRecord {
     CallState call;
 
     u16 node;
-    u16 path_no;    // 1 to the node's path count
-    u16 path_index; // path_no - 1, since select_path
+    u16 path_no;    // the handle's path, from 1
+    u16 path_index; // the path that the call works on, from 0 (handle/path.h)
     PathCounts counts;
 
     bool first_connection; // this open connects the node

@@ -4,7 +4,7 @@
 
 #include "core/function_ref.h"
 #include "core/handle_record.h"
-#include "pmc/core/work_areas.h"
+#include "core/pmc/work_areas.h"
 
 namespace kalep
 {

@@ -18,6 +18,7 @@
 #include <kalep/handles.h>
 
 #include "core/handle/handles.h"
+#include "core/handle/path.h"
 #include "platform/platform.h"
 #include "simulator/controller.h"
 
@@ -55,7 +56,13 @@ public:
 
     // The first handle. It is opened when it is first asked for: prepare before what the connect shall find.
     u16 handle() { return handles_.empty() ? open() : handles_.front(); }
-    HandleRecord& record() { return *get_handle_record(handle()); }
+    // As the frame hands it to a body.
+    HandleRecord& record()
+    {
+        HandleRecord& record = *get_handle_record(handle());
+        select_path(record);
+        return record;
+    }
 
     // Runs once, when a call waits the next time; the controller looks at its queues only afterwards.
     void at_next_sleep(std::function<void()> action)

@@ -126,7 +126,6 @@ i16 hand_over(HandleRecord& record, DiagBatch& batch, TakeItem take)
 
 i16 read_diagnoses(HandleRecord& record, const ItemRange& range, TakeItem take)
 {
-    select_path(record);
     DiagDescriptor found;
     if (in_gap(diag_gaps(record), range.first) || find_diag_row_hint(record, range.first, found.row) != 0)
         return RC_NUMBER;
@@ -196,7 +195,6 @@ ParamInfo diagnosis_info(const DiagDescriptor& found)
 
 i16 read_diag_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take)
 {
-    select_path(record);
     DiagDescriptor found;
     if (find_diag_row_hint(record, start, found.row) != 0) return RC_NUMBER;
     if (room == 0) return RC_LENGTH;
@@ -216,7 +214,6 @@ i16 read_diag_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& aroun
 
 i16 cnc_rddiagnum_impl(HandleRecord& record, NumberRange* numbers)
 {
-    select_path(record);
     *numbers = record.node_work_area->config.diag_stats;
     return RC_OK;
 }

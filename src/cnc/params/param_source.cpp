@@ -30,7 +30,6 @@ bool find_next(ParamCursor& cursor, i32& number)
 
 i16 read_param_core(HandleRecord& record, ParamClass numbers, const ItemRange& range, TakeItem take)
 {
-    select_path(record);
     if (in_gap(param_gaps(record), range.first)) return RC_NUMBER;
     if (record.node_work_area->config.param_lock) return RC_PROTECTED;
     const ParamScope scope{
@@ -84,7 +83,6 @@ i32 previous_number(ParamCursor& cursor, std::span<const NumberGap> gaps, i32 nu
 i16 read_param_attrs_core(HandleRecord& record, ParamClass numbers, i32 start, u32 room, Neighbours& around,
                           TakeInfo take)
 {
-    select_path(record);
     if (record.node_work_area->config.param_lock) return RC_PROTECTED;
     ParamCursor cursor;
     if (param_cursor_init(record, cursor, {.numbers = numbers, .highest = highest_param(record)}) != 0)
@@ -112,7 +110,6 @@ i16 read_param_attrs_core(HandleRecord& record, ParamClass numbers, i32 start, u
 i16 read_statistics(HandleRecord& record, const NumberRange& all, const NumberRange& up_to_29999,
                     NumberRange* numbers)
 {
-    select_path(record);
     if (record.node_work_area->config.param_lock) return RC_PROTECTED;
     *numbers = record.param_limit_29999 ? up_to_29999 : all;
     return RC_OK;

@@ -137,7 +137,6 @@ i16 read_listed(HandleRecord& record, const ParamSource& source, i32 number, Par
 i16 read_list(HandleRecord& record, const ParamSource& source, const u32* numbers, i16 count,
               ParamExtRecord* records)
 {
-    select_path(record);
     if (!source.diagnoses && record.node_work_area->config.param_lock) return RC_PROTECTED;
     for (i32 i = 0; i < count; ++i) {
         const i16 result = read_listed(record, source, numbers[i], records[i]);

@@ -8,7 +8,6 @@ namespace kalep
 
 i16 cnc_rdprgnumo8_impl(HandleRecord& record, u32* running, u32* main)
 {
-    select_path(record);
     u32 running_number, main_number;
     if (read_running_program_number(record, record.path_index, running_number) ||
         read_main_program_number(record, record.path_index, main_number))

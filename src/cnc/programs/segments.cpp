@@ -84,7 +84,6 @@ i16 start_transfer(HandleRecord& record, const Question& start, std::string_view
 
 i16 upload_data(HandleRecord& record, u32* count, void* buffer)
 {
-    select_path(record);
     Transfer& transfer = record.transfer.last;
     KernelRequest request = segment_request(record);
     if (!stream_session_owned(record, request)) return RC_NOT_AVAILABLE;
@@ -103,7 +102,6 @@ i16 upload_data(HandleRecord& record, u32* count, void* buffer)
 
 i16 download_data(HandleRecord& record, u32* count, const void* data)
 {
-    select_path(record);
     KernelRequest request = segment_request(record);
     if (!stream_session_owned(record, request)) return RC_NOT_AVAILABLE;
     return move_segments(count, [&](u32 done, u32& size) {
@@ -129,7 +127,6 @@ i16 download_segment(HandleRecord& record, u32* count, const void* data)
 
 i16 upload_end(HandleRecord& record)
 {
-    select_path(record);
     KernelRequest request = segment_request(record);
     return stream_session_end(record, request, Ending::cancel);
 }

@@ -217,7 +217,6 @@ bool is_main_program_to_replace(HandleRecord& record, u32 number)
 
 i16 upload_start(HandleRecord& record, i16 type, i32 start, i32 end)
 {
-    select_path(record);
     if (type == PROGRAMS) return upload_programs(record, start, end);
     if (is_protected(record, type)) return RC_PROTECTED;
     if (type == LATHE_DATA && nwa_mt_type(record) != MT_LATHE) return RC_ATTRIBUTE;
@@ -233,7 +232,6 @@ i16 upload_start(HandleRecord& record, i16 type, i32 start, i32 end)
 i16 upload_start_named(HandleRecord& record, i16 type, std::string_view name)
 {
     if (type != PROGRAMS && type != NAMED_DATA) return upload_start(record, type);
-    select_path(record);
     if (type == PROGRAMS)
         if (i16 result = memcard_route_setup(record, type, name); result != RC_NOT_AVAILABLE) return result;
     return start_data_set(record, NAMED_UPLOADS, type, program_upload_flags(record), name);
@@ -241,7 +239,6 @@ i16 upload_start_named(HandleRecord& record, i16 type, std::string_view name)
 
 i16 download_start(HandleRecord& record, i16 type)
 {
-    select_path(record);
     if (is_protected(record, type)) return RC_PROTECTED;
     type = announce_programs(record, type);
     const bool is_programs = type == PROGRAMS;
@@ -253,7 +250,6 @@ i16 download_start(HandleRecord& record, i16 type)
 
 i16 download_start_named(HandleRecord& record, i16 type, std::string_view name)
 {
-    select_path(record);
     if (type == PROGRAMS || type == PROGRAM_VERIFY_BY_NAME)
         if (i16 result = memcard_route_setup(record, type, name); result != RC_NOT_AVAILABLE) return result;
     type = announce_programs(record, type);
@@ -265,7 +261,6 @@ i16 download_start_named(HandleRecord& record, i16 type, std::string_view name)
 
 i16 download_start_number(HandleRecord& record, i16 type, u32 number)
 {
-    select_path(record);
     const bool has_number = type == PROGRAMS && number != NO_PROGRAM;
     if (has_number && is_main_program_to_replace(record, number) &&
         cnc_deleteo8_impl(record, number) != RC_OK)

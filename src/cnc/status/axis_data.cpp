@@ -17,7 +17,6 @@ i16 read_axis_unit_codes(HandleRecord& record, i16 kind, std::span<u16> units, s
 {
     constexpr u16 MACHINE_AS_PROGRAMS = 3104; // parameter, bit 0
     constexpr u16 DEGREES = 2, FEED = 3;
-    select_path(record);
     if (kind < UNITS_OF_PATH || kind > UNIT_OF_FEED + 1) return RC_ATTRIBUTE;
     u32 programs, machine;
     if (read_path_flag20(record, record.path_index, programs) != 0 ||
@@ -132,7 +131,6 @@ i16 check_spindle_argument(HandleRecord& record, i16 spindle, bool active_only, 
 i16 read_spindle_data(HandleRecord& record, i16 kind, i16 spindle, std::span<ValuePair> values,
                       std::span<u16> words, u32& count)
 {
-    select_path(record);
     if (record.node_work_area->system.ctrl_spindles == 0) return RC_NO_OPTION;
     if (kind < 0 || kind >= static_cast<i16>(std::size(VALUES))) return RC_ATTRIBUTE;
     SpindleRange range;

@@ -67,7 +67,7 @@ bool has_path_number(HandleRecord& record)
     const NodeConfig& config = record.node_work_area->config;
     const i32 hidden = config.hidden_path_flag ? config.hidden_path_count : 0;
     const i32 visible = record.node_work_area->system.path_count - hidden;
-    return visible > 1 && record.path_no <= visible;
+    return visible > 1 && record.path_index < visible;
 }
 
 bool a_becomes_e(HandleRecord& record, std::span<const Name> names)
@@ -91,7 +91,7 @@ i16 read_lathe_rules(HandleRecord& record, std::span<const Name> names, NameRule
     rules.has_relative_letters = !keeps_letters;
     rules.a_becomes_e = a_becomes_e(record, names);
     if (!keeps_names && has_path_number(record))
-        std::to_chars(rules.path_number, std::end(rules.path_number), record.path_no);
+        std::to_chars(rules.path_number, std::end(rules.path_number), record.path_index + 1);
     return RC_OK;
 }
 
@@ -152,7 +152,6 @@ Name build_axis_name(const NameRules& rules, u32 axis, const Name& plain, i16 ki
 
 i16 read_axis_names(HandleRecord& record, i16 kind, std::span<Name> names, u32& count)
 {
-    select_path(record);
     const bool second_names = record.options[4096] && kind >= SECOND_NAMES + NAME_EACH;
     if (second_names) kind -= SECOND_NAMES;
     if (kind < NAME_EACH || kind > NAME_RELATIVE) return RC_ATTRIBUTE;
@@ -202,7 +201,6 @@ i32 read_cut_name(HandleRecord& record, u32 scope, i32 axis, KernelName& name)
 i16 read_scoped_names(HandleRecord& record, u32 scope, std::span<Name> names, u32& count,
                       i32 (*read)(HandleRecord& record, u32 scope, i32 axis, KernelName& name))
 {
-    select_path(record);
     i32 axes = std::min<i32>(record.node_work_area->system.ctrl_axes, MAX_AXES);
     if (!scope && read_numbered_axis_count(record, record.path_index, axis_numbering(record), axes) != 0)
         return RC_UNKNOWN;
@@ -247,7 +245,6 @@ i16 read_spindle_names(HandleRecord& record, i16 kind, std::span<Name> names, u3
 {
     constexpr i16 ACTIVE = 1;
     constexpr i32 SELECTED = -1;
-    select_path(record);
     const u32 path = record.path_index;
     if (kind == ACTIVE)
         return read_names(1, names, count, [&](i32, KernelName& name) {
@@ -267,7 +264,6 @@ i16 read_exspindle_names(HandleRecord& record, u32 scope, std::span<Name> names,
         const i16 result = read_spindle_names(record, 0, names, count);
         return result == RC_OK && count == 0 ? NO_SPINDLES : result;
     }
-    select_path(record);
     const i32 spindles = std::min<i32>(record.node_work_area->system.ctrl_spindles, MAX_SPINDLES);
     if (spindles == 0) return NO_SPINDLES;
     return read_names(spindles, names, count, [&](i32 spindle, KernelName& name) {

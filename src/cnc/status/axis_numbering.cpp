@@ -53,7 +53,6 @@ i16 store_count(i32 failed, i32 count, i32 most, u16* number)
 
 i16 read_axis_count(HandleRecord& record, i16 type, u16* number)
 {
-    select_path(record);
     const u32 path = record.path_index;
     i32 count = 0, failed = 0;
     switch (type) {
@@ -77,7 +76,6 @@ i16 read_axis_count(HandleRecord& record, i16 type, u16* number)
 
 i16 cnc_axisnum2_impl(HandleRecord& record, i16 type, i16 scope, u16* number)
 {
-    select_path(record);
     const u32 path = record.path_index;
     i32 count = 0, failed;
     switch (type) {
@@ -122,7 +120,6 @@ i16 list_axes(i16 axis, i32 total, i16 room, i16* count, const Store& store)
 
 i16 cnc_rdrelaxis_impl(HandleRecord& record, i16 numbering, i16 axis, i16* count, u16* axes)
 {
-    select_path(record);
     AxisNumbering map;
     if (!parse_numbering(numbering, map)) return RC_NUMBER;
     const i16 room = std::exchange(*count, 0);
@@ -139,7 +136,6 @@ i16 cnc_rdrelaxis_impl(HandleRecord& record, i16 numbering, i16 axis, i16* count
 
 i16 cnc_rdabsaxis_impl(HandleRecord& record, i16 numbering, i16 path, i16 axis, i16* count, u16* axes)
 {
-    select_path(record);
     AxisNumbering map;
     if (!parse_numbering(numbering, map)) return RC_NUMBER;
     const i16 room = std::exchange(*count, 0);

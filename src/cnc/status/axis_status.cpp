@@ -86,7 +86,6 @@ i16 read_spindle_words(HandleRecord& record, i16 spindle, std::span<u32> words, 
 
 i16 read_axis_status(HandleRecord& record, AxisStatusKind kind, i16 number, std::span<u32> words, u32& count)
 {
-    select_path(record);
     switch (kind) {
     case AxisStatusKind::axes:
     case AxisStatusKind::axes2:

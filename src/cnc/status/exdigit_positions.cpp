@@ -67,7 +67,6 @@ i16 read_sources(HandleRecord& record, std::span<const Source> sources, i16 kind
 i16 read_positions_exdgt(HandleRecord& record, i16 kind, std::span<ExDigitPositionRecord> positions,
                          u32& count)
 {
-    select_path(record);
     if (i16 missing = check_feature(record)) return missing;
     if (kind == POS_ABSOLUTE2 && record.options[46]) kind = 41;
     u8 byte;
@@ -78,7 +77,6 @@ i16 read_positions_exdgt(HandleRecord& record, i16 kind, std::span<ExDigitPositi
 i16 read_machine4_positions(HandleRecord& record, i16 kind, i16 axis,
                             std::span<ExDigitPositionRecord> positions, u32& count, u8& status)
 {
-    select_path(record);
     status = 0;
     if (i16 missing = check_feature(record)) return missing;
     AxisRange range;

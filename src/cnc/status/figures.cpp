@@ -109,7 +109,6 @@ i16 read_feed_figures(HandleRecord& record, u16& decimals)
 i16 read_figure_data(HandleRecord& record, i16 kind, u16& digits, std::span<u16> decimals,
                      std::span<u16> machine_decimals)
 {
-    select_path(record);
     u16 own_digits = DIGITS;
     i16 result;
     switch (kind) {

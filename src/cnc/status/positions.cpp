@@ -323,7 +323,6 @@ i16 read_positions(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair
 i16 read_positions_ex(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions, u32& count,
                       u8& status)
 {
-    select_path(record);
     status = 0;
     const bool absolute = kind == POS_ABSOLUTE || kind == POS_ABSOLUTE2;
     if (kind == POS_MACHINE_TYPE0 || kind == POS_MACHINE_TYPE2 || (absolute && record.options[68]))
@@ -367,7 +366,6 @@ i16 for_other_machine_positions(HandleRecord& record, i16 kind, i16 axis,
 i16 read_positions_basic(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions, u32& count,
                          u8& status)
 {
-    select_path(record);
     status = 0;
     AxisRange range;
     if (i16 wrong = begin_reading(record, axis, positions, range, count)) return wrong;
@@ -387,7 +385,6 @@ i16 read_positions_basic(HandleRecord& record, i16 kind, i16 axis, std::span<Val
 
 i16 read_positions_bg(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions, u32& count)
 {
-    select_path(record);
     AxisRange range;
     if (i16 wrong = begin_reading(record, axis, positions, range, count)) return wrong;
     const Source* source = find_source(BACKGROUND_KINDS, remapped_background(record, kind));

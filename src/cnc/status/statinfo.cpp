@@ -243,7 +243,6 @@ i16 edit_state_of(HandleRecord& record, const PathState& state, std::optional<u3
 
 i16 read_statinfo_words(HandleRecord& record, StatInfoRecord* status)
 {
-    select_path(record);
     const u32 path = record.path_index;
     PathState state;
     if (read_operation_mode(record, path, state.operation_mode) ||
@@ -267,7 +266,6 @@ i16 read_statinfo_words(HandleRecord& record, StatInfoRecord* status)
 
 i16 read_statinfo_word0(HandleRecord& record, i16* state_word0)
 {
-    select_path(record);
     u32 bits;
     if (read_status_bits(record, record.path_index, bits) != 0) return RC_UNKNOWN;
     *state_word0 = has_bit(bits, 12) ? 2 : has_bit(bits, 13) ? 3 : has_bit(bits, 11);
@@ -276,7 +274,6 @@ i16 read_statinfo_word0(HandleRecord& record, i16* state_word0)
 
 i16 read_statinfo_word1(HandleRecord& record, i16* state_word1)
 {
-    select_path(record);
     u8 kind;
     if (read_path_mt_kind(record, record.path_index, kind) != 0) return RC_UNKNOWN;
     *state_word1 = nwa_path_block(record).cmd_cache.enabled == 1 && kind == 1;
@@ -309,7 +306,6 @@ i16 cnc_statinfo2_impl(HandleRecord& record, StatInfo2Record* status)
 
 i16 cnc_statinfo_bg_impl(HandleRecord& record, StatInfoRecord* status)
 {
-    select_path(record);
     const u32 path = record.path_index;
     PathState state;
     if (read_bg_status_word12(record, path, state.operation_mode) ||
@@ -328,7 +324,6 @@ i16 cnc_statinfo_bg_impl(HandleRecord& record, StatInfoRecord* status)
 
 i16 cnc_rdcmstatdata_impl(HandleRecord& record, u32* bits)
 {
-    select_path(record);
     const u32 path = record.path_index;
     i32 run_state, edit_code;
     u32 status_bits;
@@ -353,7 +348,6 @@ i16 cnc_rdcmstatdata_impl(HandleRecord& record, u32* bits)
 
 i16 cnc_rdmovestate_impl(HandleRecord& record, i16 axis, i16* count, u8* states)
 {
-    select_path(record);
     const i16 room = *count;
     const i16 max_axes = static_cast<i16>(record.node_work_area->system.max_axes);
     if (room < 1) return RC_LENGTH;
@@ -373,7 +367,6 @@ i16 cnc_rdmovestate_impl(HandleRecord& record, i16 axis, i16* count, u8* states)
 
 i16 read_path_flag164(HandleRecord& record, u8* flag)
 {
-    select_path(record);
     *flag = 0;
     if (nwa_path_row(record).path_word48 != 5) return RC_OK;
     return read_path_byte164_6(record, record.path_index, *flag) == 0 ? RC_OK : RC_UNKNOWN;

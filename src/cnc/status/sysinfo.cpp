@@ -78,7 +78,6 @@ PathSummary summarize_path(HandleRecord& record)
 
 i16 cnc_sysinfo_impl(HandleRecord& record, SysInfoRecord* info)
 {
-    select_path(record);
     const NodeWorkArea& node = *record.node_work_area;
     const SystemWords& system = node.system;
     info->addinfo = static_cast<i16>(system.addinfo);
@@ -97,7 +96,6 @@ i16 cnc_sysinfo_impl(HandleRecord& record, SysInfoRecord* info)
 
 i16 read_sysinfo_ex(HandleRecord& record, SummaryFor reader, NodeSystemSummary& summary)
 {
-    select_path(record);
     const NodeWorkArea& node = *record.node_work_area;
     const SystemWords& system = node.system;
     summary = {};
@@ -131,18 +129,15 @@ i16 read_sysinfo_ex(HandleRecord& record, SummaryFor reader, NodeSystemSummary& 
     summary.time = dos_time(clock);
     std::memcpy(record.remote_challenge, &summary.date, sizeof record.remote_challenge);
 
-    const u16 path_no = record.path_no;
     for (u16 path = 0; path < system.path_count; ++path) {
-        select_path_number(record, path + 1);
+        const PathVisit visit(record, path);
         summary.paths[path] = summarize_path(record);
     }
-    select_path_number(record, path_no);
     return RC_OK;
 }
 
 i16 select_path_max_axes(HandleRecord& record, u16* max_axes)
 {
-    select_path(record);
     *max_axes = record.node_work_area->system.max_axes;
     return RC_OK;
 }
@@ -190,7 +185,6 @@ void copy_text(char (&to)[size], const char (&from)[size])
 
 i16 cnc_rdsyssoft3_impl(HandleRecord& record, i16 start, i16* count, i16* word, SysSoftRecord* records)
 {
-    select_path(record);
     ComponentAnswer<SysSoftRecord, SOFT_RECORDS> answer;
     if (i16 failed =
             ask_components<SysSoftRecord>(record, {.command = 0x1089}, start, SOFT_RECORDS, count, answer))
@@ -202,7 +196,6 @@ i16 cnc_rdsyssoft3_impl(HandleRecord& record, i16 start, i16* count, i16* word, 
 
 i16 cnc_rdsyshard_impl(HandleRecord& record, i16 start, i16* count, SysHardRecord* records)
 {
-    select_path(record);
     SysHardRecord answer[HARD_RECORDS];
     if (i16 failed =
             ask_components<SysHardRecord>(record, {.command = 0x10A3}, start, HARD_RECORDS, count, answer))
@@ -214,7 +207,6 @@ i16 cnc_rdsyshard_impl(HandleRecord& record, i16 start, i16* count, SysHardRecor
 i16 cnc_rdsyssoft3_str_impl(HandleRecord& record, i16 start, i16* count, i16* word,
                             SysSoftTextRecord* records)
 {
-    select_path(record);
     if (start < 1) {
         *count = 0;
         return RC_NUMBER;
@@ -235,7 +227,6 @@ i16 cnc_rdsyssoft3_str_impl(HandleRecord& record, i16 start, i16* count, i16* wo
 
 i16 cnc_rdsyshard_str_impl(HandleRecord& record, i16 start, i16* count, i16* word, SysHardTextRecord* records)
 {
-    select_path(record);
     if (start < 1) {
         *count = 0;
         return RC_NUMBER;
@@ -274,7 +265,6 @@ constexpr PathField<WordPair> read_io_assigned{{.symbol = 213, .row = 4}};
 
 i16 read_interpolation_type(HandleRecord& record, const PathField<BytePair>& table, u8* a, u8* b)
 {
-    select_path(record);
     BytePair pair;
     if (table(record, record.path_index, pair) != 0) return RC_BUSY;
     *a = pair.a;
@@ -286,7 +276,6 @@ i16 read_interpolation_type(HandleRecord& record, const PathField<BytePair>& tab
 
 i16 cnc_chglang_impl(HandleRecord& record, i8 language)
 {
-    select_path(record);
     u8 locked;
     if (read_param_bit(record, PANEL_LANGUAGE_LOCKED, 1, locked) == RC_OK && locked) return RC_NOT_AVAILABLE;
     if (language < 0) return RC_NUMBER;
@@ -305,7 +294,6 @@ i16 cnc_rdipltp_bg_impl(HandleRecord& record, u8* a, u8* b)
 
 i16 cnc_rdioassigned_impl(HandleRecord& record, u16* a, u16* b)
 {
-    select_path(record);
     WordPair pair;
     if (read_io_assigned(record, record.path_index, pair) != 0) return RC_UNKNOWN;
     *a = pair.a;
@@ -315,13 +303,11 @@ i16 cnc_rdioassigned_impl(HandleRecord& record, u16* a, u16* b)
 
 i16 cnc_dtsvinfo_impl(HandleRecord& record, u16* state)
 {
-    select_path(record);
     return read_dtsv_state(record, *state) == 0 ? RC_OK : RC_NO_OPTION;
 }
 
 i16 cnc_chkversion_impl(HandleRecord& record, u32* bits)
 {
-    select_path(record);
     u32& known = record.node_work_area->config.capability_bits;
     read_capability_bits250(record, known);
     *bits = known;
@@ -330,7 +316,6 @@ i16 cnc_chkversion_impl(HandleRecord& record, u32* bits)
 
 bool macroinfo_model_check(HandleRecord& record)
 {
-    select_path(record);
     return std::ranges::find(MACRO_MODELS, nwa_model_code(record)) != std::end(MACRO_MODELS);
 }
 

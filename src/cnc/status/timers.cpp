@@ -36,7 +36,6 @@ i16 set_clock(HandleRecord& record, u16 command, const u16* values)
 
 i16 read_date_time(HandleRecord& record, i16 type, u16 (&clock)[6])
 {
-    select_path(record);
     if (!has_date(type) && !has_time(type)) return RC_NUMBER;
     u32 values[6];
     if (has_date(type) && read_cnc_date(record, std::span(values).first<3>()) != 0) return RC_UNKNOWN;
@@ -48,7 +47,6 @@ i16 read_date_time(HandleRecord& record, i16 type, u16 (&clock)[6])
 
 i16 cnc_settimer_impl(HandleRecord& record, i16 type, const u16 (&clock)[6])
 {
-    select_path(record);
     if (!has_date(type) && !has_time(type)) return RC_NUMBER;
     if (has_date(type))
         if (i16 failed = set_clock(record, 0x2009, clock)) return failed;
@@ -58,43 +56,36 @@ i16 cnc_settimer_impl(HandleRecord& record, i16 type, const u16 (&clock)[6])
 
 i16 cnc_rdtimer_impl(HandleRecord& record, i16 type, u32* values)
 {
-    select_path(record);
     return ask(record, {.command = 0x0056, .arg1 = type, .flags = 0x80}, std::span(values, 2));
 }
 
 i16 cnc_wrtimer_impl(HandleRecord& record, i16 type, const u32* values)
 {
-    select_path(record);
     return tell(record, {.command = 0x205A, .kind = 1, .arg1 = type, .flags = 0x80}, std::span(values, 2));
 }
 
 i16 cnc_start_impl(HandleRecord& record)
 {
-    select_path(record);
     return ask(record, {.command = 0x104C, .type = DATA_WORDS});
 }
 
 i16 cnc_reset_impl(HandleRecord& record)
 {
-    select_path(record);
     return ask(record, {.command = 0x0057, .type = DATA_WORDS});
 }
 
 i16 cnc_reset2_impl(HandleRecord& record)
 {
-    select_path(record);
     return ask(record, {.command = 0x0065, .type = DATA_WORDS});
 }
 
 i16 cnc_sendkey_impl(HandleRecord& record, const u8* key)
 {
-    select_path(record);
     return tell(record, {.command = 0x2143, .kind = 1}, std::span(key, 8));
 }
 
 i16 cnc_rdmenuswitch_impl(HandleRecord& record, u32* switches)
 {
-    select_path(record);
     u32 states[MENU_SWITCHES];
     if (i16 failed = ask(record, {.command = 0x1021, .arg2 = MENU_SWITCHES - 1}, std::span(states)))
         return failed;
@@ -106,7 +97,6 @@ i16 cnc_rdmenuswitch_impl(HandleRecord& record, u32* switches)
 // Neighbouring switches of the mask travel in one request.
 i16 cnc_wrmenuswitch_impl(HandleRecord& record, u32 mask, u32 switches)
 {
-    select_path(record);
     u32 states[MENU_SWITCHES];
     for (int first = 0; first < MENU_SWITCHES; ++first) {
         int last = first;

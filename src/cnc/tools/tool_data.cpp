@@ -20,7 +20,6 @@ constexpr u32 ITEMS_IN_REQUEST = 248;
 template <typename ApiTool>
 i16 register_api_tools(HandleRecord& record, u32 first, u32* count, const ApiTool* tools)
 {
-    select_path(record);
     if (first == 0) return RC_NUMBER;
     return in_pieces(count, {.of = TOOLS_IN_REQUEST}, [&](u32 done, u32 n) {
         ToolMngExtRecord sent[TOOLS_IN_REQUEST]{};
@@ -35,7 +34,6 @@ i16 register_api_tools(HandleRecord& record, u32 first, u32* count, const ApiToo
 template <typename ApiTool>
 i16 read_api_tools(HandleRecord& record, u32 first, u32* count, ApiTool* tools)
 {
-    select_path(record);
     return in_pieces(count, {.of = TOOLS_IN_REQUEST}, [&](u32 done, u32 n) {
         ToolMngExtRecord answer[TOOLS_IN_REQUEST];
         const Piece piece =
@@ -49,7 +47,6 @@ i16 read_api_tools(HandleRecord& record, u32 first, u32* count, ApiTool* tools)
 template <typename Tool, typename ApiTool>
 i16 write_api_tool(HandleRecord& record, u32 number, const ApiTool& tool)
 {
-    select_path(record);
     Tool sent{};
     tool_record_from_api(tool, sent, has_edge_data(record));
     return tell(record, {.command = 0x20B6, .kind = 1, .arg1 = number}, std::span(&sent, 1));
@@ -89,7 +86,6 @@ i16 cnc_wrtool_f2_impl(HandleRecord& record, u32 number, const ToolMngApiExtReco
 
 i16 cnc_deltool_impl(HandleRecord& record, i16 first, const u32* count)
 {
-    select_path(record);
     if (*count == 0) return RC_LENGTH;
     return ask(record, {.command = 0x20B5, .kind = 1, .arg1 = first, .arg2 = *count, .type = DATA_WORDS});
 }
@@ -98,7 +94,6 @@ i16 cnc_deltool_impl(HandleRecord& record, i16 first, const u32* count)
 
 i16 cnc_rdtool2_impl(HandleRecord& record, i16 item, i16 first, i16* count, ToolItemEntry* entries)
 {
-    select_path(record);
     const bool in_range = first != 0; // else the entries name the tools
     const Pieces pieces{.of = ITEMS_IN_REQUEST, .end = in_range ? RC_NUMBER : RC_OK};
     return in_pieces(count, pieces, [&](u32 done, u32 n) {
@@ -120,7 +115,6 @@ i16 cnc_rdtool2_impl(HandleRecord& record, i16 item, i16 first, i16* count, Tool
 
 i16 cnc_wrtool2_impl(HandleRecord& record, u32 number, const ToolItemValueApi* value)
 {
-    select_path(record);
     struct {
         u16 item, reserved;
         u32 value;

@@ -32,8 +32,8 @@ void end_all_companions(HandleRecord& record)
     record.lock_wait = false;
     record.options[LIBOPT_REQUEST_TIMING] = 1;
     record.options[LIBOPT_REQUEST_TIMEOUT] = 2;
-    for (u16 path = 1; path <= MAX_PATHS; ++path) {
-        select_path_number(record, path);
+    for (u16 path = 0; path < MAX_PATHS; ++path) {
+        const PathVisit visit(record, path);
         wait_for_answer(Patience(record), [&] { return end_companion(record) != RC_BUSY; });
     }
 }

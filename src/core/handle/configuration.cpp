@@ -597,13 +597,12 @@ constexpr Row PATH_ROWS[] = {
 
 i16 configure_paths(HandleRecord& record)
 {
-    select_path_number(record, 1);
     record.node_ready = false;
     i16 result = load_rows(record, NODE_ROWS, restore_node_info(record));
 
     const u16 paths = record.node_work_area->system.path_count;
-    for (u16 path_no = 1; result == RC_OK && path_no <= paths; ++path_no) {
-        select_path_number(record, path_no);
+    for (u16 path = 0; result == RC_OK && path < paths; ++path) {
+        const PathVisit visit(record, path);
         nwa_path_block(record) = {};
         result = load_rows(record, PATH_ROWS, restore_path_info(record));
     }

@@ -6,11 +6,11 @@
 #include "core/handle/node_info.h"
 #include "core/handle/path.h"
 #include "core/link/views.h"
+#include "core/pmc/work_areas.h"
 #include "core/tables/axes.h"
 #include "core/tables/node_tables.h"
 #include "core/tables/paged.h"
 #include "core/tables/path_tables.h"
-#include "pmc/core/work_areas.h"
 
 namespace kalep
 {
@@ -154,10 +154,9 @@ char type_letter(u8 machine_kind, u8 path_kind)
     }
 }
 
-i16 load_path_row(HandleRecord& record, u16 path_no, u8 machine_kind)
+i16 load_path_row(HandleRecord& record, u16 path, u8 machine_kind)
 {
-    select_path_number(record, path_no);
-    const u32 path = record.path_index;
+    const PathVisit visit(record, path);
     SystemWords& system = record.node_work_area->system;
     PathSystemRow& row = nwa_path_row(record);
     u8 mt_kind, kind_flag;
@@ -181,9 +180,9 @@ i16 load_path_row(HandleRecord& record, u16 path_no, u8 machine_kind)
 
     const bool own_letters = machine_kind >= 4 && machine_kind <= 6;
     if (word48 == 1) system.addinfo |= 1;
-    if (path_no == 1) system.mt_letters[1] = letter;
-    if (path_no == 2 && !own_letters) system.mt_letters[0] = letter;
-    if (path_no == 3) system.addinfo |= 4;
+    if (path == 0) system.mt_letters[1] = letter;
+    if (path == 1 && !own_letters) system.mt_letters[0] = letter;
+    if (path == 2) system.addinfo |= 4;
     return RC_OK;
 }
 
@@ -210,7 +209,6 @@ void load_area32_words(HandleRecord& record)
 
 i16 load_node_system_info(HandleRecord& record)
 {
-    select_path_number(record, 1);
     NodeWorkArea& node = *record.node_work_area;
     SystemWords& system = node.system;
 
@@ -246,8 +244,8 @@ i16 load_node_system_info(HandleRecord& record)
     system.capability_word = 0xFFFF;
     load_area32_words(record);
 
-    for (u16 path_no = 1; path_no <= system.path_count; ++path_no)
-        if (i16 failed = load_path_row(record, path_no, machine_kind)) return failed;
+    for (u16 path = 0; path < system.path_count; ++path)
+        if (i16 failed = load_path_row(record, path, machine_kind)) return failed;
     system.index_table_count = system.path_count > 1 ? 8 : 4;
     return RC_OK;
 }
@@ -260,7 +258,6 @@ void load_queue_tables(HandleRecord& record)
 
 i16 node_connect(HandleRecord& record)
 {
-    const u16 path_no = record.path_no;
     const NodeWorkArea& node = *record.node_work_area;
 
     if (i16 failed = load_node_system_info(record)) return failed;
@@ -270,8 +267,6 @@ i16 node_connect(HandleRecord& record)
     if (i16 failed = pmc_initialize_node_work_area(&record)) return failed;
     if (i16 failed = pmc_initialize_handle_work_area(&record)) return failed;
     if (i16 failed = configure_paths(record)) return failed;
-
-    select_path_number(record, path_no);
     return RC_OK;
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/handle/handles.h"
 #include "core/handle/nodes.h"
+#include "core/handle/path.h"
 #include "core/link/views.h"
 #include "platform/platform.h"
 
@@ -70,6 +71,7 @@ i16 run_guarded(HandleRecord& record, BoundBody body)
     const bool finished = platform::guarded(
         [](void* context) {
             Run& run = *static_cast<Run*>(context);
+            select_path(run.record);
             run.result = run.body(run.record);
         },
         &run);

@@ -10,8 +10,8 @@
 #include "core/handle/nodes.h"
 #include "core/node_work_area.h"
 #include "core/permanent.h"
+#include "core/pmc/work_areas.h"
 #include "platform/platform.h"
-#include "pmc/core/work_areas.h"
 
 namespace kalep
 {

@@ -9,11 +9,12 @@
 #include "core/handle/connect.h"
 #include "core/handle/handles.h"
 #include "core/handle/node_info.h"
+#include "core/handle/path.h"
 #include "core/link/gateway.h"
 #include "core/link/views.h"
 #include "core/node_work_area.h"
+#include "core/pmc/work_areas.h"
 #include "platform/platform.h"
-#include "pmc/core/work_areas.h"
 
 namespace kalep
 {
@@ -39,8 +40,7 @@ Node& node_of(const HandleRecord& record)
 void reset_record(HandleRecord& record)
 {
     record.path_no = 1;
-    record.path_index = 0;
-    record.counts = {-1, -1, -1};
+    select_path(record);
     record.node_ready = true;
     record.lock_wait = true;
     record.lane_count = QUEUE_LANES;

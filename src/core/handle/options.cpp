@@ -231,7 +231,6 @@ i16 set_option(HandleRecord& record, i32 option, const u32* value, u32 size)
 
 i16 cnc_getlibopt_impl(HandleRecord& record, i32 option, u32* value, u32* size)
 {
-    select_path(record);
     if (*size < 4) return RC_LENGTH;
     const OptionRule* rule = rule_of(option);
     if (!rule || !rule->remote) return RC_ATTRIBUTE;
@@ -240,7 +239,6 @@ i16 cnc_getlibopt_impl(HandleRecord& record, i32 option, u32* value, u32* size)
 
 i16 cnc_setlibopt_impl(HandleRecord& record, i32 option, const u32* value, u32 size)
 {
-    select_path(record);
     if (size < 4) return RC_LENGTH;
     const OptionRule* rule = rule_of(option);
     if (!rule || !rule->remote) return RC_ATTRIBUTE;

@@ -33,18 +33,27 @@ i32 count_or_zero(HandleRecord& record, const Count& read_count)
     return count;
 }
 
-} // namespace
-
-void select_path_number(HandleRecord& record, u16 path_no)
+void work_on(HandleRecord& record, u16 path_index)
 {
-    record.path_no = path_no;
-    record.path_index = path_no - 1;
+    record.path_index = path_index;
     record.counts = {-1, -1, -1};
 }
 
+} // namespace
+
 void select_path(HandleRecord& record)
 {
-    select_path_number(record, record.path_no);
+    work_on(record, record.path_no - 1);
+}
+
+PathVisit::PathVisit(HandleRecord& record, u16 path_index) : record_(record), back_(record.path_index)
+{
+    work_on(record, path_index);
+}
+
+PathVisit::~PathVisit()
+{
+    work_on(record_, back_);
 }
 
 u16 visible_path_count(const HandleRecord& record)
@@ -90,49 +99,41 @@ i32 path_spindle_count(HandleRecord& record)
 
 u16 curpath_mt_type(HandleRecord& record)
 {
-    select_path(record);
     return nwa_mt_type(record);
 }
 
 u16 curpath_mt_type_ex(HandleRecord& record)
 {
-    select_path(record);
     return nwa_mt_type_ex(record);
 }
 
 bool curpath_is_w_type(HandleRecord& record)
 {
-    select_path(record);
     return letters_word(nwa_path_row(record).type_letters) == letters_word({' ', 'W'});
 }
 
 bool curpath_is_type10(HandleRecord& record)
 {
-    select_path(record);
     return nwa_path_block(record).answers.tofs_compound;
 }
 
 i32 curpath_prog_digits(HandleRecord& record)
 {
-    select_path(record);
     return nwa_path_block(record).o8_programs ? 8 : 4;
 }
 
 i32 curpath_axes(HandleRecord& record)
 {
-    select_path(record);
     return path_axes_count(record);
 }
 
 i32 curpath_spindles(HandleRecord& record)
 {
-    select_path(record);
     return path_spindle_count(record);
 }
 
 i32 curpath_api_axes(HandleRecord& record)
 {
-    select_path(record);
     if (record.options[LIBOPT_AXIS_LIMIT_8]) return std::min<i32>(nwa_path_row(record).axes, 8);
     if (reports_maximum(record, 14)) return record.node_work_area->system.max_axes;
     return path_axes_count(record);
@@ -140,7 +141,6 @@ i32 curpath_api_axes(HandleRecord& record)
 
 i32 curpath_api_servos(HandleRecord& record)
 {
-    select_path(record);
     if (record.options[LIBOPT_AXIS_LIMIT_8]) return std::min<i32>(nwa_path_row(record).servo_axes, 8);
     if (reports_maximum(record, 14)) return record.node_work_area->system.max_axes;
     return path_servo_count(record);
@@ -148,7 +148,6 @@ i32 curpath_api_servos(HandleRecord& record)
 
 i32 curpath_api_spindles(HandleRecord& record)
 {
-    select_path(record);
     if (record.options[LIBOPT_AXIS_LIMIT_8]) return std::min<i32>(nwa_path_row(record).spindles, 4);
     if (reports_maximum(record, 13)) return record.node_work_area->system.max_spindles;
     return path_spindle_count(record);

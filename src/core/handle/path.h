@@ -7,9 +7,21 @@
 namespace kalep
 {
 
-// Every body calls this first: the record's current path becomes the one that the call reads and asks.
+// The handle's path becomes the one that the call reads and asks. The frame does this before each body.
 void select_path(HandleRecord& record);
-void select_path_number(HandleRecord& record, u16 path_no);
+
+// Another path, from 0, for the length of a block.
+class PathVisit
+{
+public:
+    PathVisit(HandleRecord& record, u16 path_index);
+    ~PathVisit();
+    PathVisit(const PathVisit&) = delete;
+
+private:
+    HandleRecord& record_;
+    u16 back_;
+};
 
 inline PathBlock& nwa_path_block(HandleRecord& record)
 {
@@ -51,8 +63,7 @@ i32 path_axes_count_alt(HandleRecord& record); // in the alternative numbering
 i32 path_servo_count(HandleRecord& record);
 i32 path_spindle_count(HandleRecord& record);
 
-// ---- Argument checks of exported functions -----------------------------------------------------------
-// These select the path themselves, as they run before the body.
+// ---- For callers -------------------------------------------------------------------------------------
 
 u16 curpath_mt_type(HandleRecord& record);
 u16 curpath_mt_type_ex(HandleRecord& record);

@@ -27,7 +27,6 @@ template <typename T, typename Transfer>
 i16 transfer_items(HandleRecord& record, u32 first, std::span<T> items, u32& count, Transfer transfer)
 {
     count = 0;
-    select_path(record);
     const PathAnswers& table = nwa_path_block(record).answers;
     if (!table.item_table_present) return RC_NO_OPTION;
     if (first >= table.item_table_size) return RC_NUMBER;
@@ -66,7 +65,6 @@ i16 remote_write_item_table(HandleRecord& record, u32 first, std::span<const u32
 
 i16 remote_read_record_2293(HandleRecord& record, std::span<std::byte, 12> data)
 {
-    select_path(record);
     return answered(record, ask(record, {.command = 0x2293, .kind = 1, .type = DATA_BYTES}, data));
 }
 
@@ -82,7 +80,6 @@ i16 remote_list_records(HandleRecord& record, u16& index, std::span<RemoteRecord
     static_assert(sizeof answer <= QUEUE_DATA_BYTES);
 
     count = 0;
-    select_path(record);
     while (count < records.size() && !page.end) {
         page.wanted = static_cast<u16>(std::min<u32>(records.size() - count, RECORDS_A_REQUEST));
         const Reply reply =

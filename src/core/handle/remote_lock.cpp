@@ -23,11 +23,9 @@ constexpr Mixing MIXING[8] = {{2, 5}, {0, 3}, {3, 0}, {1, 6}, {1, 1}, {3, 7}, {0
 // The code of the first path guards all of them.
 i16 read_unlock_code(HandleRecord& record, u32& code)
 {
-    const u16 path = record.path_no;
-    select_path_number(record, 1);
+    const PathVisit first_path(record, 0);
     std::array<u32, 1> value{};
     const i16 result = read_param_axis_dwords(record, UNLOCK_CODE, value);
-    select_path_number(record, path);
     code = value[0];
     return result;
 }

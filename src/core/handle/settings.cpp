@@ -9,7 +9,6 @@ namespace kalep
 
 i16 cnc_getpath_impl(HandleRecord& record, u16* path, u16* path_count)
 {
-    select_path(record);
     const NodeWorkArea& node = *record.node_work_area;
     *path = record.path_no;
     *path_count = node.system.path_count;
@@ -20,11 +19,11 @@ i16 cnc_getpath_impl(HandleRecord& record, u16* path, u16* path_count)
 
 i16 cnc_setpath_impl(HandleRecord& record, u16 path)
 {
-    select_path(record);
     if (path == 0) path = 1;
     if (path > visible_path_count(record)) return RC_PATH;
     if (record.busy_op_1 || record.busy_op_dnc || record.busy_op_3) return RC_BUSY;
     record.path_no = path;
+    select_path(record);
     return RC_OK;
 }
 

@@ -64,7 +64,7 @@ Session& session_of(const HandleRecord& record, const KernelRequest& request)
 
 void share_queue(HandleRecord& record, const KernelRequest& request)
 {
-    session_of(record, request) = {&record, request.command, record.path_no, SESSION_SHARED};
+    session_of(record, request) = {&record, request.command, record.path_index, SESSION_SHARED};
     mark_busy(record.node, request_lane(record, request), request.kind, true);
 }
 
@@ -88,7 +88,7 @@ i16 with_shared_session(HandleRecord& record, KernelRequest& request, Work work)
     if (channel.result() != RC_OK) return channel.result();
     if (!exists()) return RC_NOT_AVAILABLE; // another handle was faster
     clear_answer(record, request);
-    return work(*queue_entry(record, session.path_no - 1, lane, request.kind));
+    return work(*queue_entry(record, session.path_index, lane, request.kind));
 }
 
 } // namespace
@@ -163,7 +163,7 @@ bool stream_session_owned(const HandleRecord& record, const KernelRequest& reque
 {
     const Session& session = session_of(record, request);
     return session.owner == &record && session.state == SESSION_STREAM &&
-           session.command == request.command && session.path_no == record.path_no;
+           session.command == request.command && session.path_index == record.path_index;
 }
 
 i16 stream_session_start(HandleRecord& record, KernelRequest& request, RequestData& data)
@@ -185,7 +185,7 @@ i16 stream_session_start(HandleRecord& record, KernelRequest& request, RequestDa
         return stream_status_to_result(record, request);
     }
     request.status = 0;
-    session_of(record, request) = {&record, request.command, record.path_no, SESSION_STREAM};
+    session_of(record, request) = {&record, request.command, record.path_index, SESSION_STREAM};
     posting.channel.keep();
     return RC_OK;
 }
@@ -300,7 +300,7 @@ void release_all_sessions(HandleRecord& record, Drain drain)
         for (int kind = 0; kind < QUEUE_KINDS; ++kind) {
             const Session& session = record.node_work_area->sessions[lane][kind];
             if (!session.owner) continue;
-            if (KernelQueueEntry* entry = queue_entry(record, session.path_no - 1, lane, kind))
+            if (KernelQueueEntry* entry = queue_entry(record, session.path_index, lane, kind))
                 free_entry(record, *entry, drain);
             free_queue(record, lane, kind);
         }

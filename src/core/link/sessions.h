@@ -15,8 +15,8 @@ inline constexpr i16 SESSION_ENDED = RC_END_OF_DATA; // the request was answered
 struct Session {
     HandleRecord* owner; // null: free
     u16 command;
-    u16 path_no; // the owner's path at the start
-    u8 state;    // SESSION_STREAM or SESSION_SHARED
+    u16 path_index; // of the request
+    u8 state;       // SESSION_STREAM or SESSION_SHARED
 };
 enum : u8 {
     SESSION_STREAM = 0, // only its owner uses it, and keeps the channel from start to end

@@ -29,7 +29,7 @@ TEST(Diagnoses, AreAskedForThePathOrItsGroup)
     }
     controller.answer(0x1039, answer_of<u32>({static_cast<u32>(-5), 0, 0, 0}, DATA_QUADS));
     HandleRecord& record = machine.record();
-    select_path_number(record, 2);
+    const PathVisit visit(record, 1);
 
     for (u32 row = 0; row < std::size(cases); ++row) {
         SCOPED_TRACE(int{cases[row].kind});

@@ -23,7 +23,7 @@ TEST(ParamReaders, ReadTheCurrentPath)
         {2, BIT | PER_AXIS, {0, 0, 0, 0x01, 0x81}},
         {3, TWO_WORD | PER_AXIS, {0, 0, 0, 0x12345678, -1}},
     });
-    select_path_number(record, 2);
+    const PathVisit visit(record, 1);
 
     u8 set = 7;
     EXPECT_EQ(read_param_bit(record, 1, 0x02, set), RC_OK);
@@ -61,7 +61,6 @@ TEST(ParamReaders, AnAxisHasTheDecimalPlacesOfItsUnitAndPath)
     machine.controller.set<u32>(40, 20, 1, 0);                 // the flags of the first path
     machine.controller.set<u32>(40, 56 + 20, 0, 1);            // and of the second
     machine.controller.set<i32>(264, 0, 3, 2, 95, -1, -1, -1); // the first path in the alternative numbering
-    select_path_number(record, 1);
 
     const struct {
         i32 axis;

@@ -95,7 +95,6 @@ TEST(AsyncRequests, AreCollectedFromTheirPath)
     Machine machine;
     HandleRecord& first = machine.record();
     HandleRecord& second = open(machine);
-    second.path_no = 2;
     second.path_index = 1;
     auto& entries = first.node_work_area->queue_entries[1];
     entries[0][2] = entries[0][3]; // the simulator has the same queues for all paths
@@ -345,9 +344,9 @@ TEST(Streams, BelongToTheirHandleCommandAndPath)
     EXPECT_EQ(write(other, "a", size), RC_NOT_AVAILABLE);
     EXPECT_EQ(write(record, "a", size, 0x2011), RC_NOT_AVAILABLE);
     EXPECT_EQ(end_stream(other), RC_NOT_AVAILABLE);
-    record.path_no = 2;
+    record.path_index = 1;
     EXPECT_EQ(write(record, "a", size), RC_NOT_AVAILABLE);
-    record.path_no = 1;
+    record.path_index = 0;
     for (u32 wrong : {0u, 0x80000000u}) EXPECT_EQ(write(record, "a", wrong), RC_LENGTH);
     EXPECT_EQ(write(record, "a", size), RC_OK);
 

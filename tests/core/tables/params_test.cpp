@@ -143,7 +143,6 @@ void PrintTo(const Values& values, std::ostream* out)
 
 Values read_values(Machine& machine, const ParamScope& scope, i32 number, i32 axis)
 {
-    select_path(machine.record());
     ParamCursor cursor;
     EXPECT_EQ(param_cursor_init(machine.record(), cursor, scope), 0);
     ParamReadRecord read;

@@ -1,4 +1,4 @@
-#include "pmc/core/memory.h"
+#include "core/pmc/memory.h"
 
 #include <cstring>
 #include <mutex>
@@ -6,8 +6,8 @@
 #include "core/handle_record.h"
 #include "core/link/views.h"
 #include "core/permanent.h"
+#include "core/pmc/work_areas.h"
 #include "platform/platform.h"
-#include "pmc/core/work_areas.h"
 
 namespace kalep
 {

@@ -1,4 +1,4 @@
-#include "pmc/core/mailbox.h"
+#include "core/pmc/mailbox.h"
 
 #include <array>
 #include <future>

@@ -1,10 +1,10 @@
-#include "pmc/core/mailbox.h"
+#include "core/pmc/mailbox.h"
 
 #include <algorithm>
 
 #include "core/handle_record.h"
 #include "core/link/gateway.h"
-#include "pmc/core/locks.h"
+#include "core/pmc/locks.h"
 
 namespace kalep
 {

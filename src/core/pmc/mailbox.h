@@ -10,7 +10,7 @@
 #include <cstring>
 
 #include "core/link/ask.h"
-#include "pmc/core/work_areas.h"
+#include "core/pmc/work_areas.h"
 
 namespace kalep
 {

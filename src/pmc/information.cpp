@@ -1,11 +1,11 @@
-#include "pmc/core/information.h"
+#include "pmc/information.h"
 
 #include <algorithm>
 
 #include <kalep/pmc.h>
 
 #include "core/handle/frame.h"
-#include "pmc/core/mailbox.h"
+#include "core/pmc/mailbox.h"
 
 namespace kalep
 {

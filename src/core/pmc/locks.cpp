@@ -1,4 +1,4 @@
-#include "pmc/core/locks.h"
+#include "core/pmc/locks.h"
 
 #include <array>
 #include <cstdio>

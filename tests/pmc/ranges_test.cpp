@@ -1,4 +1,4 @@
-#include "pmc/core/ranges.h"
+#include "pmc/ranges.h"
 
 #include <array>
 #include <numeric>

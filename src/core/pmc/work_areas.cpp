@@ -1,4 +1,4 @@
-#include "pmc/core/work_areas.h"
+#include "core/pmc/work_areas.h"
 
 #include <algorithm>
 #include <cstring>
@@ -8,8 +8,8 @@
 #include "core/handle_record.h"
 #include "core/link/views.h"
 #include "core/permanent.h"
+#include "core/pmc/locks.h"
 #include "platform/platform.h"
-#include "pmc/core/locks.h"
 
 namespace kalep
 {

@@ -1,4 +1,4 @@
-#include "pmc/core/work_areas.h"
+#include "core/pmc/work_areas.h"
 
 #include <gtest/gtest.h>
 
@@ -6,8 +6,8 @@
 #include <numeric>
 #include <utility>
 
-#include "pmc_handle.h"
 #include "simulator/pmc.h"
+#include "support/pmc_handle.h"
 
 namespace kalep::test
 {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/handle_record.h"
-#include "pmc/core/addresses.h"
+#include "pmc/addresses.h"
 
 namespace kalep
 {

@@ -1,4 +1,4 @@
-#include "pmc/core/locks.h"
+#include "core/pmc/locks.h"
 
 #include <gtest/gtest.h>
 
@@ -6,8 +6,8 @@
 
 #include "core/link/views.h"
 #include "platform/platform.h"
-#include "pmc_handle.h"
 #include "simulator/controller.h"
+#include "support/pmc_handle.h"
 
 namespace kalep::test
 {

@@ -1,11 +1,11 @@
-#include "pmc/core/information.h"
+#include "pmc/information.h"
 
 #include <array>
 #include <thread>
 
 #include <kalep/pmc.h>
 
-#include "pmc/core/addresses.h"
+#include "pmc/addresses.h"
 #include "support/machine.h"
 
 namespace kalep::test

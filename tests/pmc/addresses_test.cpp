@@ -1,11 +1,11 @@
-#include "pmc/core/addresses.h"
+#include "pmc/addresses.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
 
-#include "pmc_handle.h"
 #include "simulator/pmc.h"
+#include "support/pmc_handle.h"
 
 namespace kalep::test
 {

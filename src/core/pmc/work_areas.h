@@ -7,8 +7,8 @@
 #include <kalep/pmc.h>
 #include <kalep/pmc_signals.h>
 
+#include "core/pmc/memory.h"
 #include "core/types.h"
-#include "pmc/core/memory.h"
 
 namespace kalep
 {

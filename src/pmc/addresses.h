@@ -5,7 +5,7 @@
 // area of the path has, RC_NUMBER for bytes that do not all lie in one area.
 #pragma once
 
-#include "pmc/core/work_areas.h"
+#include "core/pmc/work_areas.h"
 
 namespace kalep
 {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/handle_record.h"
-#include "pmc/core/work_areas.h"
+#include "core/pmc/work_areas.h"
 
 namespace kalep::test
 {

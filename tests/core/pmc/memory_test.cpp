@@ -1,9 +1,9 @@
-#include "pmc/core/memory.h"
+#include "core/pmc/memory.h"
 
 #include <gtest/gtest.h>
 
-#include "pmc_handle.h"
 #include "simulator/pmc.h"
+#include "support/pmc_handle.h"
 
 namespace kalep::test
 {

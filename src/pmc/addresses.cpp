@@ -1,4 +1,4 @@
-#include "pmc/core/addresses.h"
+#include "pmc/addresses.h"
 
 #include <algorithm>
 #include <cctype>
