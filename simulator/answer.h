@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "core/link/ask.h"
+#include "core/link/queues.h"
 
 namespace kalep::simulator
 {

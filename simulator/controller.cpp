@@ -54,6 +54,7 @@ constexpr CncAddress PROCESS_ID = common(0xCC200);
 constexpr u32 TASK_DIRECTORY = 0x1000;
 constexpr u32 TASK_LISTS = 0x2000;
 constexpr u32 QUEUES = 0x10000;
+constexpr u32 ENTRY_BYTES = 4096; // answers may be longer than requests
 
 constexpr u16 TABLES_TASK = 9;
 constexpr u16 QUEUE_TASKS[QUEUE_KINDS] = {4, 5, 10, 11, 12};
@@ -73,7 +74,7 @@ bool works_on_request(KernelQueueEntry& entry)
 
 void write_answer(KernelQueueEntry& entry, const Answer& answer)
 {
-    if (answer.data.size() > QUEUE_DATA_BYTES)
+    if (answer.data.size() > ENTRY_BYTES - offsetof(KernelQueueEntry, data))
         throw std::length_error("an answer longer than its queue entry");
     entry.status = answer.status;
     entry.detail = answer.detail;
@@ -174,9 +175,9 @@ void Controller::publish_directories()
     u32 offset = QUEUES;
     for (int kind = 0; kind < QUEUE_KINDS; ++kind) {
         std::vector<CncAddress> lanes;
-        for (int lane = 0; lane < QUEUE_LANES; ++lane, offset += sizeof(KernelQueueEntry)) {
+        for (int lane = 0; lane < QUEUE_LANES; ++lane, offset += ENTRY_BYTES) {
             lanes.push_back(common(offset));
-            std::byte* entry = memory(common(offset), sizeof(KernelQueueEntry));
+            std::byte* entry = memory(common(offset), ENTRY_BYTES);
             queues_.push_back({lane, kind, reinterpret_cast<KernelQueueEntry*>(entry)});
         }
         add_task(QUEUE_TASKS[kind], lanes);

@@ -98,4 +98,16 @@ struct HandleRecord {
 static_assert(std::is_trivial_v<HandleRecord>);
 static_assert(sizeof(HandleRecord) <= 3104);
 
+// A refusal that leaves its reason in the detail words: return refuse(record, RC_DATA, 2, 601);
+inline i16 refuse(HandleRecord& record, i16 result, u16 detail)
+{
+    record.detail_error = detail;
+    return result;
+}
+inline i16 refuse(HandleRecord& record, i16 result, u16 detail, u16 detail2)
+{
+    record.detail_error2 = detail2;
+    return refuse(record, result, detail);
+}
+
 } // namespace kalep

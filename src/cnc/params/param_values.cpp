@@ -56,12 +56,19 @@ void put_values(const ParamReadRecord& item, u32 count, u32 bytes, std::byte* to
 
 // ---- One number --------------------------------------------------------------------------------------
 
-u32 count_elements(HandleRecord& record, const ParamReadRecord& item)
+// Callers know these by their numbers; the controller's own word counts only where both sorts are mixed.
+bool is_for_spindles(const ParamSource& source, const ParamReadRecord& item)
+{
+    if (source.diagnoses || item.number < 3620 || item.number > 4999) return false;
+    return (item.number >= 4000 && item.number < 4800) || item.kind == PARAM_PER_SPINDLE;
+}
+
+u32 count_elements(HandleRecord& record, const ParamSource& source, const ParamReadRecord& item)
 {
     if (item.axis != ALL_ELEMENTS) return 1;
     const i32 axes = curpath_api_axes(record);
     const bool all_axes = axes == record.node_work_area->system.max_axes;
-    return item.kind == PARAM_PER_SPINDLE && !all_axes ? curpath_api_spindles(record) : axes;
+    return is_for_spindles(source, item) && !all_axes ? curpath_api_spindles(record) : axes;
 }
 
 i16 read_one(HandleRecord& record, const ParamSource& source, i16 number, i16 axis, i16 length,
@@ -69,7 +76,7 @@ i16 read_one(HandleRecord& record, const ParamSource& source, i16 number, i16 ax
 {
     return source.read(record, {number, number, axis}, [&](const ParamReadRecord& item) {
         const u32 bytes = value_form(record, source, item.type).bytes;
-        const u32 count = count_elements(record, item);
+        const u32 count = count_elements(record, source, item);
         if (length < static_cast<i64>(offsetof(ParamDataRecord, values) + u64{bytes} * count))
             return RC_LENGTH;
         data->number = number;

@@ -6,6 +6,7 @@
 #include "core/handle/companion.h"
 #include "core/handle/path.h"
 #include "core/handle/text.h"
+#include "core/link/gateway.h"
 #include "core/link/sessions.h"
 #include "core/tables/node_tables.h"
 
@@ -17,9 +18,9 @@ namespace
 
 constexpr u32 LONGEST_NAME = 240;
 
-KernelRequest segment_request(const HandleRecord& record)
+Question open_stream(const HandleRecord& record)
 {
-    return request_of({.command = record.transfer.last.command, .kind = record.transfer.last.kind});
+    return {.command = record.transfer.last.command, .kind = record.transfer.last.kind};
 }
 
 // Moves bytes until all are moved or nothing moves any more. That is no failure once some have.
@@ -38,14 +39,14 @@ i16 move_segments(u32* count, FunctionRef<i16(u32 done, u32& size)> move)
 }
 
 // As stream_read_segment, for a text that becomes one of the PC. Byte by byte, as it may become longer.
-i16 read_text(HandleRecord& record, KernelRequest& request, std::byte* buffer, u32& size, u16& end)
+i16 read_text(HandleRecord& record, const Question& stream, std::byte* buffer, u32& size, u16& end)
 {
     UploadText& text = record.transfer.last.text;
     i16 result = RC_OK;
     if (text.waiting == 0) {
         std::byte byte{};
         u32 one = 1;
-        result = stream_read_segment(record, request, &byte, one, end);
+        result = stream_read_segment(record, stream, &byte, one, end);
         if (result == RC_OK) upload_text_to_pc(record, text, static_cast<char>(byte));
         if (end != STREAM_OPEN && text.half) {
             text.bytes[text.waiting++] = text.half;
@@ -69,15 +70,11 @@ i16 transfer_kind(HandleRecord& record)
 
 i16 start_transfer(HandleRecord& record, const Question& start, std::string_view name)
 {
-    if (name.size() > LONGEST_NAME) {
-        record.detail_error = 1;
-        return RC_DATA;
-    }
-    KernelRequest request = request_of(start);
-    request.data_type = DATA_BYTES_4;
-    request.data_length = static_cast<i16>(name.size());
-    RequestData data{.sent = std::as_bytes(std::span(name))};
-    const i16 result = stream_session_start(record, request, data);
+    if (name.size() > LONGEST_NAME) return refuse(record, RC_DATA, 1);
+    Question question = start;
+    question.data = std::span(name);
+    question.type = DATA_BYTES_4;
+    const i16 result = stream_session_start(record, question);
     if (result == RC_OK) record.transfer.last = {.command = start.command, .kind = start.kind};
     return result;
 }
@@ -85,8 +82,8 @@ i16 start_transfer(HandleRecord& record, const Question& start, std::string_view
 i16 upload_data(HandleRecord& record, u32* count, void* buffer)
 {
     Transfer& transfer = record.transfer.last;
-    KernelRequest request = segment_request(record);
-    if (!stream_session_owned(record, request)) return RC_NOT_AVAILABLE;
+    const Question stream = open_stream(record);
+    if (!stream_session_owned(record, stream)) return RC_NOT_AVAILABLE;
     if (transfer.at_end) {
         *count = 0;
         return SESSION_ENDED;
@@ -94,7 +91,7 @@ i16 upload_data(HandleRecord& record, u32* count, void* buffer)
     const auto read = transfer.is_text ? read_text : stream_read_segment;
     return move_segments(count, [&](u32 done, u32& size) -> i16 {
         u16 end = STREAM_OPEN;
-        const i16 result = read(record, request, static_cast<std::byte*>(buffer) + done, size, end);
+        const i16 result = read(record, stream, static_cast<std::byte*>(buffer) + done, size, end);
         transfer.at_end = end != STREAM_OPEN;
         return result == RC_OK && transfer.at_end ? SESSION_ENDED : result;
     });
@@ -102,10 +99,10 @@ i16 upload_data(HandleRecord& record, u32* count, void* buffer)
 
 i16 download_data(HandleRecord& record, u32* count, const void* data)
 {
-    KernelRequest request = segment_request(record);
-    if (!stream_session_owned(record, request)) return RC_NOT_AVAILABLE;
+    const Question stream = open_stream(record);
+    if (!stream_session_owned(record, stream)) return RC_NOT_AVAILABLE;
     return move_segments(count, [&](u32 done, u32& size) {
-        return stream_write_segment(record, request, static_cast<const std::byte*>(data) + done, size);
+        return stream_write_segment(record, stream, static_cast<const std::byte*>(data) + done, size);
     });
 }
 
@@ -127,8 +124,7 @@ i16 download_segment(HandleRecord& record, u32* count, const void* data)
 
 i16 upload_end(HandleRecord& record)
 {
-    KernelRequest request = segment_request(record);
-    return stream_session_end(record, request, Ending::cancel);
+    return stream_session_end(record, open_stream(record), Ending::cancel);
 }
 
 i16 finish_download(HandleRecord& record)
@@ -141,8 +137,7 @@ i16 finish_download(HandleRecord& record)
         closing.remove_prefix(size);
         return closing.empty();
     });
-    KernelRequest request = segment_request(record);
-    return stream_session_end(record, request, Ending::terminate);
+    return stream_session_end(record, open_stream(record), Ending::terminate);
 }
 
 i16 download_end(HandleRecord& record)

@@ -176,8 +176,7 @@ i16 upload_programs(HandleRecord& record, i32 start, i32 end)
     if (start == -9999 || start == -99999999) {
         question.command = extended ? 0x3002 : 0x200F;
     } else if (static_cast<u32>(start) > static_cast<u32>(end) || static_cast<u32>(end) > HIGHEST_NUMBER) {
-        record.detail_error = 1;
-        return RC_DATA;
+        return refuse(record, RC_DATA, 1);
     } else {
         question.command = extended ? 0x300F : 0x205D;
         question.arg1 = start;

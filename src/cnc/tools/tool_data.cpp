@@ -49,7 +49,7 @@ i16 write_api_tool(HandleRecord& record, u32 number, const ApiTool& tool)
 {
     Tool sent{};
     tool_record_from_api(tool, sent, has_edge_data(record));
-    return tell(record, {.command = 0x20B6, .kind = 1, .arg1 = number}, std::span(&sent, 1));
+    return ask(record, {.command = 0x20B6, .kind = 1, .arg1 = number, .data = sent});
 }
 
 } // namespace
@@ -97,12 +97,15 @@ i16 cnc_rdtool2_impl(HandleRecord& record, i16 item, i16 first, i16* count, Tool
     const bool in_range = first != 0; // else the entries name the tools
     const Pieces pieces{.of = ITEMS_IN_REQUEST, .end = in_range ? RC_NUMBER : RC_OK};
     return in_pieces(count, pieces, [&](u32 done, u32 n) {
-        const Question question{
-            .command = 0x2232, .kind = 1, .arg1 = item, .arg2 = in_range ? first + done : 0, .arg3 = n};
         ToolItemEntry items[ITEMS_IN_REQUEST]{};
         for (u32 i = 0; i < n; ++i) items[i].number = entries[done + i].number;
-        const auto named = std::as_bytes(std::span(items, in_range ? 0 : n));
-        const Piece piece = ask_list(record, question, std::span(items, n), named);
+        const Question question{.command = 0x2232,
+                                .kind = 1,
+                                .arg1 = item,
+                                .arg2 = in_range ? first + done : 0,
+                                .arg3 = n,
+                                .data = std::span(items, in_range ? 0 : n)};
+        const Piece piece = ask_list(record, question, std::span(items, n));
         for (u32 i = 0; i < piece.count; ++i) {
             ToolItemEntry& entry = entries[done + i];
             if (in_range) entry.number = items[i].number;
@@ -120,7 +123,7 @@ i16 cnc_wrtool2_impl(HandleRecord& record, u32 number, const ToolItemValueApi* v
         u32 value;
     } sent{static_cast<u16>(value->item)};
     std::memcpy(&sent.value, &value->value, tool_item_bytes(value->item, ItemUse::write));
-    return tell(record, {.command = 0x20B7, .kind = 1, .arg1 = number}, std::span(&sent, 1));
+    return ask(record, {.command = 0x20B7, .kind = 1, .arg1 = number, .data = sent});
 }
 
 } // namespace kalep

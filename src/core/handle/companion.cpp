@@ -1,7 +1,7 @@
 #include "core/handle/companion.h"
 
 #include "core/handle/path.h"
-#include "core/link/ask.h"
+#include "core/link/gateway.h"
 
 namespace kalep
 {

@@ -21,8 +21,8 @@ i16 read_diag_values_by_request(HandleRecord& record, std::span<const WantedDiag
     for (u32 i = 0; i < used.size(); ++i) used[i] = {{}, wanted[i].number, wanted[i].element};
 
     const bool alternative = record.options[LIBOPT_ALT_AXIS_MODE];
-    const Question question{.command = 0x1039, .arg1 = alternative, .type = DATA_QUADS};
-    if (i16 failed = ask(record, question, std::as_bytes(used), std::as_writable_bytes(used))) return failed;
+    const Question question{.command = 0x1039, .arg1 = alternative, .data = used, .type = DATA_QUADS};
+    if (i16 failed = ask(record, question, used)) return failed;
     for (u32 i = 0; i < used.size(); ++i)
         *wanted[i].value = {used[i].value.value, std::max(used[i].value.decimals, 0)};
     return RC_OK;

@@ -68,6 +68,7 @@ i16 run_guarded(HandleRecord& record, BoundBody body)
         HandleRecord& record;
         i16 result;
     } run{body, record, RC_OK};
+    const u32 begun = platform::ticks();
     const bool finished = platform::guarded(
         [](void* context) {
             Run& run = *static_cast<Run*>(context);
@@ -76,6 +77,8 @@ i16 run_guarded(HandleRecord& record, BoundBody body)
         },
         &run);
     if (!finished) run.result = RC_SYSTEM;
+    // A body that took its time may have read the memory of the simulator's successor.
+    if (platform::ticks() != begun && check_node_connection(record) != RC_OK) run.result = RC_SIMULATOR_GONE;
     if (!finished || run.result == RC_SIMULATOR_GONE) look_at_connection(record);
     return run.result;
 }

@@ -2,6 +2,8 @@
 // runs, call the body, report. A body is a plain function on a HandleRecord and works without its frame.
 #pragma once
 
+#include <algorithm>
+#include <initializer_list>
 #include <type_traits>
 #include <utility>
 
@@ -22,9 +24,16 @@ using BoundBody = FunctionRef<i16(HandleRecord& record)>; // a body with its arg
 // found good, so that no body tests its pointers.
 i16 run_framed(u16 handle, Gate gate, bool null_argument, BoundBody body);
 
-// The part of the frame around the body alone: when it is aborted or loses the simulator, the record's
-// connection is looked at.
+// The part of the frame around the body alone: selects the path, and looks at the record's connection when
+// the body is aborted or loses the simulator.
 i16 run_guarded(HandleRecord& record, BoundBody body);
+
+// A pointer that callers may leave out: framed<body>(handle, tool, Optional{edges}).
+template <typename T>
+struct Optional {
+    T* pointer;
+    operator T*() const { return pointer; }
+};
 
 template <typename T>
 constexpr bool is_null(T argument)
@@ -41,6 +50,16 @@ i16 framed(u16 handle, Arguments... arguments)
 {
     auto bound = [&](HandleRecord& record) -> i16 { return Body(record, arguments...); };
     return run_framed(handle, gate, (is_null(arguments) || ...), bound);
+}
+
+// A body that nobody else calls stands in its export. `needed` are the pointers that must not be null:
+//
+//     return framed(handle, {values}, [&](HandleRecord& record) { return ask(record, {.command = 0x1012},
+//     *values); });
+template <Gate gate = Gate::none>
+i16 framed(u16 handle, std::initializer_list<const void*> needed, BoundBody body)
+{
+    return run_framed(handle, gate, std::ranges::find(needed, nullptr) != needed.end(), body);
 }
 
 // ---- The node's connection -----------------------------------------------------------------------------

@@ -4,7 +4,7 @@
 
 #include "core/handle/handles.h"
 #include "core/handle/node_info.h"
-#include "core/link/sessions.h"
+#include "core/link/queue_marks.h"
 #include "core/permanent.h"
 #include "platform/platform.h"
 
@@ -41,7 +41,7 @@ void store_cas_word(CasWord word, u32 value)
 
 bool platform::on_load()
 {
-    if (create_busy_map() && create_cas_control()) {
+    if (create_queue_marks() && create_cas_control()) {
         load_error = RC_OK;
         prepare_node_info();
     }
@@ -56,7 +56,7 @@ void platform::on_thread_end()
 void platform::on_unload()
 {
     close_all_handles();
-    close_busy_map();
+    close_queue_marks();
     *cas_control = {};
     close_all_node_info();
     load_error = RC_SYSTEM;

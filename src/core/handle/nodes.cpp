@@ -86,7 +86,7 @@ i16 connect_guarded(HandleRecord& record)
             connect.result = node_connect(connect.record);
         },
         &connect);
-    if (!finished) connect.result = RC_SIMULATOR_GONE;
+    if (!finished || !simulator_lives(record.node)) connect.result = RC_SIMULATOR_GONE;
     if (connect.result != RC_OK) {
         release_node_locks(record, Drain::yes);
         pmc_release_node_work_area(&record);

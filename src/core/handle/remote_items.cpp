@@ -59,7 +59,7 @@ i16 remote_read_item_table(HandleRecord& record, u32 first, std::span<u32> items
 i16 remote_write_item_table(HandleRecord& record, u32 first, std::span<const u32> items, u32& count)
 {
     return transfer_items(record, first, items, count, [&](u32 from, u32 to, std::span<const u32> part) {
-        return tell(record, {.command = 0x227F, .kind = 1, .arg1 = from, .arg2 = to}, part);
+        return ask(record, {.command = 0x227F, .kind = 1, .arg1 = from, .arg2 = to, .data = part});
     });
 }
 
@@ -82,9 +82,7 @@ i16 remote_list_records(HandleRecord& record, u16& index, std::span<RemoteRecord
     count = 0;
     while (count < records.size() && !page.end) {
         page.wanted = static_cast<u16>(std::min<u32>(records.size() - count, RECORDS_A_REQUEST));
-        const Reply reply =
-            ask(record, {.command = 0x3085, .kind = 3, .arg2 = 1, .type = DATA_BYTES},
-                std::as_bytes(std::span(&page, 1)), std::as_writable_bytes(std::span(&answer, 1)));
+        const Reply reply = ask(record, {.command = 0x3085, .kind = 3, .arg2 = 1, .data = page}, answer);
         if (i16 failed = answered(record, reply)) return failed;
         if (answer.count == 0) break;
         const u16 found = std::min(answer.count, page.wanted);

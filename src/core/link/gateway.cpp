@@ -7,6 +7,7 @@
 
 #include "core/handle_record.h"
 #include "core/link/node_lock.h"
+#include "core/link/queue_marks.h"
 #include "core/link/results.h"
 #include "core/link/sessions.h"
 #include "core/node_work_area.h"
@@ -39,7 +40,7 @@ NodeLock& channel_lock(const HandleRecord& record, int lane, int kind)
 // call is no such thing: it belongs to whoever collects it.
 void end_requests(HandleRecord& record, int lane, int kind, Drain drain)
 {
-    if (lane >= QUEUE_LANES || queue_marked_busy(record, lane, kind)) return;
+    if (lane >= QUEUE_LANES || queue_is_marked(record.node, lane, kind)) return;
     record.node_work_area->sessions[lane][kind] = {};
     for (int path = 0; path < MAX_PATHS; ++path)
         if (KernelQueueEntry* entry = queue_entry(record, path, lane, kind))
@@ -76,8 +77,10 @@ i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait)
     if (kind < 0 || kind >= CHANNEL_KINDS) return RC_SYSTEM;
     NodeLock& channel = channel_lock(record, lane, kind);
     const i16 result = channel.take(record, wait);
-    if (result == RC_OK && channel.abandoned) end_requests(record, lane, kind, Drain::yes);
-    return result;
+    if (result != RC_OK) return result;
+    const bool marked_by_the_dead = lane < QUEUE_LANES && clear_dead_mark(record.node, lane, kind);
+    if (channel.abandoned || marked_by_the_dead) end_requests(record, lane, kind, Drain::yes);
+    return RC_OK;
 }
 
 void unlock_channel(HandleRecord& record, int lane, int kind)
@@ -127,8 +130,7 @@ int channel_of_code(u32 code)
 Patience::Patience(const HandleRecord& record, bool timing)
     : record_(record), limited_(timing && record.options[LIBOPT_REQUEST_TIMING]),
       by_ticks_(record.options[LIBOPT_REQUEST_TIMEOUT] > 0),
-      limit_(by_ticks_ ? 1000 * record.options[LIBOPT_REQUEST_TIMEOUT] : 10000), started_(platform::ticks()),
-      looked_(started_)
+      limit_(by_ticks_ ? 1000 * record.options[LIBOPT_REQUEST_TIMEOUT] : 10000), started_(platform::ticks())
 {
 }
 
@@ -143,22 +145,48 @@ Patience Patience::to_drain(const HandleRecord& record)
 i16 Patience::sleep()
 {
     platform::sleep(1);
-    const u32 now = platform::ticks();
-    if (now - looked_ >= LOOK_AT_SIMULATOR) {
-        looked_ = now;
-        if (!simulator_lives(record_.node)) return RC_SIMULATOR_GONE;
-    }
-    const bool over = limited_ && (by_ticks_ ? now - started_ >= limit_ : --limit_ == 0);
+    if (!simulator_lives(record_.node)) return RC_SIMULATOR_GONE;
+    const bool over = limited_ && (by_ticks_ ? platform::ticks() - started_ >= limit_ : --limit_ == 0);
     return !over ? RC_OK : by_ticks_ ? RC_TIMEOUT : RC_BUSY;
+}
+
+i16 if_simulator_lives(const HandleRecord& record, i16 result)
+{
+    return simulator_lives(record.node) ? result : i16{RC_SIMULATOR_GONE};
 }
 
 void free_entry(const HandleRecord& record, KernelQueueEntry& entry, Drain drain)
 {
-    if (!cancel_request(entry) || drain == Drain::no || !simulator_lives(record.node)) return;
+    if (!simulator_lives(record.node) || !cancel_request(entry) || drain == Drain::no) return;
     wait_for_answer(Patience::to_drain(record), [&] { return !works_on_request(entry); });
 }
 
 // ---- Requests ----------------------------------------------------------------------------------------
+
+KernelRequest request_of(const Question& question)
+{
+    const u16 type = question.type != DATA_NONE ? question.type : question.data.type;
+    const u32 item = data_item_size(type);
+    const u32 sent = item ? question.data.bytes.size() / item : 0;
+    return {
+        .arg1 = question.arg1.bits,
+        .arg2 = question.arg2.bits,
+        .arg3 = question.arg3.bits,
+        .kind = question.kind,
+        .command = question.command,
+        .data_type = type,
+        .data_length = sent ? static_cast<i16>(sent) : question.length,
+        .flags = question.flags,
+    };
+}
+
+// A request that nobody answered still has the length of what it sent.
+Reply reply_of(i16 result, const KernelRequest& request, u32 copied)
+{
+    const bool answered = result == RC_OK || request.status != 0;
+    const i16 length = answered ? request.data_length : i16{0};
+    return {result, length, request.detail, request.third, copied, request.status};
+}
 
 int request_lane(const HandleRecord& record, const KernelRequest& request)
 {
@@ -181,9 +209,10 @@ Posting::Posting(HandleRecord& record, KernelRequest& request, std::span<const s
     : lane(request_lane(record, request)), channel(record, lane, request.kind, wait), result(channel.result())
 {
     record.lane_busy_state = 0;
+    if (result == RC_OK) result = if_simulator_lives(record, RC_OK); // a successor is not to be asked
     if (result != RC_OK) return;
 
-    const bool shared = queue_marked_busy(record, lane, request.kind);
+    const bool shared = queue_is_marked(record.node, lane, request.kind);
     refused_by_stream = !shared && record.node_work_area->sessions[lane][request.kind].owner;
     if (shared || refused_by_stream) {
         record.lane_busy_state = shared ? SESSION_SHARED : SESSION_STREAM;
@@ -231,7 +260,8 @@ bool contains(std::span<const u16> commands, u16 command)
 
 } // namespace
 
-i16 kernel_request_sync(HandleRecord& record, KernelRequest& request, RequestData& data)
+i16 kernel_request_sync(HandleRecord& record, KernelRequest& request, std::span<const std::byte> sent,
+                        Output answer, u32& copied)
 {
     const Remap* remap = std::ranges::find(REMAPPED, request.command, &Remap::command);
     if (remap != std::end(REMAPPED) && record.node_work_area->config.request_remap) {
@@ -241,18 +271,19 @@ i16 kernel_request_sync(HandleRecord& record, KernelRequest& request, RequestDat
     if (writes_or_acts(request.command) && !contains(ALWAYS_WAIT, request.command))
         request.flags |= TRIES_CHANNEL;
 
-    const Posting posting(record, request, data.sent, waits_for_channel(record, request));
+    const Posting posting(record, request, sent, waits_for_channel(record, request));
     if (posting.refused_by_stream)
         record.detail_error = contains(SEARCHES, request.command) ? DETAIL_STREAM_RUNS : 0;
     if (posting.result != RC_OK) return posting.result;
 
     const Patience patience(record, request.command != NEVER_TIMES_OUT);
-    if (i16 in_vain =
-            wait_for_answer(patience, [&] { return poll_request(*posting.entry, request, data); })) {
+    if (i16 in_vain = wait_for_answer(patience, [&] { return poll_request(*posting.entry, request); })) {
         free_entry(record, *posting.entry, Drain::yes);
         return in_vain;
     }
-    return request_status_to_result(record, request);
+    const i16 result = request_status_to_result(record, request);
+    if (result == RC_OK) copied = read_answer(*posting.entry, request, answer);
+    return if_simulator_lives(record, result);
 }
 
 } // namespace kalep

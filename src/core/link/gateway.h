@@ -1,7 +1,8 @@
-// The request gateway: the one road on which bodies ask the simulated controller for something. Most of them
-// take it through ask.h.
+// The request gateway: the one road on which bodies ask the simulated controller for something. They take it
+// through ask.h or sessions.h.
 #pragma once
 
+#include "core/link/ask.h"
 #include "core/link/queues.h"
 
 namespace kalep
@@ -11,9 +12,13 @@ struct HandleRecord;
 
 // ---- Requests ----------------------------------------------------------------------------------------
 
-// Posts the request, waits for its answer and turns the answer's status into a result. Its own results:
-// RC_BUSY, RC_TIMEOUT, RC_LENGTH (more data than a request holds), RC_SYSTEM, RC_SIMULATOR_GONE.
-i16 kernel_request_sync(HandleRecord& record, KernelRequest& request, RequestData& data);
+KernelRequest request_of(const Question& question);
+Reply reply_of(i16 result, const KernelRequest& request, u32 copied);
+
+// Posts the request, waits for its answer and turns the answer's status into a result; a success copies the
+// answer's data. Its own results: RC_BUSY, RC_TIMEOUT, RC_SYSTEM, RC_SIMULATOR_GONE.
+i16 kernel_request_sync(HandleRecord& record, KernelRequest& request, std::span<const std::byte> sent,
+                        Output answer, u32& copied);
 
 // The queue lane that a request takes.
 int request_lane(const HandleRecord& record, const KernelRequest& request);
@@ -100,8 +105,8 @@ public:
     explicit Patience(const HandleRecord& record, bool timing = true); // false: without a limit in any case
     static Patience to_drain(const HandleRecord& record);              // 2 seconds
 
-    // After an unanswered poll: sleeps a millisecond. RC_OK: poll again; else what the call answers that
-    // waited in vain.
+    // After an unanswered poll: sleeps a millisecond and looks at the simulator. RC_OK: poll again; else what
+    // the call answers that waited in vain.
     i16 sleep();
 
 private:
@@ -110,7 +115,6 @@ private:
     bool by_ticks_;
     u32 limit_;   // milliseconds, or polls
     u32 started_; // ticks
-    u32 looked_;  // ticks when the simulator was last seen alive
 };
 
 template <typename Answered>
@@ -120,6 +124,10 @@ i16 wait_for_answer(Patience patience, Answered answered)
         if (i16 in_vain = patience.sleep()) return in_vain;
     return RC_OK;
 }
+
+// What was answered counts only if the simulator still lives: a successor clears the queues, and what was on
+// its way then looks answered. RC_SIMULATOR_GONE, or the result.
+i16 if_simulator_lives(const HandleRecord& record, i16 result);
 
 // Cancels what the entry works on, so that others can use it.
 void free_entry(const HandleRecord& record, KernelQueueEntry& entry, Drain drain);

@@ -6,6 +6,11 @@
 namespace kalep
 {
 
+namespace
+{
+constexpr u32 LOOK_AT_SIMULATOR = 100; // milliseconds between two looks while waiting
+}
+
 i16 NodeLock::take(HandleRecord& record, bool wait)
 {
     platform::Lock lock = mutex.lock(0);

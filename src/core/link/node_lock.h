@@ -11,8 +11,6 @@ namespace kalep
 
 struct HandleRecord;
 
-inline constexpr u32 LOOK_AT_SIMULATOR = 1000; // milliseconds between two looks while waiting
-
 // Belongs to the thread that took it, which may take it again. The thread that holds the mutex writes the
 // rest; when it has ended, another one may take the owner away.
 struct NodeLock {

@@ -52,25 +52,26 @@ i16 in_pieces(Count* count, const Pieces& pieces, Step step)
 
 // ---- Pieces that are one request ---------------------------------------------------------------------
 
-Piece ask_list(HandleRecord& record, const Question& question, std::span<const std::byte> sent,
-               std::span<std::byte> records, u32 record_bytes);
+Piece ask_list(HandleRecord& record, const Question& question, Output records);
 
 // Reads records. Only those that were answered are written.
 template <PlainData T, std::size_t N>
-Piece ask_list(HandleRecord& record, Question question, std::span<T, N> records,
-               std::span<const std::byte> sent = {})
+Piece ask_list(HandleRecord& record, Question question, std::span<T, N> records)
 {
     if (question.type == DATA_NONE) question.type = data_type_of<T>();
-    return ask_list(record, question, sent, std::as_writable_bytes(records), sizeof(T));
+    Output room = records;
+    room.record = sizeof(T);
+    return ask_list(record, question, room);
 }
 
 // Sends records. Those that the controller took are counted even when it refused the others.
 template <PlainData T, std::size_t N>
 Piece tell_list(HandleRecord& record, Question question, std::span<T, N> records)
 {
-    if (question.type == DATA_NONE) question.type = data_type_of<std::remove_const_t<T>>();
-    const Reply reply = tell(record, question, records);
-    return {reply, std::max<i16>(reply.length, 0) * data_item_size(question.type) / u32{sizeof(T)}};
+    question.data = records;
+    const Reply reply = ask(record, question);
+    const u32 item = data_item_size(question.type != DATA_NONE ? question.type : question.data.type);
+    return {reply, std::max<i16>(reply.length, 0) * item / u32{sizeof(T)}};
 }
 
 } // namespace kalep

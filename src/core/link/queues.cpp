@@ -17,15 +17,16 @@ constexpr u8 ANSWER_BIT = 0x20; // of file sessions: the kernel's side of the ha
 
 u32 data_bytes(const KernelRequest& request)
 {
-    return request.data_length > 0 ? data_item_size(request.data_type) * request.data_length : 0;
+    return data_item_size(request.data_type) * std::max<i16>(request.data_length, 0);
 }
 
-// The request's arguments and data. False when the data are not all there or do not fit.
+// The request's arguments and data. False when the data do not fit.
 bool write_arguments(KernelQueueEntry& entry, const KernelRequest& request, std::span<const std::byte> sent)
 {
     const u32 bytes = data_bytes(request);
-    if (bytes > std::min<std::size_t>(sent.size(), QUEUE_DATA_BYTES)) return false;
-    std::copy_n(sent.data(), bytes, entry.data);
+    if (bytes > QUEUE_DATA_BYTES) return false;
+    std::byte* const rest = std::copy_n(sent.data(), std::min<std::size_t>(bytes, sent.size()), entry.data);
+    std::fill(rest, entry.data + bytes, std::byte{});
     entry.arg1 = request.arg1;
     entry.arg2 = request.arg2;
     entry.arg3 = request.arg3;
@@ -121,11 +122,20 @@ i16 post_request(const HandleRecord& record, KernelQueueEntry& entry, const Kern
     return RC_OK;
 }
 
-bool poll_request(const KernelQueueEntry& entry, KernelRequest& request, RequestData& data)
+bool poll_request(const KernelQueueEntry& entry, KernelRequest& request)
 {
     if (works_on_request(entry)) return false;
-    peek_answer(entry, request, data);
+    peek_answer(entry, request);
     return true;
+}
+
+u32 read_answer(const KernelQueueEntry& entry, const KernelRequest& request, Output room)
+{
+    const u32 there = std::max(view_bytes_from(entry.data), QUEUE_DATA_BYTES);
+    const u32 fitting = std::min<std::size_t>({data_bytes(request), room.bytes.size(), there});
+    const u32 bytes = fitting - fitting % room.record;
+    std::copy_n(entry.data, bytes, room.bytes.data());
+    return bytes;
 }
 
 bool cancel_request(KernelQueueEntry& entry)
@@ -193,7 +203,7 @@ bool answer_waits(const KernelQueueEntry& entry)
     return kernels_bit != own_bit;
 }
 
-void peek_answer(const KernelQueueEntry& entry, KernelRequest& request, RequestData& data)
+void peek_answer(const KernelQueueEntry& entry, KernelRequest& request)
 {
     request.status = entry.status;
     request.detail = entry.detail;
@@ -201,9 +211,6 @@ void peek_answer(const KernelQueueEntry& entry, KernelRequest& request, RequestD
     request.data_type = entry.data_type;
     request.data_length = entry.data_length;
     request.answer_byte = entry.answer_byte;
-    data.copied =
-        static_cast<u32>(std::min<std::size_t>({data_bytes(request), data.answer.size(), QUEUE_DATA_BYTES}));
-    std::copy_n(entry.data, data.copied, data.answer.data());
 }
 
 i16 continue_request(KernelQueueEntry& entry, const KernelRequest& request, std::span<const std::byte> sent)

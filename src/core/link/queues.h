@@ -4,6 +4,7 @@
 // Callers hold the channel of the entry's lane and kind (gateway.h).
 #pragma once
 
+#include "core/link/data.h"
 #include "core/link/views.h"
 
 namespace kalep
@@ -13,7 +14,7 @@ struct HandleRecord;
 
 inline constexpr int QUEUE_LANES = 5;
 inline constexpr int QUEUE_KINDS = 5;
-inline constexpr u32 QUEUE_DATA_BYTES = 1984;
+inline constexpr u32 QUEUE_DATA_BYTES = 1984; // of a request; answers may be longer
 
 struct KernelQueueEntry {
     u8 answer_toggle;
@@ -48,21 +49,6 @@ static_assert(offsetof(KernelQueueEntry, option_flags) == 60);
 static_assert(offsetof(KernelQueueEntry, data) == 64);
 static_assert(sizeof(KernelQueueEntry) == 2048);
 
-// Layouts of a data area.
-enum DataType : u16 {
-    DATA_NONE = 0,
-    DATA_WORDS = 1,    // u32
-    DATA_DOUBLES = 2,  // 8-byte values
-    DATA_BYTES_3 = 3,  //
-    DATA_BYTES_4 = 4,  // bytes, too
-    DATA_PAIRS = 5,    // two u32
-    DATA_QUADS = 6,    // four u32
-    DATA_RECORDS = 7,  // {u32, u32, 16 bytes, 60 bytes}
-    DATA_BYTES = 8,    //
-    DATA_MONITORS = 9, // {8-byte value, four u32}
-};
-u32 data_item_size(u16 type); // 0 for a type that carries nothing
-
 // Bits of a request's flags.
 enum RequestFlags : u8 {
     TRIES_CHANNEL = 0x04, // a handle that doesn't wait for locks only tries the channel
@@ -89,22 +75,17 @@ constexpr int command_class(u16 command)
     return command >> 12;
 }
 
-// What travels with a request: data to send, and the room that the answer may fill.
-struct RequestData {
-    std::span<const std::byte> sent;
-    std::span<std::byte> answer;
-    u32 copied = 0; // bytes of the answer that found room
-};
-
 // The entry of a path, from 0; null when the node has none.
 KernelQueueEntry* queue_entry(HandleRecord& record, int path, int lane, int kind);
 
-// RC_OK; RC_LENGTH when more data are announced than were sent or find room, RC_BUSY while the entry works on
-// another request.
+// RC_OK; RC_LENGTH when the data find no room, RC_BUSY while the entry works on another request. Zeros follow
+// where more items are announced than were sent.
 i16 post_request(const HandleRecord& record, KernelQueueEntry& entry, const KernelRequest& request,
                  std::span<const std::byte> sent);
-// False until the request has been answered; then the answer is in `request` and `data`.
-bool poll_request(const KernelQueueEntry& entry, KernelRequest& request, RequestData& data);
+// False until the request has been answered; then `request` has the answer's words.
+bool poll_request(const KernelQueueEntry& entry, KernelRequest& request);
+// Copies the answer's data, as far as there is room. Returns the bytes.
+u32 read_answer(const KernelQueueEntry& entry, const KernelRequest& request, Output room);
 // Asks the kernel to give up the request; false when it works on none.
 bool cancel_request(KernelQueueEntry& entry);
 bool works_on_request(const KernelQueueEntry& entry);
@@ -128,7 +109,7 @@ u32 stream_pending(const KernelQueueEntry& entry); // bytes not yet read
 // Kernel and library hand a running request back and forth.
 
 bool answer_waits(const KernelQueueEntry& entry); // the kernel has handed it over
-void peek_answer(const KernelQueueEntry& entry, KernelRequest& request, RequestData& data);
+void peek_answer(const KernelQueueEntry& entry, KernelRequest& request);
 
 // Gives the request new arguments and data and hands it back. RC_LENGTH as for a new one.
 i16 continue_request(KernelQueueEntry& entry, const KernelRequest& request, std::span<const std::byte> sent);

@@ -2,55 +2,13 @@
 
 #include "core/handle_record.h"
 #include "core/link/gateway.h"
+#include "core/link/queue_marks.h"
 #include "core/link/results.h"
 #include "core/node_work_area.h"
-#include "core/permanent.h"
 #include "platform/platform.h"
 
 namespace kalep
 {
-
-// ---- Busy marks --------------------------------------------------------------------------------------
-
-namespace
-{
-
-constexpr u32 BUSY_MAP_BYTES = 161;
-constinit Permanent<platform::SharedMemory> busy_map;
-
-// The mark that other processes see; null beyond their map. A lane takes 4 bytes: kind 4 of a lane shares its
-// byte with kind 0 of the next.
-std::byte* shared_mark(u16 node, int lane, int kind)
-{
-    const u32 place = 1 + (node * QUEUE_LANES + lane) * 4 + kind;
-    return place < BUSY_MAP_BYTES ? busy_map->data() + place : nullptr;
-}
-
-void mark_busy(u16 node, int lane, int kind, bool busy)
-{
-    if (std::byte* mark = shared_mark(node, lane, kind)) *mark = std::byte{busy};
-}
-
-} // namespace
-
-bool create_busy_map()
-{
-    *busy_map = platform::SharedMemory::create("ZavorKalep1ProcCommonVarMap", BUSY_MAP_BYTES);
-    return busy_map->size() >= BUSY_MAP_BYTES;
-}
-
-void close_busy_map()
-{
-    *busy_map = {};
-}
-
-bool queue_marked_busy(const HandleRecord& record, int lane, int kind)
-{
-    const Session& session = record.node_work_area->sessions[lane][kind];
-    if (session.owner && session.state == SESSION_SHARED) return true;
-    const std::byte* mark = shared_mark(record.node, lane, kind);
-    return mark && *mark != std::byte{};
-}
 
 // ---- Shared sessions ---------------------------------------------------------------------------------
 
@@ -65,13 +23,13 @@ Session& session_of(const HandleRecord& record, const KernelRequest& request)
 void share_queue(HandleRecord& record, const KernelRequest& request)
 {
     session_of(record, request) = {&record, request.command, record.path_index, SESSION_SHARED};
-    mark_busy(record.node, request_lane(record, request), request.kind, true);
+    mark_queue(record.node, request_lane(record, request), request.kind);
 }
 
 void free_queue(HandleRecord& record, int lane, int kind)
 {
     record.node_work_area->sessions[lane][kind] = {};
-    mark_busy(record.node, lane, kind, false);
+    unmark_queue(record.node, lane, kind);
 }
 
 // Works on the entry of the request's shared session, with its channel held.
@@ -88,34 +46,39 @@ i16 with_shared_session(HandleRecord& record, KernelRequest& request, Work work)
     if (channel.result() != RC_OK) return channel.result();
     if (!exists()) return RC_NOT_AVAILABLE; // another handle was faster
     clear_answer(record, request);
-    return work(*queue_entry(record, session.path_index, lane, request.kind));
+    return if_simulator_lives(record, work(*queue_entry(record, session.path_index, lane, request.kind)));
 }
 
 } // namespace
 
 // ---- Asynchronous requests ---------------------------------------------------------------------------
 
-i16 kernel_request_async_start(HandleRecord& record, KernelRequest& request, RequestData& data)
+i16 kernel_request_async_start(HandleRecord& record, const Question& question, Output answer)
 {
+    KernelRequest request = request_of(question);
     // These two are mostly answered within a second.
     const bool waits = request.command == 0x20AE || request.command == 0x223A;
     if (waits) request.flags |= TRIES_CHANNEL;
-    const Posting posting(record, request, data.sent, waits);
+    const Posting posting(record, request, question.data.bytes, waits);
     if (posting.result != RC_OK) return posting.result;
     for (int poll = 0; waits && poll < 20; ++poll) {
         platform::sleep(50);
-        if (poll_request(*posting.entry, request, data)) return request_status_to_result(record, request);
+        if (!poll_request(*posting.entry, request)) continue;
+        read_answer(*posting.entry, request, answer);
+        return if_simulator_lives(record, request_status_to_result(record, request));
     }
     share_queue(record, request);
     return RC_OK;
 }
 
-i16 kernel_request_async_end(HandleRecord& record, KernelRequest& request, RequestData& data, i16& result)
+i16 kernel_request_async_end(HandleRecord& record, const Question& question, Output answer, Reply& reply)
 {
+    KernelRequest request = request_of(question);
     return with_shared_session(record, request, [&](KernelQueueEntry& entry) -> i16 {
-        if (!poll_request(entry, request, data)) return RC_BUSY;
+        if (!poll_request(entry, request)) return RC_BUSY;
+        const u32 copied = read_answer(entry, request, answer);
         free_queue(record, request_lane(record, request), request.kind);
-        result = request_status_to_result(record, request);
+        reply = reply_of(request_status_to_result(record, request), request, copied);
         return RC_OK;
     });
 }
@@ -132,17 +95,25 @@ constexpr u16 WAVEFORM = 0x006C;
 constexpr u32 ALL_SAMPLED = 0x10;
 constexpr u32 STILL_SAMPLING = 0x20;
 
-KernelQueueEntry& stream_entry(HandleRecord& record, const KernelRequest& request)
-{
-    return *queue_entry(record, record.path_index, request_lane(record, request), request.kind);
-}
+// The stream that a question names, as its owner sees it; the handle owns no such stream without an entry.
+struct OwnStream {
+    KernelRequest request;
+    Session& session;
+    KernelQueueEntry* entry = nullptr;
+
+    OwnStream(HandleRecord& record, const Question& stream)
+        : request(request_of(stream)), session(session_of(record, request))
+    {
+        if (stream_session_owned(record, stream))
+            entry = queue_entry(record, record.path_index, request_lane(record, request), request.kind);
+    }
+};
 
 // Whether the stream's request has been answered.
 bool poll_stream(HandleRecord& record, KernelRequest& request, const KernelQueueEntry& entry)
 {
     clear_answer(record, request);
-    RequestData no_data;
-    return poll_request(entry, request, no_data);
+    return poll_request(entry, request);
 }
 
 // Success means that nothing more comes.
@@ -159,57 +130,58 @@ bool is_size(u32 size)
 
 } // namespace
 
-bool stream_session_owned(const HandleRecord& record, const KernelRequest& request)
+bool stream_session_owned(const HandleRecord& record, const Question& stream)
 {
-    const Session& session = session_of(record, request);
-    return session.owner == &record && session.state == SESSION_STREAM &&
-           session.command == request.command && session.path_index == record.path_index;
+    const Session& session = session_of(record, request_of(stream));
+    return session.owner == &record && session.state == SESSION_STREAM && session.command == stream.command &&
+           session.path_index == record.path_index;
 }
 
-i16 stream_session_start(HandleRecord& record, KernelRequest& request, RequestData& data)
+i16 stream_session_start(HandleRecord& record, const Question& question)
 {
+    KernelRequest request = request_of(question);
     if (writes_or_acts(request.command)) request.flags |= TRIES_CHANNEL;
-    Posting posting(record, request, data.sent, waits_for_channel(record, request));
+    Posting posting(record, request, question.data.bytes, waits_for_channel(record, request));
     if (posting.result != RC_OK) return posting.result;
 
     KernelQueueEntry& entry = *posting.entry;
     const auto begun = [&] { return stream_state(entry) != StreamState::not_yet; };
-    if (i16 in_vain = wait_for_answer(Patience(record),
-                                      [&] { return poll_request(entry, request, data) || begun(); })) {
+    if (i16 in_vain =
+            wait_for_answer(Patience(record), [&] { return poll_request(entry, request) || begun(); })) {
         free_entry(record, entry, Drain::yes);
         return in_vain;
     }
     if (!begun()) {
         // Answered without a stream. Only the connect takes that for a success.
-        if (request.status == 0 && record.node_ready) return RC_SYSTEM;
-        return stream_status_to_result(record, request);
+        if (request.status == 0 && record.node_ready) return if_simulator_lives(record, RC_SYSTEM);
+        return if_simulator_lives(record, stream_status_to_result(record, request));
     }
-    request.status = 0;
     session_of(record, request) = {&record, request.command, record.path_index, SESSION_STREAM};
     posting.channel.keep();
     return RC_OK;
 }
 
-i16 stream_write_segment(HandleRecord& record, KernelRequest& request, const std::byte* source, u32& size)
+i16 stream_write_segment(HandleRecord& record, const Question& stream, const std::byte* source, u32& size)
 {
-    if (!stream_session_owned(record, request)) return RC_NOT_AVAILABLE;
+    OwnStream own(record, stream);
+    if (!own.entry) return RC_NOT_AVAILABLE;
     if (!is_size(size)) return RC_LENGTH;
-    KernelQueueEntry& entry = stream_entry(record, request);
-    if (poll_stream(record, request, entry)) {
+    if (poll_stream(record, own.request, *own.entry)) {
         size = 0;
-        return ended_result(record, request);
+        return ended_result(record, own.request);
     }
-    size = stream_ring_write(entry, {source, size});
+    size = stream_ring_write(*own.entry, {source, size});
     return size > 0 ? RC_OK : RC_NOT_READY;
 }
 
-i16 stream_read_segment(HandleRecord& record, KernelRequest& request, std::byte* buffer, u32& size, u16& end)
+i16 stream_read_segment(HandleRecord& record, const Question& stream, std::byte* buffer, u32& size, u16& end)
 {
-    if (!stream_session_owned(record, request)) return RC_NOT_AVAILABLE;
+    OwnStream own(record, stream);
+    if (!own.entry) return RC_NOT_AVAILABLE;
     if (!is_size(size)) return RC_LENGTH;
-    KernelQueueEntry& entry = stream_entry(record, request);
+    KernelQueueEntry& entry = *own.entry;
     // What the kernel wrote before it ended is in the ring by now.
-    const bool answered = poll_stream(record, request, entry);
+    const bool answered = poll_stream(record, own.request, entry);
     const bool over = stream_state(entry) != StreamState::ready;
     size = stream_ring_read(entry, {buffer, size});
     end = STREAM_OPEN;
@@ -218,7 +190,7 @@ i16 stream_read_segment(HandleRecord& record, KernelRequest& request, std::byte*
         return RC_OK;
     }
 
-    if (request.command == SAMPLING || request.command == SAMPLING2 || request.command == WAVEFORM) {
+    if (stream.command == SAMPLING || stream.command == SAMPLING2 || stream.command == WAVEFORM) {
         if (entry.stream_word_b & ALL_SAMPLED) {
             end = STREAM_FINISHED;
             return RC_OK;
@@ -230,63 +202,73 @@ i16 stream_read_segment(HandleRecord& record, KernelRequest& request, std::byte*
     }
     if (!answered && !over) return RC_NOT_READY;
     end = STREAM_ENDED;
-    return answered ? ended_result(record, request) : SESSION_ENDED;
+    return answered ? ended_result(record, own.request) : SESSION_ENDED;
 }
 
-i16 stream_session_end(HandleRecord& record, KernelRequest& request, Ending ending)
+i16 stream_session_end(HandleRecord& record, const Question& stream, Ending ending)
 {
-    if (!stream_session_owned(record, request)) return RC_NOT_AVAILABLE;
-    KernelQueueEntry& entry = stream_entry(record, request);
-    if (ending != Ending::cancel && (request.command == SAMPLING || request.command == SAMPLING2))
+    OwnStream own(record, stream);
+    if (!own.entry) return RC_NOT_AVAILABLE;
+    KernelQueueEntry& entry = *own.entry;
+    if (ending != Ending::cancel && (stream.command == SAMPLING || stream.command == SAMPLING2))
         if (stream_state(entry) == StreamState::ready || stream_pending(entry) > 0) return RC_NOT_READY;
 
     if (ending == Ending::cancel) cancel_request(entry);
     if (ending == Ending::terminate) stream_mark_end(entry);
     const i16 in_vain =
-        wait_for_answer(Patience(record), [&] { return poll_stream(record, request, entry); });
-    session_of(record, request) = {};
-    unlock_channel(record, request_lane(record, request), request.kind);
-    return in_vain ? in_vain : request_status_to_result(record, request);
+        wait_for_answer(Patience(record), [&] { return poll_stream(record, own.request, entry); });
+    own.session = {};
+    unlock_channel(record, request_lane(record, own.request), own.request.kind);
+    return in_vain ? in_vain : if_simulator_lives(record, request_status_to_result(record, own.request));
 }
 
 // ---- File sessions -----------------------------------------------------------------------------------
 
-i16 file_session_start(HandleRecord& record, KernelRequest& request, RequestData& data)
+i16 file_session_start(HandleRecord& record, const Question& question)
 {
+    KernelRequest request = request_of(question);
     request.flags &= ~SESSION_BIT;
-    const Posting posting(record, request, data.sent, false);
+    const Posting posting(record, request, question.data.bytes, false);
     if (posting.result == RC_OK) share_queue(record, request);
     return posting.result;
 }
 
-i16 file_session_poll(HandleRecord& record, KernelRequest& request, RequestData& data)
+i16 file_session_poll(HandleRecord& record, const Question& job, Output answer, Reply& reply)
 {
     constexpr u16 WITH_PROGRESS = 0x308F; // tells how far it is at any time
+    KernelRequest request = request_of(job);
     return with_shared_session(record, request, [&](KernelQueueEntry& entry) -> i16 {
         const bool new_answer = answer_waits(entry);
-        if (new_answer || request.command == WITH_PROGRESS) peek_answer(entry, request, data);
+        if (new_answer || request.command == WITH_PROGRESS) {
+            peek_answer(entry, request);
+            const u32 copied = read_answer(entry, request, answer);
+            reply = reply_of(RC_OK, request, copied);
+        }
         return new_answer ? RC_OK : RC_BUSY;
     });
 }
 
-i16 file_session_restart(HandleRecord& record, KernelRequest& request, RequestData& data)
+i16 file_session_restart(HandleRecord& record, const Question& job)
 {
+    KernelRequest request = request_of(job);
     return with_shared_session(record, request, [&](KernelQueueEntry& entry) {
-        return continue_request(entry, request, data.sent);
+        return continue_request(entry, request, job.data.bytes);
     });
 }
 
-i16 file_session_end(HandleRecord& record, KernelRequest& request, RequestData& data)
+i16 file_session_end(HandleRecord& record, const Question& job, Output answer, Reply& reply)
 {
+    KernelRequest request = request_of(job);
     return with_shared_session(record, request, [&](KernelQueueEntry& entry) -> i16 {
         request.data_length = 0;
         continue_request(entry, request, {});
-        if (i16 in_vain =
-                wait_for_answer(Patience(record), [&] { return poll_request(entry, request, data); })) {
+        if (i16 in_vain = wait_for_answer(Patience(record), [&] { return poll_request(entry, request); })) {
             free_entry(record, entry, Drain::yes);
             return in_vain;
         }
+        const u32 copied = read_answer(entry, request, answer);
         free_queue(record, request_lane(record, request), request.kind);
+        reply = reply_of(RC_OK, request, copied);
         return RC_OK;
     });
 }

@@ -2,6 +2,7 @@
 // until it is collected or ended; other requests for that queue are refused with RC_BUSY meanwhile.
 #pragma once
 
+#include "core/link/ask.h"
 #include "core/link/queues.h"
 
 namespace kalep
@@ -28,48 +29,43 @@ using SessionOwnerTable = Session[QUEUE_LANES][QUEUE_KINDS];
 // ---- Asynchronous requests ---------------------------------------------------------------------------
 
 // RC_OK when posted, or the request's result when it was answered at once; RC_BUSY, RC_SYSTEM.
-i16 kernel_request_async_start(HandleRecord& record, KernelRequest& request, RequestData& data);
-// RC_OK with the request's result; RC_NOT_AVAILABLE when nothing is outstanding, RC_BUSY while it runs.
-i16 kernel_request_async_end(HandleRecord& record, KernelRequest& request, RequestData& data, i16& result);
+i16 kernel_request_async_start(HandleRecord& record, const Question& question, Output answer = {});
+// RC_OK with the request's own reply, whose data are copied also when it was refused; RC_NOT_AVAILABLE when
+// nothing is outstanding, RC_BUSY while it runs.
+i16 kernel_request_async_end(HandleRecord& record, const Question& question, Output answer, Reply& reply);
 
 // ---- Streams -----------------------------------------------------------------------------------------
-// RC_NOT_AVAILABLE for a handle that did not start the stream, RC_NOT_READY while nothing can be moved,
-// SESSION_ENDED or the request's result once the controller has ended it.
+// The command and the kind of a question name its stream. RC_NOT_AVAILABLE for a handle that did not start
+// it, RC_NOT_READY while nothing can be moved, SESSION_ENDED or the request's result once the controller has
+// ended it.
 
-i16 stream_session_start(HandleRecord& record, KernelRequest& request, RequestData& data);
+i16 stream_session_start(HandleRecord& record, const Question& question);
 
 // `size` is the bytes offered, then the bytes taken.
-i16 stream_write_segment(HandleRecord& record, KernelRequest& request, const std::byte* source, u32& size);
+i16 stream_write_segment(HandleRecord& record, const Question& stream, const std::byte* source, u32& size);
 
 // `size` is the room, then the bytes read.
 enum StreamEnd : u16 { STREAM_OPEN = 0, STREAM_ENDED = 1, STREAM_FINISHED = 2, STREAM_DRAINED = 3 };
-i16 stream_read_segment(HandleRecord& record, KernelRequest& request, std::byte* buffer, u32& size, u16& end);
+i16 stream_read_segment(HandleRecord& record, const Question& stream, std::byte* buffer, u32& size, u16& end);
 
 enum class Ending : u8 { finish = 0, cancel = 1, terminate = 2 };
-i16 stream_session_end(HandleRecord& record, KernelRequest& request, Ending ending);
+i16 stream_session_end(HandleRecord& record, const Question& stream, Ending ending);
 
-bool stream_session_owned(const HandleRecord& record, const KernelRequest& request);
+bool stream_session_owned(const HandleRecord& record, const Question& stream);
 
 // ---- File sessions -----------------------------------------------------------------------------------
-// A long job of the kernel that hands out answers while it runs. RC_NOT_AVAILABLE when there is none.
+// A long job of the kernel that hands out answers while it runs; what one means tells its status.
+// RC_NOT_AVAILABLE when there is no such job.
 
-i16 file_session_start(HandleRecord& record, KernelRequest& request, RequestData& data);
-i16 file_session_poll(HandleRecord& record, KernelRequest& request,
-                      RequestData& data); // RC_BUSY: no new answer
-i16 file_session_restart(HandleRecord& record, KernelRequest& request, RequestData& data);
+i16 file_session_start(HandleRecord& record, const Question& question);
+i16 file_session_poll(HandleRecord& record, const Question& job, Output answer,
+                      Reply& reply); // RC_BUSY: no new answer
+i16 file_session_restart(HandleRecord& record, const Question& job);
 // A session that timed out stays: its end may be called again.
-i16 file_session_end(HandleRecord& record, KernelRequest& request, RequestData& data);
+i16 file_session_end(HandleRecord& record, const Question& job, Output answer, Reply& reply);
 
 // ---- The end of a node -------------------------------------------------------------------------------
 
 void release_all_sessions(HandleRecord& record, Drain drain); // that nobody collected
-
-// ---- Busy marks --------------------------------------------------------------------------------------
-// An asynchronous request or a file session has the queue. The other processes see the marks of the first
-// nodes; for the rest their map has no room.
-
-bool create_busy_map(); // at load
-void close_busy_map();
-bool queue_marked_busy(const HandleRecord& record, int lane, int kind);
 
 } // namespace kalep

@@ -35,6 +35,7 @@ constexpr std::string_view SIMULATOR_PROGRAMS[] = {"VMRHOST.EXE", "KRHOST.EXE"};
 struct Attachment {
     i32 count = 0;
     u16 node = 0;
+    u32 simulator_id = 0;
     platform::Process simulator;
     std::array<platform::SharedMemory, AREAS> areas;
 };
@@ -102,7 +103,8 @@ i16 attach_views(u16 node)
         return renewing ? RC_SIMULATOR_GONE : RC_NO_SHARED_MEMORY;
     }
     attachment->node = node;
-    attachment->simulator = platform::Process(read_simulator_pid());
+    attachment->simulator_id = read_simulator_pid();
+    attachment->simulator = platform::Process(attachment->simulator_id);
     ++attachment->count;
     return RC_OK;
 }
@@ -122,6 +124,11 @@ bool attached_simulator_ended()
     return attachment->count > 0 && !attachment->simulator.lives();
 }
 
+u32 attached_simulator()
+{
+    return attachment->simulator_id;
+}
+
 bool simulator_lives(u16 node)
 {
     return attachment->node == node && attachment->simulator.lives();
@@ -134,6 +141,14 @@ std::byte* view_address(u16 area, u32 offset, std::uint64_t bytes)
     if (area == COMMON_AREA && offset < 0x40000) offset += 0x200000;
     const platform::SharedMemory& view = attachment->areas[area];
     return std::uint64_t{offset} + bytes <= view.size() ? view.data() + offset : nullptr;
+}
+
+u32 view_bytes_from(const std::byte* place)
+{
+    for (const platform::SharedMemory& view : attachment->areas)
+        if (place >= view.data() && place < view.data() + view.size())
+            return view.data() + view.size() - place;
+    return 0;
 }
 
 } // namespace kalep

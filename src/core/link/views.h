@@ -41,6 +41,7 @@ void detach_views();
 u16 attached_node();
 bool attached_simulator_ended(); // areas are mapped, and their simulator has ended
 bool simulator_lives(u16 node);  // the areas are this node's, and their simulator runs
+u32 attached_simulator();        // its process id
 
 // The name under which the simulator of a node shares an object.
 std::string format_object_name(std::string_view base, u16 node);
@@ -49,6 +50,7 @@ std::string format_object_name(std::string_view base, u16 node);
 
 // Where bytes of an area stand in this process; null unless all of them lie within a mapped area.
 std::byte* view_address(u16 area, u32 offset, std::uint64_t bytes);
+u32 view_bytes_from(const std::byte* place); // to the end of its area; 0 for a place in none
 
 // Copies the items that stand at `source`; without one they become zeros, and the answer is false.
 template <typename T>

@@ -50,7 +50,7 @@ bool is_idle(const PmcMailbox& mailbox)
 
 bool send(PmcMailbox& mailbox, std::span<std::byte> data, const PmcCommand& command)
 {
-    const std::span<const std::byte> input = command.input.bytes;
+    const std::span<const std::byte> input = command.data.bytes;
     if (!is_idle(mailbox) || input.size() > data.size()) return false;
     mailbox.code = command.code;
     std::ranges::transform(command.params, mailbox.params, &Argument::bits);
@@ -71,7 +71,7 @@ PmcReply receive(const PmcMailbox& mailbox, std::span<const std::byte> data, std
 
 } // namespace
 
-PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, PmcOutput room)
+PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, Output room)
 {
     PmcHandleWorkArea& area = *record.pmc_handle_area;
     const std::span<std::byte> memory = area.node->mailbox;
@@ -81,14 +81,16 @@ PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, PmcOutpu
 
     const PmcLocked window(record, PmcLock::window);
     if (window.result() != RC_OK) return {window.result()};
+    if (i16 gone = if_simulator_lives(record, RC_OK)) return {gone}; // a successor is not to be asked
     if (!send(mailbox, data, command)) return {RC_SYSTEM};
     if (i16 in_vain = wait_for_answer(Patience(record), [&] { return is_idle(mailbox); })) return {in_vain};
     area.detail1 = mailbox.detail1;
     area.detail2 = mailbox.detail2;
-    return receive(mailbox, data, room.bytes);
+    const PmcReply reply = receive(mailbox, data, room.bytes);
+    return {if_simulator_lives(record, reply), reply.length};
 }
 
-i16 pmc_ask(HandleRecord& record, const PmcCommand& command, PmcOutput output)
+i16 pmc_ask(HandleRecord& record, const PmcCommand& command, Output output)
 {
     const PmcReply reply = pmc_ask_up_to(record, command, output);
     return reply == RC_OK && reply.length != output.bytes.size() ? i16{RC_SYSTEM} : reply.result;

@@ -4,10 +4,8 @@
 //     if (!path) return RC_NOT_AVAILABLE;
 //     return pmc_ask(record, {.code = 165, .params = {path->index}}, *version);
 //
-// A text or a record travels with the command: {.code = 0x4D, .params = {path->index}, .input = name}.
+// A text or a record travels with the command: {.code = 0x4D, .params = {path->index}, .data = name}.
 #pragma once
-
-#include <cstring>
 
 #include "core/link/ask.h"
 #include "core/pmc/work_areas.h"
@@ -18,45 +16,10 @@ namespace kalep
 // Room for answers whose length only the PMC knows, and for inputs put together from several parts.
 inline constexpr u32 PMC_SCRATCH_SIZE = 476;
 
-// Records and items, but no pointers, texts or copies of the two types below.
-template <typename T>
-concept PmcData = !std::is_same_v<T, struct PmcInput> && !std::is_same_v<T, struct PmcOutput> &&
-                  !std::is_pointer_v<T> && !std::is_convertible_v<T&, const char*> && PlainData<T>;
-
-// What is sent: a record, items, or a text with its terminator.
-struct PmcInput {
-    std::span<const std::byte> bytes;
-
-    PmcInput() = default;
-    PmcInput(const char* text) : bytes(std::as_bytes(std::span(text, std::strlen(text) + 1))) {}
-    template <PmcData T>
-    PmcInput(const T& record) : bytes(std::as_bytes(std::span(&record, 1)))
-    {
-    }
-    template <PmcData T, std::size_t N>
-    PmcInput(std::span<T, N> items) : bytes(std::as_bytes(items))
-    {
-    }
-};
-
-// What is answered: a record or items.
-struct PmcOutput {
-    std::span<std::byte> bytes;
-
-    template <PmcData T>
-    PmcOutput(T& record) : bytes(std::as_writable_bytes(std::span(&record, 1)))
-    {
-    }
-    template <PmcData T, std::size_t N>
-    PmcOutput(std::span<T, N> items) : bytes(std::as_writable_bytes(items))
-    {
-    }
-};
-
 struct PmcCommand {
     u16 code;
     Argument params[4] = {};
-    PmcInput input = {};
+    Input data = {};
 };
 
 // Results: what the PMC answers, its details in the handle's work area; RC_LENGTH for an answer that finds no
@@ -64,7 +27,7 @@ struct PmcCommand {
 // RC_SYSTEM, also while the PMC still works on a command that somebody gave up.
 
 // The answer must be as long as the output: RC_SYSTEM when it is shorter. Without an output, any will do.
-i16 pmc_ask(HandleRecord& record, const PmcCommand& command, PmcOutput output);
+i16 pmc_ask(HandleRecord& record, const PmcCommand& command, Output output);
 i16 pmc_ask(HandleRecord& record, const PmcCommand& command);
 
 // Takes an answer of any length that finds room.
@@ -74,7 +37,7 @@ struct PmcReply {
 
     constexpr operator i16() const { return result; }
 };
-PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, PmcOutput room);
+PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, Output room);
 
 // ---- The mailbox itself ------------------------------------------------------------------------------
 

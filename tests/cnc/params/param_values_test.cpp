@@ -119,7 +119,7 @@ TEST(ParamValues, ParametersReadBackAsTheControllerHasThem)
     machine.controller.set_parameters({
         {0, BIT, {0x81}},
         {12, BYTE | PER_AXIS, {1, 2, 3, -4, 5}},
-        {13, WORD | PER_SPINDLE, {100, -200}},
+        {3620, WORD | PER_SPINDLE, {100, -200}},
         {20, TWO_WORD | PER_AXIS | SETTING, {1, 2, 3, 123456789, -1}},
         {1006, BIT | PER_PATH, {7, 8}},
         {1320, REAL | PER_AXIS, {0, 0, 0, 12.3456e9, -1e9}}, // nine decimals are stored
@@ -132,15 +132,20 @@ TEST(ParamValues, ParametersReadBackAsTheControllerHasThem)
     const u16 handle = machine.handle();
     EXPECT_EQ(cnc_setpath(handle, 2), RC_OK);
     const std::vector<Item> items = {
-        {0, PARAM_TYPE_BITS, false, 1, {-127}},      {12, PARAM_TYPE_BYTE, true, 1, {-4, 5}},
-        {13, PARAM_TYPE_WORD, true, 2, {-200}},      {20, PARAM_TYPE_TWO_WORD, true, 4, {123456789, -1}},
-        {1006, PARAM_TYPE_BITS, false, 1, {8}},      {1320, PARAM_TYPE_REAL, true, 8, {12345, 3, -1000, 3}},
-        {1401, PARAM_TYPE_REAL, false, 8, {500, 3}}, {4020, PARAM_TYPE_TWO_WORD, true, 4, {6000}},
-        {9968, PARAM_TYPE_BYTE, false, 1, {3}},      {29999, PARAM_TYPE_WORD, false, 2, {-9}},
+        {0, PARAM_TYPE_BITS, false, 1, {-127}},
+        {12, PARAM_TYPE_BYTE, true, 1, {-4, 5}},
+        {20, PARAM_TYPE_TWO_WORD, true, 4, {123456789, -1}},
+        {1006, PARAM_TYPE_BITS, false, 1, {8}},
+        {1320, PARAM_TYPE_REAL, true, 8, {12345, 3, -1000, 3}},
+        {1401, PARAM_TYPE_REAL, false, 8, {500, 3}},
+        {3620, PARAM_TYPE_WORD, true, 2, {-200}},
+        {4020, PARAM_TYPE_TWO_WORD, true, 4, {6000}},
+        {9968, PARAM_TYPE_BYTE, false, 1, {3}},
+        {29999, PARAM_TYPE_WORD, false, 2, {-9}},
     };
     expect_one_by_one(handle, cnc_rdparam, items);
     expect_in_range(handle, cnc_rdparar, items);
-    const std::vector<Item> settings = {items[3], items[6]};
+    const std::vector<Item> settings = {items[2], items[5]};
     expect_one_by_one(handle, cnc_rdset, settings);
     expect_in_range(handle, cnc_rdsetr, settings);
     EXPECT_EQ(machine.controller.posted.size(), 0u);
@@ -158,7 +163,6 @@ TEST(ParamValues, DiagnosesReadBackAsTheControllerTellsThem)
         {0, 8, 0, {0x41}},
         {200, 1, 1, {-100000, 2}},
         {308, 5, 1, {}}, // its values are in a table
-        {400, 2, 2, {7}},
         {401, 3, 3, {1, -2}},
         {500, 9, 1, {1500, -1}},
         {501, 6, 4, {-3}},
@@ -170,11 +174,10 @@ TEST(ParamValues, DiagnosesReadBackAsTheControllerTellsThem)
     const u16 handle = machine.handle();
     EXPECT_EQ(cnc_setpath(handle, 2), RC_OK);
     const std::vector<Item> items = {
-        {0, DIAG_TYPE_BITS2, false, 1, {0x41}},     {200, DIAG_TYPE_TWO_WORD, true, 4, {-100000, 2}},
-        {308, DIAG_TYPE_BYTE, true, 1, {40, 50}},   {400, DIAG_TYPE_TWO_WORD, true, 4, {7}},
-        {401, DIAG_TYPE_WORD, false, 2, {-2}},      {500, DIAG_TYPE_REAL, true, 8, {1500, 3, -1, 3}},
-        {501, DIAG_TYPE_BYTE, false, 1, {-3}},      {720, DIAG_TYPE_BITS, false, 1, {-128}},
-        {4900, DIAG_TYPE_WORD, false, 2, {0x2345}},
+        {0, DIAG_TYPE_BITS2, false, 1, {0x41}},           {200, DIAG_TYPE_TWO_WORD, true, 4, {-100000, 2}},
+        {308, DIAG_TYPE_BYTE, true, 1, {40, 50}},         {401, DIAG_TYPE_WORD, false, 2, {-2}},
+        {500, DIAG_TYPE_REAL, true, 8, {1500, 3, -1, 3}}, {501, DIAG_TYPE_BYTE, false, 1, {-3}},
+        {720, DIAG_TYPE_BITS, false, 1, {-128}},          {4900, DIAG_TYPE_WORD, false, 2, {0x2345}},
     };
     expect_one_by_one(handle, cnc_diagnoss, items);
     expect_in_range(handle, cnc_diagnosr, items);
@@ -182,6 +185,30 @@ TEST(ParamValues, DiagnosesReadBackAsTheControllerTellsThem)
     ParamDataRecord record;
     for (const i16 number : {-1, 1, 4901})
         EXPECT_EQ(cnc_diagnoss(handle, number, ALL, sizeof record, &record), RC_NUMBER) << number;
+}
+
+// Callers know the length of what they get by its number: all axes, or all spindles for the numbers of
+// spindles.
+TEST(ParamValues, AllElementsOfASpindleItem)
+{
+    Machine machine;
+    machine.controller.set_parameters(
+        {{13, WORD | PER_SPINDLE, {100, -200}}, {4800, WORD | PER_SPINDLE, {5, 6}}});
+    machine.controller.set_diagnoses({{400, 4, 2, {7}}});
+    const u16 handle = machine.handle();
+    EXPECT_EQ(cnc_setpath(handle, 2), RC_OK); // two axes and a spindle
+    const struct {
+        ReadOne& read;
+        i16 number;
+        std::vector<i32> values;
+    } cases[] = {{cnc_rdparam, 13, {-200, 0}}, {cnc_rdparam, 4800, {6}}, {cnc_diagnoss, 400, {7, 0}}};
+    for (const auto& [read, number, values] : cases) {
+        ParamDataRecord record;
+        const i16 length = 4 + 2 * values.size();
+        EXPECT_EQ(read(handle, number, ALL, length - 1, &record), RC_LENGTH) << number;
+        EXPECT_EQ(read(handle, number, ALL, length, &record), RC_OK) << number;
+        EXPECT_EQ(get_values(&record.values, 2, values.size()), values) << number;
+    }
 }
 
 TEST(ParamValues, ValuesOfTheLaserUnitAreReadWithoutARequest)

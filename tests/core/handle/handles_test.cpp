@@ -16,13 +16,7 @@ namespace
 
 // Requests of a session that the controller never ends by itself.
 constexpr u16 STREAM = 0x2010;
-KernelRequest stream_request()
-{
-    KernelRequest request{};
-    request.kind = 1;
-    request.command = STREAM;
-    return request;
-}
+const Question THE_STREAM{.command = STREAM, .kind = 1};
 
 void open_stream(Machine& machine, HandleRecord& record)
 {
@@ -30,9 +24,7 @@ void open_stream(Machine& machine, HandleRecord& record)
         entry.stream_state = 1;
         return std::nullopt;
     });
-    KernelRequest request = stream_request();
-    RequestData data;
-    ASSERT_EQ(stream_session_start(record, request, data), RC_OK);
+    ASSERT_EQ(stream_session_start(record, THE_STREAM), RC_OK);
 }
 
 i16 state_of(u16 handle)

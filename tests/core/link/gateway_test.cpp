@@ -1,10 +1,12 @@
 #include "core/link/gateway.h"
 
+#include <numeric>
 #include <thread>
 
-#include "core/link/ask.h"
+#include "core/link/sessions.h"
 #include "core/node_work_area.h"
-#include "support/machine.h"
+#include "core/pmc/mailbox.h"
+#include "support/mortal_machine.h"
 #include "support/part.h"
 #include "support/system.h"
 
@@ -96,8 +98,9 @@ TEST(Gateway, SendsNoMoreThanAnEntryHolds)
     HandleRecord& record = machine.record();
     machine.controller.answer(WRITE, {});
     const std::vector<u8> data(QUEUE_DATA_BYTES + 1);
-    EXPECT_EQ(tell(record, {.command = WRITE, .kind = 1}, std::span(data).first(QUEUE_DATA_BYTES)), RC_OK);
-    EXPECT_EQ(tell(record, {.command = WRITE, .kind = 1}, std::span(data)), RC_LENGTH);
+    EXPECT_EQ(ask(record, {.command = WRITE, .kind = 1, .data = std::span(data).first(QUEUE_DATA_BYTES)}),
+              RC_OK);
+    EXPECT_EQ(ask(record, {.command = WRITE, .kind = 1, .data = std::span(data)}), RC_LENGTH);
     EXPECT_EQ(machine.controller.count(WRITE), 1);
 }
 
@@ -167,16 +170,17 @@ TEST(Gateway, WaitsTwoSecondsForACancelledRequest)
         const u32 before = platform::ticks();
         entry.cancel = 0;
         free_entry(record, entry, drain);
-        EXPECT_EQ(entry.cancel, 1);
         return platform::ticks() - before;
     };
     for (const i32 seconds : {0, 5}) {
         record.options[LIBOPT_REQUEST_TIMEOUT] = seconds;
         EXPECT_EQ(time_to_free(Drain::yes), 2000u);
         EXPECT_EQ(time_to_free(Drain::no), 0u);
+        EXPECT_EQ(entry.cancel, 1);
     }
     simulator.kill();
     EXPECT_EQ(time_to_free(Drain::yes), 0u);
+    EXPECT_EQ(entry.cancel, 0) << "a successor may work on another request there";
 }
 
 // ---- Channels ----------------------------------------------------------------------------------------
@@ -328,30 +332,90 @@ TEST(Channels, AreTakenOverFromAThreadThatEnded)
     EXPECT_FALSE(channels_held_by_others(heir));
 }
 
-// A program that is killed while it waits for an answer.
-const test::Part waiter("wait for an answer", [](const std::string&) {
+// Programs that are killed while they wait for an answer, and before they collect one.
+const test::Part waiter("ask and wait", [](const std::string& collects) {
     u16 handle;
     if (cnc_allclibhndl2(0, &handle) != RC_OK) return 1;
-    send(*get_handle_record(handle), WRITE);
+    HandleRecord& record = *get_handle_record(handle);
+    if (collects.empty()) send(record, WRITE);
+    kernel_request_async_start(record, {.command = WRITE, .kind = 1});
+    for (;;) std::this_thread::sleep_for(std::chrono::seconds(1));
     return 2;
 });
 
 TEST(Channels, AreTakenOverFromAKilledProgram)
 {
+    for (const char* collects : {"", "later"}) {
+        Machine machine;
+        HandleRecord& record = machine.record();
+        machine.controller.answer(WRITE, {.silent = true});
+        {
+            test::Child program(test::own_program(), {"ask and wait", collects});
+            for (int tries = 0; machine.controller.count(WRITE) == 0 && tries < 10000; ++tries) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+                machine.controller.serve();
+            }
+            std::this_thread::sleep_for(
+                std::chrono::milliseconds(20)); // it marks the queue once it has asked
+            if (*collects) {
+                EXPECT_EQ(send(record, WRITE), RC_BUSY);
+            }
+            program.kill();
+        }
+        ASSERT_EQ(machine.controller.count(WRITE), 1);
+        machine.controller.answer(WRITE, {});
+        EXPECT_EQ(send(record, WRITE), RC_OK) << collects;
+    }
+}
+
+// ---- A simulator that ends and starts again ----------------------------------------------------------
+
+// Its successor clears the queues: what was on its way looks answered then.
+TEST(Gateway, TakesNoAnswerFromTheSimulatorsSuccessor)
+{
+    const std::pair<const char*, i16 (*)(HandleRecord&, u32&)> cases[] = {
+        {"request",
+         [](HandleRecord& record, u32& value) -> i16 { return ask(record, {.command = READ}, value); }},
+        {"stream",
+         [](HandleRecord& record, u32&) { return stream_session_start(record, {.command = READ}); }},
+        {"job",
+         [](HandleRecord& record, u32& value) {
+             if (i16 failed = kernel_request_async_start(record, {.command = READ})) return failed;
+             platform::sleep(1);
+             Reply reply{};
+             return kernel_request_async_end(record, {.command = READ}, value, reply);
+         }},
+        {"command", [](HandleRecord& record, u32& value) { return pmc_ask(record, {.code = 165}, value); }},
+    };
+    for (const auto& [name, call] : cases) {
+        test::MortalMachine machine;
+        HandleRecord& record = machine.record();
+        machine.at_next_sleep([&] {
+            machine.kill();
+            for (auto& kind : record.node_work_area->queue_entries)
+                for (const CncAddress entry : kind[0]) machine.controller.write<u16>(entry, 0);
+            machine.controller.pmc().write<u16>(machine.controller.pmc().mailbox, 0);
+        });
+        u32 value = 7;
+        EXPECT_EQ(call(record, value), RC_SIMULATOR_GONE) << name;
+
+        const std::size_t posted = machine.controller.posted.size();
+        machine.controller.set_process(platform::process_id());
+        EXPECT_EQ(call(record, value), RC_SIMULATOR_GONE) << name;
+        EXPECT_EQ(machine.controller.posted.size(), posted) << "the successor is not asked";
+    }
+}
+
+TEST(Gateway, TakesAnswersThatAreLongerThanARequest)
+{
     Machine machine;
     HandleRecord& record = machine.record();
-    machine.controller.answer(WRITE, {.silent = true});
-    {
-        test::Child program(test::own_program(), {"wait for an answer", ""});
-        for (int tries = 0; machine.controller.count(WRITE) == 0 && tries < 10000; ++tries) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-            machine.controller.serve();
-        }
-        program.kill();
-    }
-    ASSERT_EQ(machine.controller.count(WRITE), 1);
-    machine.controller.answer(WRITE, {});
-    EXPECT_EQ(send(record, WRITE), RC_OK);
+    std::vector<u32> sent(648), values(sent.size() + 1, 7);
+    std::iota(sent.begin(), sent.end(), 1);
+    machine.controller.answer(READ, simulator::answer_of(sent));
+    EXPECT_EQ(ask(record, {.command = READ}, std::span(values)).bytes, 2592u);
+    sent.push_back(0);
+    EXPECT_EQ(values, sent);
 }
 
 } // namespace

@@ -60,10 +60,9 @@ TEST(Queues, DataTravelByTypeAndLength)
         EXPECT_TRUE(bytes == QUEUE_DATA_BYTES || entry.data[bytes] == std::byte{});
 
         std::vector<std::byte> answer(QUEUE_DATA_BYTES);
-        RequestData data{.answer = answer};
         entry.answer_toggle = entry.request_toggle;
-        ASSERT_TRUE(poll_request(entry, request, data));
-        EXPECT_EQ(data.copied, bytes);
+        ASSERT_TRUE(poll_request(entry, request));
+        EXPECT_EQ(read_answer(entry, request, std::span(answer)), bytes);
         EXPECT_TRUE(std::equal(answer.begin(), answer.begin() + bytes, sent.begin()));
     }
 }
@@ -106,7 +105,6 @@ TEST(Queues, ARefusedRequestChangesNothing)
         i16 result;
     } cases[] = {
         {0, 1985, 2000, RC_LENGTH}, // more than an entry holds
-        {0, 8, 7, RC_LENGTH},       // more than was sent
         {1, 8, 8, RC_BUSY},
     };
     const HandleRecord record{};
@@ -126,18 +124,17 @@ TEST(Queues, TogglesTellWhoseTurnItIs)
     for (const auto& [before, after] : {std::pair(0, 1), {1, 0}, {7, 0}}) {
         KernelQueueEntry entry{};
         KernelRequest request{};
-        RequestData data;
         entry.answer_toggle = entry.request_toggle = before;
         EXPECT_FALSE(cancel_request(entry)) << "nothing is posted";
         ASSERT_EQ(post_request(record, entry, request, {}), RC_OK);
         EXPECT_EQ(entry.request_toggle, after);
-        EXPECT_FALSE(poll_request(entry, request, data));
+        EXPECT_FALSE(poll_request(entry, request));
         EXPECT_TRUE(cancel_request(entry));
         EXPECT_EQ(entry.cancel, 1);
 
         entry.answer_toggle = after;
         entry.status = 3;
-        EXPECT_TRUE(poll_request(entry, request, data));
+        EXPECT_TRUE(poll_request(entry, request));
         EXPECT_EQ(request.status, 3);
         EXPECT_FALSE(cancel_request(entry)) << "answered meanwhile";
         ASSERT_EQ(post_request(record, entry, request, {}), RC_OK);
@@ -153,12 +150,12 @@ TEST(Queues, AnAnswerFillsNoMoreThanItsRoom)
     for (const u32 room : {0u, 10u, QUEUE_DATA_BYTES, 3000u}) {
         std::vector<std::byte> answer(room + 1, std::byte{0xEE});
         KernelRequest request{};
-        RequestData data{.answer = std::span(answer).first(room)};
-        ASSERT_TRUE(poll_request(entry, request, data));
-        EXPECT_EQ(data.copied, std::min(room, QUEUE_DATA_BYTES));
+        ASSERT_TRUE(poll_request(entry, request));
+        const u32 copied = read_answer(entry, request, std::span(answer).first(room));
+        EXPECT_EQ(copied, std::min(room, QUEUE_DATA_BYTES));
         EXPECT_EQ(request.data_length, 32767) << "as it was answered";
-        EXPECT_TRUE(std::equal(answer.begin(), answer.begin() + data.copied, entry.data));
-        EXPECT_EQ(answer[data.copied], std::byte{0xEE});
+        EXPECT_TRUE(std::equal(answer.begin(), answer.begin() + copied, entry.data));
+        EXPECT_EQ(answer[copied], std::byte{0xEE});
     }
 }
 
@@ -219,11 +216,12 @@ TEST(Queues, ARunningRequestGoesBackAndForth)
     KernelQueueEntry entry{.request_toggle = 1, .flags = 0x10};
     const u32 word = 9;
     const KernelRequest request{.arg1 = 5, .data_type = DATA_WORDS, .data_length = 1};
+    const KernelRequest too_long{.arg1 = 6, .data_type = DATA_WORDS, .data_length = 497};
     EXPECT_FALSE(answer_waits(entry));
     for (const u8 answer_byte : {0x20, 0x00}) {
         entry.answer_byte = answer_byte;
         EXPECT_TRUE(answer_waits(entry));
-        EXPECT_EQ(continue_request(entry, request, {}), RC_LENGTH);
+        EXPECT_EQ(continue_request(entry, too_long, {}), RC_LENGTH);
         EXPECT_TRUE(answer_waits(entry)) << "a refused one is not handed back";
         EXPECT_EQ(continue_request(entry, request, std::as_bytes(std::span(&word, 1))), RC_OK);
         EXPECT_FALSE(answer_waits(entry));

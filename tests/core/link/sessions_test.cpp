@@ -4,7 +4,8 @@
 #include <string_view>
 #include <thread>
 
-#include "core/link/ask.h"
+#include "core/link/gateway.h"
+#include "core/link/stream.h"
 #include "core/node_work_area.h"
 #include "support/machine.h"
 #include "support/system.h"
@@ -20,9 +21,9 @@ using test::Machine;
 constexpr u16 JOB = 0x2345; // lane 2
 constexpr u16 OTHER_JOB = 0x2346;
 
-KernelRequest request_of(u16 command, i16 kind = 1)
+Question question(u16 command, i16 kind = 1)
 {
-    return {.kind = kind, .command = command};
+    return {.command = command, .kind = kind};
 }
 
 KernelQueueEntry& entry_of(HandleRecord& record, int lane = 2, int kind = 1)
@@ -44,16 +45,15 @@ HandleRecord& open(Machine& machine)
 
 i16 start_job(HandleRecord& record, u16 command = JOB)
 {
-    KernelRequest request = request_of(command);
-    RequestData data;
-    return kernel_request_async_start(record, request, data);
+    return kernel_request_async_start(record, question(command));
 }
 
 i16 end_job(HandleRecord& record, i16& result, u16 command = JOB)
 {
-    KernelRequest request = request_of(command);
-    RequestData data;
-    return kernel_request_async_end(record, request, data, result);
+    Reply reply{result};
+    const i16 ended = kernel_request_async_end(record, question(command), {}, reply);
+    result = reply;
+    return ended;
 }
 
 TEST(AsyncRequests, AreCollectedByAnyHandle)
@@ -80,11 +80,10 @@ TEST(AsyncRequests, AreCollectedByAnyHandle)
     EXPECT_EQ(result, 77);
 
     machine.controller.serve();
-    KernelRequest request = request_of(JOB);
     u32 value = 0;
-    RequestData data{.answer = std::as_writable_bytes(std::span(&value, 1))};
-    EXPECT_EQ(kernel_request_async_end(record, request, data, result), RC_OK);
-    EXPECT_EQ(result, RC_PROTECTED);
+    Reply reply{};
+    EXPECT_EQ(kernel_request_async_end(record, question(JOB), value, reply), RC_OK);
+    EXPECT_EQ(reply, RC_PROTECTED);
     EXPECT_EQ(value, 42u);
     EXPECT_EQ(end_job(record, result), RC_NOT_AVAILABLE);
     EXPECT_EQ(send(record, OTHER_JOB), RC_OK);
@@ -226,21 +225,18 @@ i16 open_stream(Machine& machine, HandleRecord& record, u16 command = STREAM, i1
         entry.stream_state = 1;
         return std::nullopt;
     });
-    KernelRequest request = request_of(command, kind);
-    RequestData data;
-    return stream_session_start(record, request, data);
+    return stream_session_start(record, question(command, kind));
 }
 
 i16 end_stream(HandleRecord& record, u16 command = STREAM, i16 kind = 1, Ending ending = Ending::cancel)
 {
-    KernelRequest request = request_of(command, kind);
-    return stream_session_end(record, request, ending);
+    return stream_session_end(record, question(command, kind), ending);
 }
 
 i16 write(HandleRecord& record, std::string_view text, u32& size, u16 command = STREAM)
 {
-    KernelRequest request = request_of(command);
-    return stream_write_segment(record, request, reinterpret_cast<const std::byte*>(text.data()), size);
+    return stream_write_segment(record, question(command), reinterpret_cast<const std::byte*>(text.data()),
+                                size);
 }
 
 TEST(Streams, CarryDataToTheKernel)
@@ -259,9 +255,7 @@ TEST(Streams, CarryDataToTheKernel)
         if (entry.stream_state < 0 && stream_pending(entry) == 0) return simulator::Answer{};
         return {};
     });
-    KernelRequest request = request_of(STREAM);
-    RequestData data;
-    ASSERT_EQ(stream_session_start(record, request, data), RC_OK);
+    ASSERT_EQ(stream_session_start(record, question(STREAM)), RC_OK);
 
     std::string_view left = program;
     while (!left.empty()) {
@@ -319,11 +313,11 @@ TEST(Streams, TellHowFarTheyAre)
         entry.ring_write = expected.bytes;
         entry.stream_word_b = expected.word_b;
 
-        KernelRequest request = request_of(expected.command);
         std::byte buffer[8];
         u32 size = sizeof buffer;
         u16 end = 77;
-        EXPECT_EQ(stream_read_segment(record, request, buffer, size, end), expected.result);
+        EXPECT_EQ(stream_read_segment(record, question(expected.command), buffer, size, end),
+                  expected.result);
         EXPECT_EQ(size, std::min(expected.bytes, 8u));
         EXPECT_EQ(end, expected.end);
         size = 4;
@@ -365,8 +359,6 @@ TEST(Streams, MayBeRefused)
 {
     Machine machine;
     HandleRecord& record = machine.record();
-    KernelRequest request = request_of(STREAM);
-    RequestData data;
     const struct {
         simulator::Answer answer;
         bool node_ready;
@@ -382,8 +374,8 @@ TEST(Streams, MayBeRefused)
     for (const auto& [answer, node_ready, result] : cases) {
         machine.controller.answer(STREAM, answer);
         record.node_ready = node_ready;
-        EXPECT_EQ(stream_session_start(record, request, data), result);
-        EXPECT_FALSE(stream_session_owned(record, request));
+        EXPECT_EQ(stream_session_start(record, question(STREAM)), result);
+        EXPECT_FALSE(stream_session_owned(record, question(STREAM)));
         machine.controller.answer(JOB, {});
         EXPECT_EQ(send(record, JOB), RC_OK);
     }
@@ -418,10 +410,33 @@ TEST(Streams, EndInThreeWays)
         EXPECT_EQ(entry.cancel, expected.cancel);
         EXPECT_EQ(entry.stream_state, expected.state);
         const bool goes_on = expected.result == RC_NOT_READY;
-        EXPECT_EQ(stream_session_owned(record, request_of(expected.command)), goes_on);
+        EXPECT_EQ(stream_session_owned(record, question(expected.command)), goes_on);
         EXPECT_EQ(channels_held_by_others(HandleRecord{}), goes_on);
         end_stream(record, expected.command);
     }
+}
+
+TEST(Streams, CanBeReadInOneCall)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    std::string rest = "0123456789";
+    machine.controller.on(STREAM, [&](KernelQueueEntry& entry) -> std::optional<simulator::Answer> {
+        if (entry.stream_state == 0) entry.ring_read = entry.ring_write = 0;
+        entry.stream_state = rest.empty() ? -1 : 1;
+        rest.erase(
+            0, stream_ring_write(entry, std::as_bytes(std::span(rest).first(std::min<int>(rest.size(), 3)))));
+        return {};
+    });
+    Stream stream(record, question(STREAM));
+    ASSERT_EQ(stream.result(), RC_OK);
+    char text[8] = {};
+    EXPECT_EQ(stream.read(std::span(text).first(7)), RC_OK);
+    EXPECT_STREQ(text, "0123456");
+    EXPECT_EQ(stream.read(text), SESSION_ENDED) << "there is less";
+    EXPECT_EQ(stream.end(), RC_NOT_AVAILABLE) << "the stand-in refuses what was cancelled";
+    machine.controller.answer(JOB, {});
+    EXPECT_EQ(send(record, JOB), RC_OK);
 }
 
 // ---- Streams whose handle ends -----------------------------------------------------------------------
@@ -478,13 +493,12 @@ TEST(FileSessions, HandOutAnswersWhileTheyRun)
     HandleRecord& record = machine.record();
     for (const u16 command : {COPY, COPY_WITH_PROGRESS}) {
         machine.controller.answer(command, {.silent = true});
-        KernelRequest request = request_of(command, 3);
-        request.flags = 0x40;
+        const Question job{.command = command, .kind = 3, .flags = 0x40};
         u8 progress = 77;
-        RequestData data{.answer = std::as_writable_bytes(std::span(&progress, 1))};
-        EXPECT_EQ(file_session_poll(record, request, data), RC_NOT_AVAILABLE);
-        ASSERT_EQ(file_session_start(record, request, data), RC_OK);
-        EXPECT_EQ(file_session_start(record, request, data), RC_BUSY);
+        Reply reply{};
+        EXPECT_EQ(file_session_poll(record, job, progress, reply), RC_NOT_AVAILABLE);
+        ASSERT_EQ(file_session_start(record, job), RC_OK);
+        EXPECT_EQ(file_session_start(record, job), RC_BUSY);
         EXPECT_EQ(record.lane_busy_state, SESSION_SHARED);
 
         KernelQueueEntry& entry = entry_of(record, 0, 3);
@@ -492,30 +506,25 @@ TEST(FileSessions, HandOutAnswersWhileTheyRun)
         entry.data_type = DATA_BYTES;
         entry.data_length = 1;
         entry.data[0] = std::byte{50};
-        EXPECT_EQ(file_session_poll(record, request, data), RC_BUSY);
+        EXPECT_EQ(file_session_poll(record, job, progress, reply), RC_BUSY);
         EXPECT_EQ(progress, command == COPY ? 77 : 50);
         entry.answer_byte = 0x20;
-        EXPECT_EQ(file_session_poll(open(machine), request, data), RC_OK);
+        EXPECT_EQ(file_session_poll(open(machine), job, progress, reply), RC_OK);
         EXPECT_EQ(progress, 50);
 
-        const u32 choice = 2;
-        request = request_of(command, 3);
-        request.arg1 = 1;
-        request.data_type = DATA_WORDS;
-        request.data_length = 1;
-        data.sent = std::as_bytes(std::span(&choice, 1));
-        EXPECT_EQ(file_session_restart(record, request, data), RC_OK);
+        EXPECT_EQ(file_session_restart(record, {.command = command, .kind = 3, .arg1 = 1, .data = 2u}),
+                  RC_OK);
         EXPECT_EQ(entry.arg1, 1u);
         EXPECT_EQ(entry.data[0], std::byte{2});
-        EXPECT_EQ(file_session_poll(record, request, data), RC_BUSY);
+        EXPECT_EQ(file_session_poll(record, job, progress, reply), RC_BUSY);
 
         machine.controller.on(command, [](const KernelQueueEntry& entry) {
             EXPECT_FALSE(entry.flags & 0x40) << "handed back a second time";
             return simulator::Answer{.status = 9};
         });
-        EXPECT_EQ(file_session_end(record, request, data), RC_OK);
-        EXPECT_EQ(request.status, 9);
-        EXPECT_EQ(file_session_end(record, request, data), RC_NOT_AVAILABLE);
+        EXPECT_EQ(file_session_end(record, job, progress, reply), RC_OK);
+        EXPECT_EQ(reply.status, 9);
+        EXPECT_EQ(file_session_end(record, job, progress, reply), RC_NOT_AVAILABLE);
     }
 }
 
@@ -525,12 +534,12 @@ TEST(FileSessions, StayWhenTheirEndTimesOut)
     HandleRecord& record = machine.record();
     record.options[LIBOPT_REQUEST_TIMING] = 1;
     machine.controller.answer(COPY, {.silent = true});
-    KernelRequest request = request_of(COPY, 3);
-    RequestData data;
-    ASSERT_EQ(file_session_start(record, request, data), RC_OK);
-    EXPECT_EQ(file_session_end(record, request, data), RC_BUSY);
-    EXPECT_EQ(file_session_end(record, request, data), RC_OK) << "it has been cancelled meanwhile";
-    EXPECT_EQ(file_session_end(record, request, data), RC_NOT_AVAILABLE);
+    const Question job = question(COPY, 3);
+    Reply reply{};
+    ASSERT_EQ(file_session_start(record, job), RC_OK);
+    EXPECT_EQ(file_session_end(record, job, {}, reply), RC_BUSY);
+    EXPECT_EQ(file_session_end(record, job, {}, reply), RC_OK) << "it has been cancelled meanwhile";
+    EXPECT_EQ(file_session_end(record, job, {}, reply), RC_NOT_AVAILABLE);
 }
 
 } // namespace

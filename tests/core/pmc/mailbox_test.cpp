@@ -44,8 +44,8 @@ TEST_F(PmcMailboxes, CarryParametersAndInput)
     EXPECT_EQ(std::to_array(none.command.params), (std::array<u32, 4>{3, 0xFFFFFFFF, 0x80000000, 1}));
     EXPECT_TRUE(none.input.empty());
 
-    const auto input = [&](const PmcInput& input) {
-        const auto bytes = sent({.code = CODE, .input = input}).input;
+    const auto input = [&](const Input& input) {
+        const auto bytes = sent({.code = CODE, .data = input}).input;
         return std::string(reinterpret_cast<const char*>(bytes.data()), bytes.size());
     };
     char name[10] = "LADDER";
@@ -54,6 +54,10 @@ TEST_F(PmcMailboxes, CarryParametersAndInput)
     } three{{'a', 'b', 'c'}};
     EXPECT_EQ(input(name), std::string("LADDER\0", 7)) << "a text ends with its terminator";
     EXPECT_EQ(input(""), std::string("\0", 1));
+    const struct {
+        char field[2], next[6];
+    } full{{'A', 'B'}, "next"};
+    EXPECT_EQ(input(full.field), "AB") << "a full field has no terminator";
     EXPECT_EQ(input(three), "abc");
     EXPECT_EQ(input(std::span(name).first(2)), "LA");
 }
@@ -123,8 +127,8 @@ TEST_F(PmcMailboxes, RefuseWhatTheyCannotTake)
 {
     pmc.answer(CODE, {});
     const std::vector<u8> input(DATA_BYTES_HERE + 1);
-    EXPECT_EQ(pmc_ask(record, {.code = CODE, .input = std::span(input).first(DATA_BYTES_HERE)}), RC_OK);
-    EXPECT_EQ(pmc_ask(record, {.code = CODE, .input = std::span(input)}), RC_SYSTEM);
+    EXPECT_EQ(pmc_ask(record, {.code = CODE, .data = std::span(input).first(DATA_BYTES_HERE)}), RC_OK);
+    EXPECT_EQ(pmc_ask(record, {.code = CODE, .data = std::span(input)}), RC_SYSTEM);
 
     ++mailbox().request; // works on a command of somebody else
     EXPECT_EQ(pmc_ask(record, {.code = CODE + 1}), RC_SYSTEM);

@@ -1,0 +1,21 @@
+// Marks of queues that an asynchronous request or a file session holds from one call to the next. All processes
+// see them. Read and written with the queue's channel taken.
+#pragma once
+
+#include "core/types.h"
+
+namespace kalep
+{
+
+bool create_queue_marks(); // at load
+void close_queue_marks();
+
+void mark_queue(u16 node, int lane, int kind);
+void unmark_queue(u16 node, int lane, int kind); // only a mark of this process
+
+bool queue_is_marked(u16 node, int lane, int kind);
+
+// Takes away a mark whose process was killed, or whose simulator has ended. True when there was one.
+bool clear_dead_mark(u16 node, int lane, int kind);
+
+} // namespace kalep

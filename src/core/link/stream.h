@@ -1,0 +1,36 @@
+// A stream that one call opens, reads to its end and closes, beside the transfer that its handle may have open:
+//
+//     Stream stream(record, {.command = 0x2071, .kind = program_kind(record), .arg2 = count});
+//     if (stream.result() != RC_OK) return stream.result();
+//     for (u16 length; stream.read(length) == RC_OK;) ...
+//     return stream.end();
+#pragma once
+
+#include "core/link/sessions.h"
+
+namespace kalep
+{
+
+class Stream
+{
+public:
+    Stream(HandleRecord& record, const Question& question);
+    ~Stream() { end(); }
+    Stream(const Stream&) = delete;
+
+    i16 result() const { return result_; } // of the start, then of the last read
+
+    // Wait for data. SESSION_ENDED when nothing more comes.
+    i16 read(Output whole);                        // fills all of it
+    i16 read_some(Output room, u32& bytes); // at least one byte
+
+    i16 end(); // cancels what was not read; the request's own result
+
+private:
+    HandleRecord& record_;
+    Question question_;
+    i16 result_;
+    bool open_;
+};
+
+} // namespace kalep
