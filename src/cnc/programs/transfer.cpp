@@ -299,15 +299,6 @@ i16 older_result(i16 result, std::initializer_list<i16> system, std::initializer
     return result;
 }
 
-i16 older_upload(HandleRecord& record, void* buffer, u16* count)
-{
-    if (*count == 0) return RC_LENGTH;
-    u32 moved = *count;
-    const i16 result = upload_segment(record, &moved, static_cast<std::byte*>(buffer) + 4);
-    *count = static_cast<u16>(moved);
-    return older_result(result, {RC_REJECTED, 15});
-}
-
 template <typename Call>
 i16 until_ready(Call call)
 {
@@ -444,7 +435,13 @@ KALEP_EXPORT i16 KALEP_CALL cnc_upstart(u16 handle, i16 number)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_cupload(u16 handle, void* buffer, u16* count)
 {
-    return framed<older_upload>(handle, buffer, count);
+    return framed(handle, {buffer, count}, [&](HandleRecord& record) -> i16 {
+        if (*count == 0) return RC_LENGTH;
+        u32 moved = *count;
+        const i16 result = upload_segment(record, &moved, static_cast<std::byte*>(buffer) + 4);
+        *count = static_cast<u16>(moved);
+        return older_result(result, {RC_REJECTED, 15});
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_upload(u16 handle, void* buffer, u16* count)

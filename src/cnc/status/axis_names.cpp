@@ -296,61 +296,49 @@ i16 copy_names(HandleRecord& record, i16 (*read)(HandleRecord&, Argument, std::s
     return RC_OK;
 }
 
-i16 copy_axis_names(HandleRecord& record, i16* count, AxisNameRecord* names)
-{
-    return copy_names(record, read_axis_names, NAME_PLAIN, count, names);
-}
-
-i16 copy_spindle_names(HandleRecord& record, i16* count, SpindleNameRecord* names)
-{
-    return copy_names(record, read_spindle_names, 0, count, names);
-}
-
-i16 copy_path_names(HandleRecord& record, i16 type, i16* count, Name* names)
-{
-    switch (type) {
-    case 0:
-        return copy_names(record, read_axis_names, NAME_PLAIN, count, names);
-    case 1:
-        return copy_names(record, read_spindle_names, 0, count, names);
-    default:
-        return RC_ATTRIBUTE;
-    }
-}
-
-i16 copy_scoped_names(HandleRecord& record, i16 type, u32 scope, i16* count, Name* names)
-{
-    switch (type) {
-    case 0:
-        return copy_names(record, read_exaxis_names, scope, count, names);
-    case 1:
-        return copy_names(record, read_exspindle_names, scope, count, names);
-    case 2:
-        return copy_names(record, read_exaxis_names_cut, scope, count, names);
-    default:
-        return RC_ATTRIBUTE;
-    }
-}
-
 } // namespace
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdaxisname(u16 handle, i16* count, AxisNameRecord* names)
 {
-    return framed<copy_axis_names>(handle, count, names);
+    return framed(handle, {count, names}, [&](HandleRecord& record) -> i16 {
+        return copy_names(record, read_axis_names, NAME_PLAIN, count, names);
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdspdlname(u16 handle, i16* count, SpindleNameRecord* names)
 {
-    return framed<copy_spindle_names>(handle, count, names);
+    return framed(handle, {count, names}, [&](HandleRecord& record) -> i16 {
+        return copy_names(record, read_spindle_names, 0, count, names);
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_exaxisname(u16 handle, i16 type, i16* count, ExAxisNameRecord* names)
 {
-    return framed<copy_path_names>(handle, type, count, names);
+    return framed(handle, {count, names}, [&](HandleRecord& record) -> i16 {
+        switch (type) {
+        case 0:
+            return copy_names(record, read_axis_names, NAME_PLAIN, count, names);
+        case 1:
+            return copy_names(record, read_spindle_names, 0, count, names);
+        default:
+            return RC_ATTRIBUTE;
+        }
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_exaxisname2(u16 handle, i16 type, u32 scope, i16* count,
                                             ExAxisNameRecord* names)
 {
-    return framed<copy_scoped_names>(handle, type, scope, count, names);
+    return framed(handle, {count, names}, [&](HandleRecord& record) -> i16 {
+        switch (type) {
+        case 0:
+            return copy_names(record, read_exaxis_names, scope, count, names);
+        case 1:
+            return copy_names(record, read_exspindle_names, scope, count, names);
+        case 2:
+            return copy_names(record, read_exaxis_names_cut, scope, count, names);
+        default:
+            return RC_ATTRIBUTE;
+        }
+    });
 }

@@ -145,18 +145,15 @@ namespace
 constexpr i16 KINDS[] = {FIGURES_OF_AXES, FIGURES_OF_OFFSETS,    FIGURES_OF_MACROS,        FIGURES_OF_AXES2,
                          FIGURES_OF_FEED, FIGURES_OF_AXES_SHOWN, FIGURES_OF_REFERENCE_AXIS};
 
-i16 cnc_getfigure_impl(HandleRecord& record, i16 type, u16* digits, u16* decimals, u16* machine_decimals)
-{
-    if (type >= static_cast<i16>(std::size(KINDS))) return RC_ATTRIBUTE;
-    const i16 kind = type < 0 ? type : KINDS[type];
-    const u32 room = record.node_work_area->system.max_axes;
-    return read_figure_data(record, kind, *digits, {decimals, room}, {machine_decimals, room});
-}
-
 } // namespace
 
 KALEP_EXPORT i16 KALEP_CALL cnc_getfigure(u16 handle, i16 type, u16* digits, u16* decimals,
                                           u16* machine_decimals)
 {
-    return framed<cnc_getfigure_impl>(handle, type, digits, decimals, machine_decimals);
+    return framed(handle, {digits, decimals, machine_decimals}, [&](HandleRecord& record) -> i16 {
+        if (type >= static_cast<i16>(std::size(KINDS))) return RC_ATTRIBUTE;
+        const i16 kind = type < 0 ? type : KINDS[type];
+        const u32 room = record.node_work_area->system.max_axes;
+        return read_figure_data(record, kind, *digits, {decimals, room}, {machine_decimals, room});
+    });
 }

@@ -388,39 +388,30 @@ void read_first_words(HandleRecord& record, StatInfoRecord* status)
     read_statinfo_word1(record, &status->state_word1);
 }
 
-i16 statinfo(HandleRecord& record, StatInfoRecord* status)
-{
-    read_first_words(record, status);
-    return read_statinfo_words(record, status);
-}
-
-i16 statinfo2(HandleRecord& record, StatInfo2Record* status)
-{
-    read_first_words(record, &status->stat);
-    return cnc_statinfo2_impl(record, status);
-}
-
-i16 statinfo_bg(HandleRecord& record, StatInfoRecord* status)
-{
-    status->state_word0 = 0;
-    return cnc_statinfo_bg_impl(record, status);
-}
-
 } // namespace
 
 KALEP_EXPORT i16 KALEP_CALL cnc_statinfo(u16 handle, StatInfoRecord* status)
 {
-    return framed<statinfo>(handle, status);
+    return framed(handle, {status}, [&](HandleRecord& record) -> i16 {
+        read_first_words(record, status);
+        return read_statinfo_words(record, status);
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_statinfo2(u16 handle, StatInfo2Record* status)
 {
-    return framed<statinfo2>(handle, status);
+    return framed(handle, {status}, [&](HandleRecord& record) -> i16 {
+        read_first_words(record, &status->stat);
+        return cnc_statinfo2_impl(record, status);
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_statinfo_bg(u16 handle, StatInfoRecord* status)
 {
-    return framed<statinfo_bg, Gate::capability>(handle, status);
+    return framed<Gate::capability>(handle, {status}, [&](HandleRecord& record) -> i16 {
+        status->state_word0 = 0;
+        return cnc_statinfo_bg_impl(record, status);
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdcmstatdata(u16 handle, u32* bits)

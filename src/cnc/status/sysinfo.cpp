@@ -328,34 +328,6 @@ using namespace kalep;
 namespace
 {
 
-i16 copy_summary(HandleRecord& record, SysInfoExRecord* info)
-{
-    NodeSystemSummary summary;
-    if (i16 failed = read_sysinfo_ex(record, SummaryFor::application, summary)) return failed;
-    info->max_axes = summary.max_axes;
-    info->max_spindles = summary.max_spindles;
-    info->max_paths = summary.max_paths;
-    info->max_path_groups = summary.max_path_groups;
-    info->ctrl_axes = summary.ctrl_axes;
-    info->ctrl_servos = summary.ctrl_servos;
-    info->ctrl_spindles = summary.ctrl_spindles;
-    info->path_count = summary.path_count;
-    info->path_group_count = summary.path_group_count;
-    info->addinfo = summary.addinfo;
-    for (u16 i = 0; i < summary.path_count; ++i) {
-        const PathSummary& path = summary.paths[i];
-        SysInfoExPathEntry& entry = info->paths[i];
-        entry.type_letters = path.type_letters;
-        entry.path_kind = path.path_kind;
-        entry.word48 = path.word48;
-        entry.axes = path.axes;
-        entry.servo_axes = path.row_words[0];
-        entry.spindles = path.row_words[1];
-        entry.group_no = path.row_words[2];
-    }
-    return RC_OK;
-}
-
 i16 not_supported(HandleRecord&, void*)
 {
     return RC_NOT_AVAILABLE;
@@ -370,7 +342,32 @@ KALEP_EXPORT i16 KALEP_CALL cnc_sysinfo(u16 handle, SysInfoRecord* info)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_sysinfo_ex(u16 handle, SysInfoExRecord* info)
 {
-    return framed<copy_summary>(handle, info);
+    return framed(handle, {info}, [&](HandleRecord& record) -> i16 {
+        NodeSystemSummary summary;
+        if (i16 failed = read_sysinfo_ex(record, SummaryFor::application, summary)) return failed;
+        info->max_axes = summary.max_axes;
+        info->max_spindles = summary.max_spindles;
+        info->max_paths = summary.max_paths;
+        info->max_path_groups = summary.max_path_groups;
+        info->ctrl_axes = summary.ctrl_axes;
+        info->ctrl_servos = summary.ctrl_servos;
+        info->ctrl_spindles = summary.ctrl_spindles;
+        info->path_count = summary.path_count;
+        info->path_group_count = summary.path_group_count;
+        info->addinfo = summary.addinfo;
+        for (u16 i = 0; i < summary.path_count; ++i) {
+            const PathSummary& path = summary.paths[i];
+            SysInfoExPathEntry& entry = info->paths[i];
+            entry.type_letters = path.type_letters;
+            entry.path_kind = path.path_kind;
+            entry.word48 = path.word48;
+            entry.axes = path.axes;
+            entry.servo_axes = path.row_words[0];
+            entry.spindles = path.row_words[1];
+            entry.group_no = path.row_words[2];
+        }
+        return RC_OK;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdsyssoft3(u16 handle, i16 start, i16* count, i16* word,

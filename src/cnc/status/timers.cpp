@@ -118,44 +118,25 @@ i16 cnc_wrmenuswitch_impl(HandleRecord& record, u32 mask, u32 switches)
 
 using namespace kalep;
 
-namespace
-{
-
-i16 get_timer(HandleRecord& record, TimerRecord* timer)
-{
-    if (timer->type != DATE && timer->type != TIME) return RC_NUMBER;
-    u16 clock[6];
-    if (i16 failed = read_date_time(record, timer->type, clock)) return failed;
-    const u16* values = clock + 3 * timer->type;
-    timer->data.date = {values[0], values[1], values[2]};
-    return RC_OK;
-}
-
-i16 set_timer(HandleRecord& record, const TimerRecord* timer)
-{
-    if (timer->type != DATE && timer->type != TIME) return RC_NUMBER;
-    const auto& [first, second, third] = timer->data.date;
-    return cnc_settimer_impl(record, timer->type, {first, second, third, first, second, third});
-}
-
-i16 read_menu_switches(HandleRecord& record, u16* switches)
-{
-    u32 all;
-    const i16 result = cnc_rdmenuswitch_impl(record, &all);
-    if (result == RC_OK) *switches = static_cast<u16>(all);
-    return result;
-}
-
-} // namespace
-
 KALEP_EXPORT i16 KALEP_CALL cnc_gettimer(u16 handle, TimerRecord* timer)
 {
-    return framed<get_timer>(handle, timer);
+    return framed(handle, {timer}, [&](HandleRecord& record) -> i16 {
+        if (timer->type != DATE && timer->type != TIME) return RC_NUMBER;
+        u16 clock[6];
+        if (i16 failed = read_date_time(record, timer->type, clock)) return failed;
+        const u16* values = clock + 3 * timer->type;
+        timer->data.date = {values[0], values[1], values[2]};
+        return RC_OK;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_settimer(u16 handle, const TimerRecord* timer)
 {
-    return framed<set_timer>(handle, timer);
+    return framed(handle, {timer}, [&](HandleRecord& record) -> i16 {
+        if (timer->type != DATE && timer->type != TIME) return RC_NUMBER;
+        const auto& [first, second, third] = timer->data.date;
+        return cnc_settimer_impl(record, timer->type, {first, second, third, first, second, third});
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdtimer(u16 handle, i16 type, u32* values)
@@ -183,7 +164,12 @@ KALEP_EXPORT i16 KALEP_CALL cnc_reset2(u16 handle)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdmenuswitch(u16 handle, u16* switches)
 {
-    return framed<read_menu_switches, Gate::capability>(handle, switches);
+    return framed<Gate::capability>(handle, {switches}, [&](HandleRecord& record) -> i16 {
+        u32 all;
+        const i16 result = cnc_rdmenuswitch_impl(record, &all);
+        if (result == RC_OK) *switches = static_cast<u16>(all);
+        return result;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrmenuswitch(u16 handle, i16 mask, i16 switches)

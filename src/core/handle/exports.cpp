@@ -11,22 +11,9 @@ using namespace kalep;
 namespace
 {
 
-i16 set_path(HandleRecord& record, i16 path)
-{
-    if (path != record.path_no) record.axis_cache_generation = 0;
-    return cnc_setpath_impl(record, path);
-}
-
 i16 read_detail_error(HandleRecord& record, DetailErrorRecord* detail)
 {
     return get_detail_error(record, &detail->error, &detail->detail);
-}
-
-i16 write_detail_error(HandleRecord& record, const DetailErrorRecord* detail)
-{
-    record.detail_error = detail->error;
-    record.detail_error2 = detail->detail;
-    return RC_OK;
 }
 
 template <u16 HandleRecord::*field>
@@ -69,7 +56,10 @@ KALEP_EXPORT i16 KALEP_CALL cnc_getpath(u16 handle, u16* path, u16* path_count)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_setpath(u16 handle, i16 path)
 {
-    return framed<set_path>(handle, path);
+    return framed(handle, {}, [&](HandleRecord& record) -> i16 {
+        if (path != record.path_no) record.axis_cache_generation = 0;
+        return cnc_setpath_impl(record, path);
+    });
 }
 
 // ---- Detail errors -----------------------------------------------------------------------------------
@@ -86,7 +76,11 @@ KALEP_EXPORT i16 KALEP_CALL cnc_getdtailerr2(u16 handle, DetailErrorRecord* deta
 
 KALEP_EXPORT i16 KALEP_CALL cnc_setdtailerr(u16 handle, const DetailErrorRecord* detail)
 {
-    return framed<write_detail_error>(handle, detail);
+    return framed(handle, {detail}, [&](HandleRecord& record) -> i16 {
+        record.detail_error = detail->error;
+        record.detail_error2 = detail->detail;
+        return RC_OK;
+    });
 }
 
 // ---- Macro types -------------------------------------------------------------------------------------

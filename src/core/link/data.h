@@ -56,23 +56,24 @@ struct Input {
     Input() = default;
     // A text with its terminator, or a field that may be full and have none.
     template <typename Text>
-        requires std::is_same_v<Text, char*> || std::is_same_v<Text, const char*>
-    Input(const Text& text) : Input(std::span<const char>(text, std::strlen(text) + 1))
-    {
-    }
-    template <std::size_t N>
-    Input(const char (&field)[N]) : Input(std::span<const char>(field, std::min(strnlen(field, N) + 1, N)))
-    {
-    }
-    template <PlainData T>
-    Input(const T& record) : bytes(std::as_bytes(std::span(&record, 1))), type(data_type_of<T>())
-    {
-    }
-    template <PlainData T, std::size_t N>
-    Input(std::span<T, N> items)
-        : bytes(std::as_bytes(items)), type(data_type_of<std::remove_const_t<T>>())
-    {
-    }
+        requires std::is_same_v<Text, char*> || std::is_same_v<Text, const char*> Input(const Text& text)
+            : Input(std::span<const char>(text, std::strlen(text) + 1))
+        {
+        }
+        template <std::size_t N>
+        Input(const char (&field)[N])
+            : Input(std::span<const char>(field, std::min(strnlen(field, N) + 1, N)))
+        {
+        }
+        template <PlainData T>
+        Input(const T& record) : bytes(std::as_bytes(std::span(&record, 1))), type(data_type_of<T>())
+        {
+        }
+        template <PlainData T, std::size_t N>
+        Input(std::span<T, N> items)
+            : bytes(std::as_bytes(items)), type(data_type_of<std::remove_const_t<T>>())
+        {
+        }
 };
 
 struct Output {

@@ -22,8 +22,8 @@ struct Marks {
 };
 constinit Permanent<platform::SharedMemory> marks;
 
-// Other versions of the library know only this map: a byte for each queue of the first nodes. A lane takes 4 bytes,
-// so that kind 4 of a lane shares its byte with kind 0 of the next.
+// Other versions of the library know only this map: a byte for each queue of the first nodes. A lane takes 4
+// bytes, so that kind 4 of a lane shares its byte with kind 0 of the next.
 constexpr int COMMON_MAP_BYTES = 161;
 constinit Permanent<platform::SharedMemory> common_map;
 

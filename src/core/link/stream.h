@@ -1,4 +1,5 @@
-// A stream that one call opens, reads to its end and closes, beside the transfer that its handle may have open:
+// A stream that one call opens, reads to its end and closes, beside the transfer that its handle may have
+// open:
 //
 //     Stream stream(record, {.command = 0x2071, .kind = program_kind(record), .arg2 = count});
 //     if (stream.result() != RC_OK) return stream.result();
@@ -21,7 +22,7 @@ public:
     i16 result() const { return result_; } // of the start, then of the last read
 
     // Wait for data. SESSION_ENDED when nothing more comes.
-    i16 read(Output whole);                        // fills all of it
+    i16 read(Output whole);                 // fills all of it
     i16 read_some(Output room, u32& bytes); // at least one byte
 
     i16 end(); // cancels what was not read; the request's own result
