@@ -112,6 +112,40 @@ i32 read_axis_pressure(HandleRecord& record, u32 path, i32 axis, std::span<Press
     return 0;
 }
 
+// ---- The next block ----------------------------------------------------------------------------------
+
+i32 read_next_distance(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, Table distances,
+                       Scaling scaling, i32 length, std::span<ValuePair> values, u32& count)
+{
+    constexpr i32 AXES = 32; // of a row: their values, then their decimals
+    const bool standard = numbering == AxisNumbering::standard;
+    const CncAddress address = kernel_symbol_address(record, distances.symbol);
+    i32 axes;
+    if (!address ||
+        (standard ? read_path_axis_count(record, path, axes) : read_alt_axis_count(record, path, axes)))
+        return TABLE_ABSENT;
+    if (axis < -1 || axis >= axes) return INDEX_OUT_OF_RANGE;
+    const i32 first = std::max(axis, 0);
+    const i32 wanted = axis == -1 ? std::min<i32>({axes, AXES, static_cast<i32>(values.size())}) : 1;
+
+    for (i32 i = 0; i < wanted; ++i) {
+        i32 row = path, place = first + i;
+        if (!standard)
+            if (i32 missing = axis_alt_to_path_index(record, path, first + i, row, place)) return missing;
+        if (place >= AXES) return INDEX_OUT_OF_RANGE;
+        const CncAddress value = address + row * distances.row + 4 * place;
+        values[i] = {kread<i32>(record, value), kread<i32>(record, value + 4 * AXES)};
+        u32 scale_word = 0;
+        if (scaling == Scaling::by_axis)
+            if (i32 missing = read_axis_flag_word65(record, path, first + i, numbering, scale_word))
+                return missing;
+        values[i].value = scale_by_axis(values[i].value, scale_word, 28);
+    }
+    if (axis == -1 ? (length - 4) / 8 < wanted : length != 12) return BAD_ARGUMENT;
+    count = wanted;
+    return 0;
+}
+
 // ---- Offset vectors ----------------------------------------------------------------------------------
 
 i32 read_ofs_vector(HandleRecord& record, u32 path, Table offsets, i16 start, i16& count,

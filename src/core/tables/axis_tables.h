@@ -74,6 +74,16 @@ struct Pressure {
 // Of one axis, or of all axes of the path with -1.
 i32 read_axis_pressure(HandleRecord& record, u32 path, i32 axis, std::span<Pressure> values, u32& count);
 
+// ---- The next block ----------------------------------------------------------------------------------
+
+inline constexpr Table NEXT_DISTANCES{.symbol = 100, .row = 256};
+inline constexpr Table NEXT_DISTANCES_BG{.symbol = 119, .row = 256}; // of background editing
+
+// How far an axis still goes there, or each axis of the path with -1. `length` is that of the caller's
+// record, which has 4 bytes before the values: 12 for one axis, else as long as the axes need; -4.
+i32 read_next_distance(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, Table distances,
+                       Scaling scaling, i32 length, std::span<ValuePair> values, u32& count);
+
 // ---- Offset vectors ----------------------------------------------------------------------------------
 
 inline constexpr Table SU_OFFSETS{.symbol = 194, .row = 16};

@@ -1,5 +1,7 @@
 #include "core/tables/spindle_tables.h"
 
+#include <algorithm>
+
 namespace kalep
 {
 
@@ -43,6 +45,37 @@ i32 read_spindle_sync_error3(HandleRecord& record, u32 node_spindle, i32& partne
     partner = -1;
     if (i32 absent = read_row(record, {.symbol = 30, .row = 4}, node_spindle, 0, mode)) return absent;
     return mode == SYNCHRONISED ? read_row(record, {.symbol = 3, .row = 8}, node_spindle, 4, partner) : 0;
+}
+
+i32 read_spindle_sync_errors(HandleRecord& record, u32 path, SpindleSyncErrors& errors)
+{
+    constexpr RowField<u32[2]> read_errors{{.symbol = 53, .row = 8}};
+    errors = {};
+    i32 spindles, all;
+    if (read_path_spindle_count(record, path, spindles) != 0 || read_node_spindle_total(record, all) != 0)
+        return TABLE_ABSENT;
+    all = std::min(all, MAX_SPINDLES);
+
+    i32 slave = -1; // of the pair that was found last
+    for (i32 i = 0; i < spindles; ++i) {
+        i32 spindle, master, other_master;
+        if (i32 missing = map_path_spindle(record, path, i, spindle)) return missing;
+        if (i32 absent = read_spindle_sync_error3(record, spindle, master)) return absent;
+        if (master < 0) continue;
+        if (master != spindle) slave = spindle;
+        for (i32 other = 0; master == spindle && other < all; ++other)
+            if (other != spindle && read_spindle_sync_error3(record, other, other_master) == 0 &&
+                other_master == spindle) {
+                slave = other;
+                break;
+            }
+        if (slave < 0) continue;
+        u32 of_master[2], of_slave[2];
+        if (i32 absent = read_errors(record, master, of_master)) return absent;
+        read_errors(record, slave, of_slave);
+        errors = {of_master[0], of_slave[0], slave == spindle ? of_slave[1] : of_master[1]};
+    }
+    return 0;
 }
 
 // ---- Names -------------------------------------------------------------------------------------------

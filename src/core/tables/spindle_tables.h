@@ -66,6 +66,12 @@ inline constexpr SpindleField<i32> read_spindle_sync_error{{.symbol = 33, .row =
 // The spindle with which a spindle of the controller is synchronised; -1 when it is not.
 i32 read_spindle_sync_error3(HandleRecord& record, u32 node_spindle, i32& partner);
 
+// How far the path's synchronised spindles are apart; zeros without any.
+struct SpindleSyncErrors {
+    u32 master, slave, third;
+};
+i32 read_spindle_sync_errors(HandleRecord& record, u32 path, SpindleSyncErrors& errors);
+
 // ---- Names -------------------------------------------------------------------------------------------
 
 i32 read_spindle_name77(HandleRecord& record, u32 path, i32 spindle, KernelName& name);
