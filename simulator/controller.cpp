@@ -94,6 +94,7 @@ Controller::Controller(const Setup& setup) : pmc_(setup.node, setup.pmc_paths)
     publish_directories();
     furnish_tables();
     furnish_axes();
+    furnish_modal_data();
     furnish_answers();
     furnish_programs();
     furnish_tools();

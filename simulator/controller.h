@@ -54,6 +54,24 @@ struct Diagnosis {
     std::vector<i32> values{}; // the last one holds for all that follow
 };
 
+// ---- Programs ----------------------------------------------------------------------------------------
+
+// A block of the program that a path runs, or edits in the background. Block 1 is the current one; one is
+// before and two are after it.
+struct ProgramBlock {
+    u32 path = 0;
+    u32 number = 1;
+    bool background = false;
+};
+
+// A G code that holds in its own block only; `code` is counted within its group.
+struct OneShotGCode {
+    u32 number, decimals, flags, code;
+};
+
+// What blocks can have besides; their order tells several M codes apart.
+inline constexpr std::string_view PROGRAM_ADDRESSES = "ONFSTMMMDHLPQRIJK";
+
 // ---- Requests ----------------------------------------------------------------------------------------
 
 // Looks at a posted request and answers it, or returns nothing to be called again at the next serve(). A
@@ -131,6 +149,13 @@ public:
     void run_program(u32 path, bool runs);
     void move_axes(u32 milliseconds);
 
+    // What a block commands. G codes are counted within their groups, and bit 7 is their flag.
+    void set_gcode(const ProgramBlock& block, u32 group, u8 code);
+    void set_one_shot_gcode(const ProgramBlock& block, u32 group, const OneShotGCode& code);
+    void set_value(const ProgramBlock& block, char letter, double value, i32 decimals = 0, u32 which = 0);
+    // Adds a value that stays in force, of a letter or an axis.
+    void keep_value(const ProgramBlock& block, std::string_view address, double value, i32 decimals = 0);
+
     // ---- Other memory ------------------------------------------------------------------------------------
 
     template <PlainData T, typename... Values>
@@ -179,6 +204,7 @@ private:
     void publish_directories();
     void furnish_tables();
     void furnish_axes();
+    void furnish_modal_data();
     void furnish_answers();
     void furnish_programs();
     void furnish_tools();

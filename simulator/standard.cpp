@@ -34,9 +34,6 @@ constexpr u32 PATH_CONFIGURATION = 40;
 constexpr u32 AXIS_MAP = 41;
 constexpr u32 SPINDLE_MAP = 42;
 constexpr u32 AXIS_NAMES = 44;
-constexpr u32 BLOCK_VALUES = 54;
-constexpr u32 MILL_BLOCK = 66;
-constexpr u32 LATHE_BLOCK = 67;
 constexpr u32 DIAGNOSES = 68;
 constexpr u32 CLOCK = 70;
 constexpr u32 SPINDLE_NAMES = 77;
@@ -93,14 +90,7 @@ void Controller::furnish_tables()
         set_text(SPINDLE_NAMES, 36 * path + 20, "S");
     }
 
-    // Every current block has the addresses O and N, whose values have the numbers 0 and 1.
-    for (u32 path = 0; path < MAX_PATHS; ++path) {
-        set<u32>(MILL_BLOCK, 168 * path, 2, NONE, 'O', 0, 'N', 1);
-        set<u32>(LATHE_BLOCK, 160 * path, 2, NONE, 'O', 0, 'N', 1);
-    }
-
-    table(DIAGNOSES); // empty, as these three
-    table(BLOCK_VALUES);
+    table(DIAGNOSES); // empty, as these two
     table(TOOL_OFFSETS);
     table(PATH_TOOL_OFFSETS);
 

@@ -5,6 +5,7 @@
 #include <kalep/axes.h>
 #include <kalep/eth.h>
 #include <kalep/handles.h>
+#include <kalep/modal.h>
 #include <kalep/params.h>
 #include <kalep/pmc.h>
 #include <kalep/pmc_signals.h>

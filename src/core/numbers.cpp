@@ -32,4 +32,12 @@ void scale_to_9_digits(f64& value, u32& decimals)
     }
 }
 
+void set_decimals(f64& value, u32& decimals, u32 wanted)
+{
+    const i32 missing = static_cast<i32>(wanted - decimals);
+    const f64 power = std::pow(10.0, std::abs(static_cast<f64>(missing)));
+    value = missing < 0 ? value / power : value * power;
+    decimals = wanted;
+}
+
 } // namespace kalep

@@ -23,4 +23,7 @@ i32 f64_i32_range_check(f64 value);
 // Divides the value by 10, with one decimal place less each time, until it has at most 9 digits.
 void scale_to_9_digits(f64& value, u32& decimals);
 
+// The same value with so many decimal places.
+void set_decimals(f64& value, u32& decimals, u32 wanted);
+
 } // namespace kalep

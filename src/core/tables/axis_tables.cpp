@@ -189,11 +189,7 @@ i32 read_axis_name44(HandleRecord& record, u32 path, i32 axis, AxisNumbering num
 
 i32 read_axis_name44_direct(HandleRecord& record, u32 node_axis, KernelName& name)
 {
-    struct Row {
-        u32 length;
-        u32 with_path;
-        char text[8];
-    } row;
+    AxisNameRow row;
     if (i32 absent = read_row(record, AXIS_NAMES, node_axis, 0, row)) return absent;
     name = kernel_name(row.length, row.text);
     return 0;

@@ -96,10 +96,15 @@ i32 read_ofs_vector(HandleRecord& record, u32 path, Table offsets, i16 start, i1
 
 // ---- Names -------------------------------------------------------------------------------------------
 
+struct AxisNameRow {
+    u32 length;
+    u32 is_long; // 0: only the first character counts, and the path's number may follow it
+    char text[8];
+};
 i32 read_axis_name44(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, KernelName& name);
 i32 read_axis_name44_direct(HandleRecord& record, u32 node_axis, KernelName& name); // by its number, too
 i32 read_axis_name181(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, KernelName& name);
-inline constexpr AxisField<u32> read_axis_word44_4{AXIS_NAMES, 4}; // 0: names end with the path's number
+inline constexpr AxisField<u32> read_axis_word44_4{AXIS_NAMES, offsetof(AxisNameRow, is_long)};
 
 // Bit 0: the name is cut after its first character.
 inline constexpr NumberedAxisField<u8> read_axis_byte279{AXIS_NAME_CUTS};

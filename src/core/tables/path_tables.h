@@ -95,6 +95,7 @@ inline constexpr PathField<i32> read_alt_axis_count{{.symbol = 265, .row = 4}}; 
 inline constexpr PathField<u32> read_path_flag20{PATH_CONFIGURATION, 20};
 inline constexpr PathField<u32> read_path_flag24{PATH_CONFIGURATION, 24};
 
+inline constexpr PathField<u32> read_path_word0{PATH_CONFIGURATION, 0};   // its kind; 0: G codes of a lathe
 inline constexpr PathField<u32> read_path_word36{PATH_CONFIGURATION, 36}; // reference axis
 inline constexpr PathField<u32> read_path_group_index{PATH_CONFIGURATION, 40};
 inline constexpr PathField<u32> read_path_word44{PATH_CONFIGURATION, 44}; // G-code system

@@ -160,6 +160,7 @@ TEST(Configuration, KeepsWhatTheTablesSay)
     controller.answer(0x0012, answer_of<u32>({10}));
     controller.set<u32>(92, 0, 2, 1, 10, 0, 0, 5, 21, 30, 0, 0, 6);
     controller.set<u32>(66, 0, 3, 0, 'T', 1, 'N', 2, 'O', 3);
+    controller.remove_table(54);
     controller.set<u32>(54, 24, 16);
     controller.set<u32>(168, 4, 0x1000, 0, 0, 500);
     controller.set<u16>(168, 20, 12, 2);

@@ -10,7 +10,7 @@ namespace
 
 using test::Machine;
 
-constexpr u32 MILL_BUFFER = 66, LATHE_BUFFER = 67, VALUE_LAYOUT = 54, SECOND_LETTERS = 325;
+constexpr u32 MILL_BUFFER = 66, LATHE_BUFFER = 67, VALUE_LAYOUT = 54, PATHS = 40, SECOND_LETTERS = 325;
 
 std::vector<CmdBufferItem> read_items(HandleRecord& record, u32 path, u32 room)
 {
@@ -86,6 +86,43 @@ TEST(CommandBuffer, KnowsWhereTheValuesOfOAndNLie)
     EXPECT_EQ(read_cmd_on_numbers(record, 1, offsets), 0);
     EXPECT_EQ(offsets[0], 0x1000u + 8 + 3 * 16);
     EXPECT_EQ(offsets[1], 0x1000u + 8 + 5 * 16);
+}
+
+// The letters are those of this moment. The addresses are read anew when the path has changed between mill
+// and lathe, and all of them come back after a shorter block.
+TEST(CommandBuffer, IsRememberedByItsNode)
+{
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    controller.set_parameters({{9820, simulator::BYTE, {0x40}}});
+    controller.answer(0x0012, simulator::answer_of<u32>({10})); // with the parameter: the path can change
+    controller.set<u32>(MILL_BUFFER, 4, 1);                     // N and the next two may change
+    controller.set<u32>(LATHE_BUFFER, 0, 2);
+    HandleRecord& record = machine.record();
+    const u32 all = simulator::PROGRAM_ADDRESSES.size();
+
+    EXPECT_EQ(current_cmd_items(record, 0).count, all);
+    controller.set<u32>(SECOND_LETTERS, 0, 'A');
+    controller.set<u32>(MILL_BUFFER, 16, 'B');
+    const CmdBufferItem item = current_cmd_items(record, 0).items[1];
+    EXPECT_EQ(item.letter, 'B');
+    EXPECT_EQ(item.second_letter, 'A');
+    EXPECT_EQ(item.number, 'A');
+    controller.set<u32>(SECOND_LETTERS, 0, 0);
+    EXPECT_EQ(current_cmd_items(record, 0).items[1].number, 1);
+
+    controller.set<u32>(MILL_BUFFER, 16, 'N');
+    controller.set_value({}, 'N', 30);
+    i32 value = 0;
+    for (const u32 kind : {0, 1}) {
+        controller.set<u32>(PATHS, 0, kind);
+        EXPECT_EQ(current_cmd_items(record, 0).count, kind ? all : 2u);
+        EXPECT_EQ(read_on_value(record, 0, OnAddress::n, value), 0);
+        EXPECT_EQ(value, 30);
+    }
+    controller.set<u32>(PATHS, 0, 0);
+    controller.set<u32>(LATHE_BUFFER, 0, 1);
+    EXPECT_EQ(read_on_value(record, 0, OnAddress::n, value), TABLE_ABSENT) << "no N";
 }
 
 } // namespace

@@ -67,6 +67,31 @@ TEST(GCodeTables, NumbersAsTheyAreWritten)
     }
 }
 
+TEST(GCodeTables, FollowTheGCodeSystemOfLathes)
+{
+    constexpr u32 PATHS = 40;
+    Machine machine;
+    const struct {
+        u32 kind, system, number;
+        i32 result;
+    } cases[] = {{1, 7, 55, 0}, {2, 0, 55, 0}, {0, 0, 57, 0},
+                 {0, 1, 59, 0}, {0, 2, 61, 0}, {0, 3, 0, TABLE_ABSENT}};
+    for (const u32 groups : {55, 57, 59, 61}) {
+        machine.controller.set<u32>(groups, 0, 1, 0);
+        machine.controller.set<u16>(groups + 1, 0, groups);
+    }
+    for (const auto& [kind, system, number, result] : cases) {
+        machine.controller.set<u32>(PATHS, 0, kind);
+        machine.controller.set<u32>(PATHS, 44, system);
+        for (const ModalSet set : {ModalSet::foreground, ModalSet::background}) {
+            GCodeItem item[1]{};
+            u32 count;
+            EXPECT_EQ(read_gcode_table(machine.record(), set, 0, 1, 0, item, count), result);
+            EXPECT_EQ(item[0].number, number);
+        }
+    }
+}
+
 } // namespace
 
 } // namespace kalep

@@ -1,0 +1,105 @@
+/*
+ * What the blocks of a program command: the G codes that are in force, and the values of all other addresses.
+ *
+ * Everything here speaks of the handle's path (cnc_setpath).
+ */
+#ifndef KALEP_MODAL_H
+#define KALEP_MODAL_H
+
+#include <kalep/types.h>
+
+/* ---- Modal data --------------------------------------------------------------------------------------- */
+
+typedef struct {
+    int32_t value;
+    uint8_t flags;   /* bits 0 to 3: digits of the value; 5 to 7: as the controller has them */
+    int8_t decimals; /* decimal places */
+    uint8_t reserved[2];
+} ModalValue;
+
+typedef struct {
+    int16_t type; /* what was asked for */
+    int16_t block;
+    union {
+        uint8_t gcodes[25]; /* bits 0 to 6: the code, counted within its group; 7: a flag of the controller */
+        ModalValue values[27];
+    } data;
+} ModalRecord;
+
+/* Of the current block (0) or one of the two that follow (1, 2). `type`:
+ *
+ *   -1, -5      the G codes of groups 0 to 20, or 0 to 24
+ *   0 to 24     the G code of one group
+ *   -4, 300     the G code that holds in this block only
+ *   -2          the values of all letters, in the order of the next line
+ *   100 to 126  one of B D E F H L M S T R P Q A C I J K N O U V W X Y Z, the second and the third M code
+ *   -3          the values of all axes, of paths with up to 8 axes
+ *   200 to 207  the value of one axis
+ *
+ * What the controller does not have is 0. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_modal(uint16_t handle, int16_t type, int16_t block, ModalRecord* modal);
+
+/* The same of the program that is edited in the background. Types -1 and -5 are the same there. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_modal_bg(uint16_t handle, int16_t type, int16_t block,
+                                             ModalRecord* modal);
+
+/* A number of the current block. `type`:
+ *
+ *   0           the main program
+ *   1, 2        the addresses O and N
+ *   200 to 249  the G code of one group, as in ModalRecord; its flag is bit 16
+ *   300 to 303  the same for G codes that hold in this block only */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmodalval(uint16_t handle, int16_t type, int32_t* value);
+
+/* ---- G codes and commanded values --------------------------------------------------------------------- */
+
+/* Here `block` is the one before the current block (0), the current one (1 or less than 0) or the next (2),
+ * and `count` the room, then the records written. */
+
+typedef struct {
+    int16_t group; /* from 100 on: of G codes that hold in this block only */
+    int16_t flags;
+    char code[8]; /* G01, G05.1 */
+} GCodeRecord;
+
+/* The G code of a group (`type` 0 to 99 or 100 to 103), or of all groups from 0 on (-1) or from 100 on (-2).
+ */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdgcode(uint16_t handle, int16_t type, int16_t block, int16_t* count,
+                                            GCodeRecord* codes);
+
+typedef struct {
+    uint8_t letter;
+    uint8_t number; /* of the M code in its block, the second letter of the address, or the axis from 1 on */
+    uint16_t flags;
+    int32_t value;
+    int32_t decimals; /* decimal places */
+} CommandRecord;
+
+typedef struct {
+    uint8_t letter;
+    uint8_t number;
+    uint16_t flags;
+    int32_t decimals;
+    double value;
+} Command64Record;
+
+/* The values that the block commands (`type` -1), of the addresses that stay in force (-2) or of the axes
+ * (-3). One of them:
+ *
+ *   0 to 25     the letter A to Z; 26 to 29 the second to the fifth M code, 30 the address with two letters
+ *   100 to 130  the same of those that stay in force; the count is 0 when there is none
+ *   200 ...     an axis, from the first one on */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand(uint16_t handle, int16_t type, int16_t block, int16_t* count,
+                                              CommandRecord* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand64(uint16_t handle, int16_t type, int16_t block, int16_t* count,
+                                                Command64Record* values);
+
+/* How often the block has still to be repeated, and how often its address L wants it; -1 when the controller
+ * does not say. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval(uint16_t handle, int32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval_ext(uint16_t handle, int32_t* count, int32_t* wanted);
+
+/* The number of the coordinate system. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcoordnum(uint16_t handle, int16_t* number);
+
+#endif
