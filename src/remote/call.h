@@ -112,6 +112,7 @@ public:
         std::byte* const first = reserve(type, records, std::uint64_t{records} * size_of<T>(type));
         return begin_list<T>(first, records);
     }
+    u32 room() const { return room_; } // bytes that the answer has left
     // As many as a packet carries. It fails when those that are written don't fit.
     template <typename T>
     std::span<T> list(u16 type)

@@ -59,5 +59,19 @@ TEST(Numbers, ScaleToNineDigits)
     }
 }
 
+TEST(Numbers, GetOtherDecimalPlaces)
+{
+    const struct {
+        f64 value;
+        u32 decimals, wanted;
+        f64 expected;
+    } cases[] = {{12, 1, 3, 1200}, {-12'345, 3, 1, -123.45}, {7, 2, 2, 7}, {5, static_cast<u32>(-1), 1, 500}};
+    for (auto [value, decimals, wanted, expected] : cases) {
+        set_decimals(value, decimals, wanted);
+        EXPECT_DOUBLE_EQ(value, expected);
+        EXPECT_EQ(decimals, wanted);
+    }
+}
+
 } // namespace
 } // namespace kalep

@@ -37,8 +37,9 @@ i16 result_of(i32 failure)
 
 // ---- Commanded values --------------------------------------------------------------------------------
 
-// The first M code of a block has no number of its own.
-constexpr i32 M_CODE = 'M' - 'A', LATER_M_CODES = 24, TWO_LETTERS = 30;
+// Types of letters: 0 to 25 are A to Z, then come the second to the fifth M code of a block.
+constexpr i32 LATER_M_CODES = 24; // and the number of the M code
+constexpr i32 TWO_LETTERS = 30;
 
 constexpr bool is_letter(u8 character)
 {
