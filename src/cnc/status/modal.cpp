@@ -161,40 +161,20 @@ void read_letters(HandleRecord& record, ModalSet set, i32 block, std::span<Modal
     for (const ModalValueItem& value : std::span(values, count)) take(value);
 }
 
-i16 read_modal_letter_data(HandleRecord& record, ModalSet set, i16 type, i32 block,
-                           std::span<ModalDataItem> items, u32& count)
-{
-    const u32 wanted = type == ALL ? MODAL_LETTERS : 1;
-    if (items.size() < wanted) return RC_LENGTH;
-    count = wanted;
-    std::fill_n(items.begin(), wanted, ModalDataItem{});
-    if (type == ALL)
-        read_letters(record, set, block, items.first(wanted));
-    else
-        read_letter(record, set, type, block, items[0]);
-    return RC_OK;
-}
-
 // ---- Axes --------------------------------------------------------------------------------------------
 
-i16 read_modal_axis_data(HandleRecord& record, ModalSet set, i32 axis, i32 block,
-                         std::span<ModalDataItem> items, u32& count)
+void read_axes(HandleRecord& record, ModalSet set, i32 axis, i32 block, std::span<ModalDataItem> items)
 {
-    const u32 wanted = axis == ALL ? MOST_AXES : 1;
-    if (items.size() < wanted) return RC_LENGTH;
-    count = wanted;
-    std::fill_n(items.begin(), wanted, ModalDataItem{});
-
     u8 always_with_point = 0;
     read_param_bit(record, 3401, 0x01, always_with_point);
     ModalValueItem values[MOST_AXES];
-    u32 read = 0;
-    read_axis_modal_values(record, set, record.path_index, block, axis, std::span(values, wanted), read);
-    for (u32 i = 0; i < read; ++i) {
+    u32 count = 0;
+    read_axis_modal_values(record, set, record.path_index, block, axis, std::span(values, items.size()),
+                           count);
+    for (u32 i = 0; i < count; ++i) {
         if (always_with_point) values[i].flags |= VALUE_WITH_POINT;
         items[i] = modal_value_to_data(record, values[i], true);
     }
-    return RC_OK;
 }
 
 } // namespace
@@ -213,13 +193,25 @@ i16 read_modal_gcodes(HandleRecord& record, ModalSet set, i16 type, i16 block, s
 i16 read_modal_data(HandleRecord& record, ModalSet set, i16 type, i16 block, std::span<ModalDataItem> items,
                     u32& count)
 {
+    constexpr i16 ALL_AXES = -2, AXES = 100;
     if (block > 2) return RC_ATTRIBUTE;
+    const bool is_letter = type >= 0 && type < static_cast<i16>(MODAL_LETTERS);
+    const bool is_axis = type >= AXES && type < static_cast<i16>(AXES + MOST_AXES);
+    if (!is_letter && !is_axis && type != ALL && type != ALL_AXES) return RC_NUMBER;
+    const u32 wanted = type == ALL ? MODAL_LETTERS : type == ALL_AXES ? MOST_AXES : 1;
+    if (items.size() < wanted) return RC_LENGTH;
+
+    items = items.first(wanted);
+    std::ranges::fill(items, ModalDataItem{});
     const i32 kernel_block = CURRENT_BLOCK + block;
-    if (type >= ALL && type < static_cast<i16>(MODAL_LETTERS))
-        return read_modal_letter_data(record, set, type, kernel_block, items, count);
-    if (type == -2) return read_modal_axis_data(record, set, ALL, kernel_block, items, count);
-    if (type < 100 || type >= static_cast<i16>(100 + MOST_AXES)) return RC_NUMBER;
-    return read_modal_axis_data(record, set, type - 100, kernel_block, items, count);
+    if (is_letter)
+        read_letter(record, set, type, kernel_block, items[0]);
+    else if (type == ALL)
+        read_letters(record, set, kernel_block, items);
+    else
+        read_axes(record, set, is_axis ? type - AXES : ALL, kernel_block, items);
+    count = wanted;
+    return RC_OK;
 }
 
 // ---- What callers ask for ----------------------------------------------------------------------------

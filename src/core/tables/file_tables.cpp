@@ -16,10 +16,11 @@ i32 locate_sram_file(HandleRecord& record, u32 file, MemoryBlock& block)
         u16 symbol;
         u16 offset = 0;
     } FILES[] = {
-        {24, DIRECTORY, 0},  {35, DIRECTORY, 8},  {36, DIRECTORY, 16}, {37, DIRECTORY, 24}, {38, DIRECTORY, 32},
-        {39, DIRECTORY, 40}, {40, DIRECTORY, 48}, {53, DIRECTORY, 56}, {75, 332},           {90, 179},
-        {100, 206},          {130, 240},          {134, 247},          {135, 252},          {136, 258},
-        {140, 280},          {141, 277},          {143, 290},          {148, 305},          {156, 315},
+        {24, DIRECTORY, 0},  {35, DIRECTORY, 8},  {36, DIRECTORY, 16}, {37, DIRECTORY, 24},
+        {38, DIRECTORY, 32}, {39, DIRECTORY, 40}, {40, DIRECTORY, 48}, {53, DIRECTORY, 56},
+        {75, 332},           {90, 179},           {100, 206},          {130, 240},
+        {134, 247},          {135, 252},          {136, 258},          {140, 280},
+        {141, 277},          {143, 290},          {148, 305},          {156, 315},
         {157, 319},          {159, 326},
     };
     if (!kernel_symbol_address(record, DIRECTORY)) return TABLE_ABSENT;

@@ -47,8 +47,8 @@ i32 read_from_mgmt_address(HandleRecord& record, u32 kind, CncAddress& address);
 i32 read_mcd_mgmt_address(HandleRecord& record, u32 kind, CncAddress& address);
 
 // ---- The memory of the C board -----------------------------------------------------------------------
-// `type` tells the unit of the data: 0 bytes, then 2, 4 and 8 bytes. Types from 100 on reach the whole memory. -4 beyond
-// its end. What is left after the last whole unit is 0 when read, and is not written.
+// `type` tells the unit of the data: 0 bytes, then 2, 4 and 8 bytes. Types from 100 on reach the whole
+// memory. -4 beyond its end. What is left after the last whole unit is 0 when read, and is not written.
 
 i32 cbmem_read(HandleRecord& record, u32 offset, u32 type, std::span<std::byte> data);
 i32 cbmem_write(HandleRecord& record, u32 offset, u32 type, std::span<const std::byte> data);

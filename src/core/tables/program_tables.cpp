@@ -99,8 +99,8 @@ i32 read_name_record(HandleRecord& record, u32 path, u16 symbol, u32 seq, Name& 
     const PathField<Name> read_name{{symbol, sizeof name}};
     Name read;
     i32 absent = 0;
-    const i32 unsteady = read_consistently(path_seq_byte(record, path, seq),
-                                           [&] { absent = read_name(record, path, read); });
+    const i32 unsteady =
+        read_consistently(path_seq_byte(record, path, seq), [&] { absent = read_name(record, path, read); });
     if (absent || unsteady) return absent ? absent : unsteady;
     std::ranges::copy(read, name);
     return 0;
@@ -153,8 +153,9 @@ i32 actpt_option_exchange(HandleRecord& record, u32 path, bool only_wait, ActptO
 i32 read_exec_program_info(HandleRecord& record, u32 path, ExecProgramInfo& info)
 {
     constexpr Table PROGRAM_INFO{.symbol = 328, .row = 356};
-    constexpr LayoutItem FIELDS[] = {moved<u16>(0, 0, 6),    moved<u32>(12, 16),       moved<u32>(16, 28),
-                                     moved<u32>(20, 32, 65), moved<u32>(280, 292, 13), moved<u32>(332, 344, 3)};
+    constexpr LayoutItem FIELDS[] = {moved<u16>(0, 0, 6),      moved<u32>(12, 16),
+                                     moved<u32>(16, 28),       moved<u32>(20, 32, 65),
+                                     moved<u32>(280, 292, 13), moved<u32>(332, 344, 3)};
     const CncAddress address = kernel_symbol_address(record, PROGRAM_INFO.symbol);
     if (!address) return TABLE_ABSENT;
     return read_consistently(path_seq_byte(record, path, 23), [&] {

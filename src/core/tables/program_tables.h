@@ -14,8 +14,8 @@ inline constexpr Table EXEC_TEXT{.symbol = 103, .row = 4148};
 inline constexpr Table EXEC_TEXT_BG{.symbol = 124, .row = 4148}; // of background editing
 inline constexpr PathField<u32> read_exec_ring_counter{EXEC_TEXT, 0};
 
-// The block that runs. The kernel may write over it meanwhile: it is read again `retries` times, a negative number for
-// as long as it takes; the last copy counts.
+// The block that runs. The kernel may write over it meanwhile: it is read again `retries` times, a negative
+// number for as long as it takes; the last copy counts.
 i32 read_exec_program_text(HandleRecord& record, Table ring, u32 path, std::span<char> text, u32& length,
                            i32 retries);
 
@@ -36,8 +36,8 @@ inline constexpr RowField<u32> read_program_update_count{{.symbol = 260, .row = 
 
 // ---- Other facts -------------------------------------------------------------------------------------
 
-// Asks the path for the options of its active program's pointer. `only_wait`: until it has answered the last question.
-// -5 after 1,000 tries.
+// Asks the path for the options of its active program's pointer. `only_wait`: until it has answered the last
+// question. -5 after 1,000 tries.
 struct ActptOptions {
     u8 first, second;
 };

@@ -190,8 +190,8 @@ struct SampleBlocks {
 constexpr i32 ANY = 4; // the block that is full
 
 template <typename Sample, typename Convert>
-i32 take_samples(HandleRecord& record, const SampleBlocks& blocks, i32 block, std::span<GroupedPosition> positions,
-                 Convert convert)
+i32 take_samples(HandleRecord& record, const SampleBlocks& blocks, i32 block,
+                 std::span<GroupedPosition> positions, Convert convert)
 {
     const CncAddress address = kernel_symbol_address(record, blocks.table.symbol);
     if (!address) return TABLE_ABSENT;
@@ -261,9 +261,9 @@ i32 read_fct_fss_info(HandleRecord& record, u32 row, std::span<std::byte, 32> in
 i32 read_soc_current_data(HandleRecord& record, i32 kind, u32 row, std::span<std::byte, 72> data)
 {
     constexpr u32 ROW = 72;
-    constexpr LayoutItem FIELDS[] = {copied<u16>(0),     copied<u16>(2),     copied<u16>(8, 3), copied<u16>(16, 4),
-                                     copied<u16>(28, 4), copied<u16>(40, 2), copied<u8>(48),    copied<u16>(52, 4),
-                                     copied<u32>(60, 2)};
+    constexpr LayoutItem FIELDS[] = {copied<u16>(0),     copied<u16>(2),     copied<u16>(8, 3),
+                                     copied<u16>(16, 4), copied<u16>(28, 4), copied<u16>(40, 2),
+                                     copied<u8>(48),     copied<u16>(52, 4), copied<u32>(60, 2)};
     constexpr struct {
         u8 first, count; // of the fields
     } KINDS[] = {{0, 9}, {0, 1}, {1, 1}, {2, 1}, {3, 1}, {4, 1}, {5, 1}, {6, 3}};
@@ -356,9 +356,11 @@ i32 read_ftrq_store_count(HandleRecord& record, u32 path, u32 kind, FtrqStoreCou
 
 // ---- Servo buses -------------------------------------------------------------------------------------
 
-i32 read_qvlk_comstat_detail(HandleRecord& record, u32 group, i32 selector, i32 item, QvlkComstatDetail& detail)
+i32 read_qvlk_comstat_detail(HandleRecord& record, u32 group, i32 selector, i32 item,
+                             QvlkComstatDetail& detail)
 {
-    // Of a line 32 slaves, for as many lines as the kernel's version has, then the same of another sort, then the lines.
+    // Of a line 32 slaves, for as many lines as the kernel's version has, then the same of another sort, then
+    // the lines.
     constexpr u32 SLAVES = 32;
     const CncAddress address = kernel_symbol_address(record, 239);
     if (!address) return TABLE_ABSENT;

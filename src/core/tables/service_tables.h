@@ -1,5 +1,5 @@
-// What the kernel tells to the services of a machine: monitors, histories, tools, patterns and the like. Records are
-// those of the functions that hand them out.
+// What the kernel tells to the services of a machine: monitors, histories, tools, patterns and the like.
+// Records are those of the functions that hand them out.
 #pragma once
 
 #include <span>
@@ -15,7 +15,8 @@ inline constexpr RowField<u16> read_qset_tofs_number{{.symbol = 101, .row = 4}};
 inline constexpr RowField<u16> read_qset_zofs_number{{.symbol = 102, .row = 4}};
 inline constexpr NodeField<u8> read_safety_status_byte{{.symbol = 188}};
 inline constexpr PathField<u8[2]> read_path_bytes99{{.symbol = 99, .row = 4}};
-inline constexpr PathField<u8[2]> read_path_bytes118{{.symbol = 118, .row = 4}}; // the same of background editing
+inline constexpr PathField<u8[2]> read_path_bytes118{
+    {.symbol = 118, .row = 4}}; // the same of background editing
 inline constexpr PathField<u16[2]> read_io_assign_pair213{{.symbol = 213, .row = 4}};
 inline constexpr RowField<u8> read_edge_active{{.symbol = 220, .row = 1}};
 
@@ -47,7 +48,8 @@ inline constexpr NodeField<u32> read_kmm_alarm{{.symbol = 97}};
 // What a kind (0 to 3) asks for, each field at its place in the record of all.
 i32 read_kmm_data(HandleRecord& record, u32 kind, std::span<std::byte, 376> data);
 
-inline constexpr NodeField<u8> read_msr_monitor_counts{{.symbol = 235}}; // units, and from bit 4 on PMC blocks
+inline constexpr NodeField<u8> read_msr_monitor_counts{
+    {.symbol = 235}}; // units, and from bit 4 on PMC blocks
 struct MsrMonitorUnit {
     u8 byte;
     u32 words[2];
@@ -57,7 +59,8 @@ struct MsrMonitorUnit {
     } items[16];
     u32 values[16];
 };
-i32 read_msr_monitor_unit(HandleRecord& record, i32 unit, MsrMonitorUnit& data); // -4 for one that is not there
+i32 read_msr_monitor_unit(HandleRecord& record, i32 unit,
+                          MsrMonitorUnit& data); // -4 for one that is not there
 struct MsrMonitorPmcInfo {
     struct {
         u8 bytes[3];
@@ -74,7 +77,8 @@ struct TwpFeature {
     u32 origin[3];
     u16 angles[3][3];
 };
-// Of a tilted working plane, of two kinds. NO_COORDINATES when there are none; the record is filled all the same.
+// Of a tilted working plane, of two kinds. NO_COORDINATES when there are none; the record is filled all the
+// same.
 i32 read_twp_feature_coord(HandleRecord& record, u32 path, u32 kind, TwpFeature& feature);
 
 i32 read_actpos_w_block(HandleRecord& record, u32 index, u32 (&words)[6]);
@@ -141,6 +145,7 @@ struct QvlkComstatDetail {
     u32 words[2];
     u8 bytes[2];
 };
-i32 read_qvlk_comstat_detail(HandleRecord& record, u32 group, i32 selector, i32 item, QvlkComstatDetail& detail);
+i32 read_qvlk_comstat_detail(HandleRecord& record, u32 group, i32 selector, i32 item,
+                             QvlkComstatDetail& detail);
 
 } // namespace kalep

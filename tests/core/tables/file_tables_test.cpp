@@ -42,10 +42,12 @@ TEST(FileTables, FromFilesStandWhereTheirDirectorySays)
     machine.controller.set<u8>(399, 38, 40, 60, 'F', 'I', 'L', 'E');
     machine.controller.set<u16>(399, 62, 70);
     FromFileEntry entry{};
-    for (const i32 wrong : {0, 3, -1}) EXPECT_EQ(read_from_file_entry(machine.record(), wrong, entry), BAD_ARGUMENT);
+    for (const i32 wrong : {0, 3, -1})
+        EXPECT_EQ(read_from_file_entry(machine.record(), wrong, entry), BAD_ARGUMENT);
     EXPECT_EQ(read_from_file_entry(machine.record(), 2, entry), 0);
-    EXPECT_EQ((std::array<int, 6>{entry.word1, entry.word2, entry.word3, entry.byte4, entry.byte6, entry.word7}),
-              (std::array<int, 6>{10, 20, 30, 40, 60, 70}));
+    EXPECT_EQ(
+        (std::array<int, 6>{entry.word1, entry.word2, entry.word3, entry.byte4, entry.byte6, entry.word7}),
+        (std::array<int, 6>{10, 20, 30, 40, 60, 70}));
     EXPECT_STREQ(reinterpret_cast<char*>(entry.bytes5), "FILE");
 }
 
@@ -60,8 +62,11 @@ TEST(FileTables, BoardMemoryTravelsInWholeUnits)
     const struct {
         u32 offset, type, length;
         std::vector<u8> read;
-    } cases[] = {{0, 0, 3, {1, 2, 3}},    {2, 1, 5, {3, 4, 5, 6, 0}}, {0, 3, 7, {0, 0, 0, 0, 0, 0, 0}},
-                 {0, 4, 2, {0xEE, 0xEE}}, {0, 200, 2, {0xEE, 0xEE}}};
+    } cases[] = {{0, 0, 3, {1, 2, 3}},
+                 {2, 1, 5, {3, 4, 5, 6, 0}},
+                 {0, 3, 7, {0, 0, 0, 0, 0, 0, 0}},
+                 {0, 4, 2, {0xEE, 0xEE}},
+                 {0, 200, 2, {0xEE, 0xEE}}};
     for (const auto& c : cases) {
         std::vector<u8> data(c.length, 0xEE);
         EXPECT_EQ(cbmem_read(machine.record(), c.offset, c.type, std::as_writable_bytes(std::span(data))), 0);

@@ -106,8 +106,8 @@ TEST(ProgramTables, NewerKernelsCountMoreChanges)
     machine.controller.set<u32>(313, 108, 2);
     EXPECT_EQ(read_update_counts(machine.record(), 1, std::span(counts).first(18)), 0);
     EXPECT_EQ(std::vector(counts, counts + 18),
-              (std::vector<u32>{100, 101, 200, 102, 103, 203, 104, 201, 202, 105, 106, 107, 108, 109, 204, 205, 206,
-                                110}));
+              (std::vector<u32>{100, 101, 200, 102, 103, 203, 104, 201, 202, 105, 106, 107, 108, 109, 204,
+                                205, 206, 110}));
 }
 
 } // namespace

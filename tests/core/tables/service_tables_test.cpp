@@ -46,7 +46,8 @@ TEST(ServiceTables, ToolsOfAnAnimationHaveNumbersInTheirGroup)
     Machine machine;
     machine.controller.set<u32>(334, 4, machine.controller.table(399));
     const i16 numbers[] = {2000, 2001, 1999, 2999, 3000, 2002};
-    for (u32 i = 0; i < std::size(numbers); ++i) machine.controller.set<i16>(399, 12 * (i + 1), numbers[i], 7);
+    for (u32 i = 0; i < std::size(numbers); ++i)
+        machine.controller.set<i16>(399, 12 * (i + 1), numbers[i], 7);
     AnmToolRadius tools[8];
     u32 count = 5;
     EXPECT_EQ(read_anm_tool_radius(machine.record(), 2, 0, 2, count, tools), 0);
@@ -83,7 +84,7 @@ TEST(ServiceTables, ServoBusDetailsLieByLineAndSlave)
         u32 group;
         i32 selector, item;
         u32 words, bytes;
-    } cases[] = {{3, 2, 1, 0, 256, 1624}, {4, 1, 1, 5, 32, 2088},    {3, 1, 2, 2, 776, 1754},
+    } cases[] = {{3, 2, 1, 0, 256, 1624},  {4, 1, 1, 5, 32, 2088},   {3, 1, 2, 2, 776, 1754},
                  {4, 2, 2, 1, 1280, 2400}, {3, 3, 2, 0, 1552, 1948}, {4, 4, 2, 0, 2072, 2598}};
     for (const auto& c : cases) {
         machine.controller.set<u16>(292, 0, c.version);
@@ -109,8 +110,11 @@ TEST(AxisTables, TheNextDistanceNeedsARecordOfItsLength)
     const struct {
         i32 axis, length, result;
         std::vector<i32> values;
-    } cases[] = {{-1, 28, 0, {10, 20, 15}}, {-1, 27, BAD_ARGUMENT, {}}, {2, 12, 0, {15}},
-                 {2, 16, BAD_ARGUMENT, {}}, {3, 12, INDEX_OUT_OF_RANGE, {}}};
+    } cases[] = {{-1, 28, 0, {10, 20, 15}},
+                 {-1, 27, BAD_ARGUMENT, {}},
+                 {2, 12, 0, {15}},
+                 {2, 16, BAD_ARGUMENT, {}},
+                 {3, 12, INDEX_OUT_OF_RANGE, {}}};
     for (const auto& c : cases) {
         ValuePair values[32];
         u32 count = 0;
