@@ -232,6 +232,17 @@ int Controller::count(u16 command) const
         std::ranges::count(posted, command, [](const Posted& p) { return p.entry.command; }));
 }
 
+void Controller::clear_queues()
+{
+    const std::lock_guard lock(mutex_);
+    for (Queue& queue : queues_) {
+        std::memset(queue.entry, 0, sizeof *queue.entry);
+        queue.taken = false;
+        queue.answer.reset();
+    }
+    pmc_.clear_mailbox();
+}
+
 void Controller::serve()
 {
     const std::lock_guard lock(mutex_);

@@ -188,6 +188,9 @@ public:
     // there is no answer: with status 3.
     void serve();
 
+    // What a simulator does that starts again: nothing is on its way any more.
+    void clear_queues();
+
     std::vector<Posted> posted;   // every request so far
     int count(u16 command) const; // how often it was posted
 

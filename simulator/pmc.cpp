@@ -144,6 +144,12 @@ void Pmc::on(u16 code, Handler handler)
     handlers_[code] = std::move(handler);
 }
 
+void Pmc::clear_mailbox()
+{
+    answer_.reset();
+    write<PmcMailbox>(mailbox, PmcMailbox{});
+}
+
 void Pmc::serve()
 {
     auto& box = *reinterpret_cast<PmcMailbox*>(memory(mailbox, MAILBOX_BYTES));

@@ -71,6 +71,7 @@ public:
 
     void answer(u16 code, const Answer& answer); // its `detail` and `third` are the two details
     void on(u16 code, Handler handler);
+    void clear_mailbox();
     void serve(); // as the controller's, which calls it; refuses other commands with status 1
 
     std::vector<Posted> posted; // every command so far

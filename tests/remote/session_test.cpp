@@ -151,9 +151,8 @@ TEST(RemoteSession, KeepsTheMemoryWhileACallRuns)
         result = cnc_allclibhndl2(0, &handle);
         set_busy(0);
     });
-    test::Bytes positions = client.ask({.command = 38, .a1 = 22, .a2 = 0xFFFF}).data;
-    positions.resize(8);
-    EXPECT_EQ(positions, (test::Bytes{0, 0, 4, 0xD2, 0, 10, 0, 3}));
+    client.ask({.command = 38, .a1 = 22, .a2 = 0xFFFF});
+    EXPECT_EQ(client.error, RC_SIMULATOR_GONE) << "the positions may be those of its successor";
     EXPECT_EQ(result, RC_BUSY);
     EXPECT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
     EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);

@@ -20,6 +20,7 @@ public:
     void kill() { simulator_->kill(); }
     void revive()
     {
+        controller.clear_queues();
         simulator_ = std::make_unique<Child>(own_program(), std::vector<std::string>{"idle", ""});
         controller.set_process(simulator_->id());
     }

@@ -77,8 +77,11 @@ i16 run_guarded(HandleRecord& record, BoundBody body)
         },
         &run);
     if (!finished) run.result = RC_SYSTEM;
-    // A body that took its time may have read the memory of the simulator's successor.
-    if (platform::ticks() != begun && check_node_connection(record) != RC_OK) run.result = RC_SIMULATOR_GONE;
+    // A body that took its time may have read the memory of the simulator's successor. One that closed the
+    // record has no connection to look at.
+    const bool open = record.node_work_area != nullptr;
+    if (open && platform::ticks() != begun && check_node_connection(record) != RC_OK)
+        run.result = RC_SIMULATOR_GONE;
     if (!finished || run.result == RC_SIMULATOR_GONE) look_at_connection(record);
     return run.result;
 }

@@ -392,9 +392,7 @@ TEST(Gateway, TakesNoAnswerFromTheSimulatorsSuccessor)
         HandleRecord& record = machine.record();
         machine.at_next_sleep([&] {
             machine.kill();
-            for (auto& kind : record.node_work_area->queue_entries)
-                for (const CncAddress entry : kind[0]) machine.controller.write<u16>(entry, 0);
-            machine.controller.pmc().write<u16>(machine.controller.pmc().mailbox, 0);
+            machine.controller.clear_queues();
         });
         u32 value = 7;
         EXPECT_EQ(call(record, value), RC_SIMULATOR_GONE) << name;
