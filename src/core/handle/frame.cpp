@@ -12,6 +12,9 @@ namespace kalep
 namespace
 {
 
+// Processor cycles, within which no simulator ends and its successor starts.
+constexpr u64 A_MOMENT = 100'000;
+
 // RC_OK, or the error that the handle's connection already has.
 i16 begin_call(HandleRecord& record)
 {
@@ -68,7 +71,7 @@ i16 run_guarded(HandleRecord& record, BoundBody body)
         HandleRecord& record;
         i16 result;
     } run{body, record, RC_OK};
-    const u32 begun = platform::ticks();
+    const u64 begun = __builtin_ia32_rdtsc();
     const bool finished = platform::guarded(
         [](void* context) {
             Run& run = *static_cast<Run*>(context);
@@ -80,7 +83,7 @@ i16 run_guarded(HandleRecord& record, BoundBody body)
     // A body that took its time may have read the memory of the simulator's successor. One that closed the
     // record has no connection to look at.
     const bool open = record.node_work_area != nullptr;
-    if (open && platform::ticks() != begun && check_node_connection(record) != RC_OK)
+    if (open && __builtin_ia32_rdtsc() - begun > A_MOMENT && check_node_connection(record) != RC_OK)
         run.result = RC_SIMULATOR_GONE;
     if (!finished || run.result == RC_SIMULATOR_GONE) look_at_connection(record);
     return run.result;
