@@ -13,6 +13,7 @@
 #include "core/handle/path.h"
 #include "core/tables/axis_tables.h"
 #include "core/tables/spindle_tables.h"
+#include "core/text/text.h"
 
 namespace kalep
 {
@@ -33,8 +34,7 @@ i16 read_names(i32 wanted, std::span<Name> names, u32& count, const Read& read)
         const i32 missing = read(i, name);
         if (missing == INDEX_OUT_OF_RANGE) return RC_OK;
         if (missing) return RC_UNKNOWN;
-        Name& to = names[count++] = {};
-        std::copy_n(name.text, std::min<u32>(name.length, sizeof to.name), to.name);
+        copy_text(std::string_view(name.text, name.length), names[count++].name);
     }
     return RC_OK;
 }
