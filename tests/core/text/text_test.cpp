@@ -20,8 +20,13 @@ TEST(Texts, NeverReachBeyondTheirField)
         Text text;
         std::string_view characters;
     } cases[] = {
-        {record.full, "ABCD"},      {record.shorter, "EF"}, {"LITERAL", "LITERAL"}, {&record.next[1], "YZ"},
-        {string, "IJ"}, {none, ""},             {{}, ""},
+        {record.full, "ABCD"},
+        {record.shorter, "EF"},
+        {"LITERAL", "LITERAL"},
+        {&record.next[1], "YZ"},
+        {string, "IJ"},
+        {none, ""},
+        {{}, ""},
     };
     for (const auto& c : cases) EXPECT_EQ(c.text, c.characters);
 }
