@@ -2,8 +2,8 @@
 #include <charconv>
 #include <string>
 
-#include "core/handle/program_names.h"
 #include "core/tables/path_tables.h"
+#include "core/text/program_names.h"
 #include "simulator/controller.h"
 
 namespace kalep::simulator

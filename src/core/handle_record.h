@@ -36,7 +36,7 @@ struct AlarmRotation {
     i8 row[MAX_PATHS];
 };
 
-// The text of an upload, between two of its bytes (handle/text.h).
+// The text of an upload, between two of its bytes (core/text/controller_text.h).
 struct UploadText {
     u8 set;    // character set in which it goes on; 0: it has not begun
     u8 page;   // code page that it named last

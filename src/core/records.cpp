@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "core/text/text.h"
+
 namespace kalep
 {
 
@@ -34,12 +36,19 @@ struct FieldWalk {
     }
 };
 
+Text text_in(const std::byte* field, u16 width)
+{
+    const auto* text = reinterpret_cast<const char*>(field);
+    return std::string_view(text, strnlen(text, width));
+}
+
 } // namespace
 
 void swap_record(const RecordLayout& layout, std::byte* record)
 {
     for (const FieldRun& run : layout.runs)
-        for (u16 i = 0; i < run.count; ++i, record += run.width) std::reverse(record, record + run.width);
+        for (u16 i = 0; i < run.count; ++i, record += run.width)
+            if (run.kind != 't') std::reverse(record, record + run.width);
 }
 
 void swap_records(const RecordLayout& layout, std::byte* records, u32 count)
@@ -55,7 +64,11 @@ void convert_record(const RecordLayout& from, const std::byte* source, const Rec
     for (u32 i = from.field_count(); i > 0; --i) {
         const std::byte* field = sources.next();
         std::byte* place = targets.next();
-        const u8 width = sources.run->width, room = targets.run->width;
+        const u16 width = sources.run->width, room = targets.run->width;
+        if (sources.run->kind == 't') {
+            copy_text(text_in(field, width), {reinterpret_cast<char*>(place), room});
+            continue;
+        }
         const bool negative = sources.run->kind == 'i' && static_cast<u8>(field[width - 1]) & 0x80;
         std::memset(place, negative ? 0xFF : 0, room);
         std::memcpy(place, field, std::min(width, room));

@@ -1,10 +1,11 @@
 // Records described by their fields, in the order in which they lie:
 //
-//     constexpr RecordLayout TIMER = "u32 2*u16 14*u8"_record;
+//     constexpr RecordLayout TIMER = "u32 2*u16 t14"_record;
 //
-// A field is u8, i8, u16, i16, u32, i32 or f64; x8 is a byte that carries nothing. `3*` before a field or a
-// group in parentheses repeats it. The descriptions are read at compile time. They serve to turn the byte
-// order of records, and to carry them between two layouts that hold the same fields in other widths.
+// A field is u8, i8, u16, i16, u32, i32 or f64; t14 is a text of 14 bytes, and x8 a byte that carries
+// nothing. `3*` before a field or a group in parentheses repeats it. The descriptions are read at compile
+// time. They serve to turn the byte order of records, and to carry them between two layouts that hold the
+// same fields in other widths.
 #pragma once
 
 #include <array>
@@ -18,8 +19,8 @@ namespace kalep
 // Neighbouring fields of one type.
 struct FieldRun {
     u16 count;
-    u8 width;
-    char kind; // u, i, f or x
+    u16 width;
+    char kind; // u, i, f, t or x
 };
 
 struct RecordLayout {
@@ -32,7 +33,25 @@ struct RecordLayout {
         for (const FieldRun& run : runs) fields += run.kind == 'x' ? 0 : run.count;
         return fields;
     }
+
+    constexpr char kind_of(u32 field) const // u for all integers
+    {
+        for (const FieldRun& run : runs) {
+            if (run.kind == 'x') continue;
+            if (field < run.count) return run.kind == 'i' ? 'u' : run.kind;
+            field -= run.count;
+        }
+        return 'x';
+    }
 };
+
+// Integers are carried into integers, all others into their own kind.
+constexpr bool have_same_fields(const RecordLayout& a, const RecordLayout& b)
+{
+    for (u32 field = 0; field < a.field_count(); ++field)
+        if (a.kind_of(field) != b.kind_of(field)) return false;
+    return a.field_count() == b.field_count();
+}
 
 // ---- Reading a description ---------------------------------------------------------------------------
 
@@ -69,11 +88,13 @@ constexpr const char* read_fields(const char* at, Add& add)
             continue;
         }
         const char kind = *at++;
-        u8 bits = 0;
-        while (*at >= '0' && *at <= '9') bits = bits * 10 + (*at++ - '0');
-        const bool integer = (kind == 'u' || kind == 'i') && (bits == 8 || bits == 16 || bits == 32);
-        if (!integer && !(kind == 'f' && bits == 64) && !(kind == 'x' && bits == 8)) throw "not a field";
-        add(FieldRun{count, static_cast<u8>(bits / 8), kind});
+        u16 size = 0; // bits, of texts bytes
+        while (*at >= '0' && *at <= '9') size = size * 10 + (*at++ - '0');
+        const bool integer = (kind == 'u' || kind == 'i') && (size == 8 || size == 16 || size == 32);
+        const bool text = kind == 't' && size > 0;
+        if (!integer && !text && !(kind == 'f' && size == 64) && !(kind == 'x' && size == 8))
+            throw "not a field";
+        add(FieldRun{count, text ? size : static_cast<u16>(size / 8), kind});
     }
 }
 
@@ -116,7 +137,8 @@ void swap_record(const RecordLayout& layout, std::byte* record);
 void swap_records(const RecordLayout& layout, std::byte* records, u32 count); // side by side
 
 // Copies field by field. Wider fields are filled by the sign of the source's type; narrower ones keep the low
-// bits. Both layouts have the same fields in the same order. Bytes that carry nothing stay as they are.
+// bits. Texts are cut or filled with zeros, also behind their terminator. Both layouts have the same fields
+// in the same order. Bytes that carry nothing stay as they are.
 void convert_record(const RecordLayout& from, const std::byte* source, const RecordLayout& to,
                     std::byte* target);
 
@@ -125,7 +147,7 @@ template <const RecordLayout& from, const RecordLayout& to, typename Source, typ
 void convert_record(const Source& source, Target& target)
 {
     static_assert(from.size == sizeof(Source) && to.size == sizeof(Target));
-    static_assert(from.field_count() == to.field_count());
+    static_assert(have_same_fields(from, to));
     convert_record(from, reinterpret_cast<const std::byte*>(&source), to,
                    reinterpret_cast<std::byte*>(&target));
 }

@@ -119,7 +119,7 @@ u16 ansi_code_page();
 
 // Converts text of a code page to UTF-16. Returns the characters written; 0 when the code page is unknown
 // or the text does not fit.
-u32 to_utf16(u16 code_page, std::string_view text, std::span<char16_t> wide);
+u32 to_utf16(u16 code_page, std::string_view text, std::span<u16> wide);
 
 // ---- The library itself ------------------------------------------------------------------------------
 

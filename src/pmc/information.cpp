@@ -6,6 +6,7 @@
 
 #include "core/handle/frame.h"
 #include "core/pmc/mailbox.h"
+#include "core/text/text.h"
 
 namespace kalep
 {
@@ -243,8 +244,7 @@ i16 pmc_rdalmmsg_impl(HandleRecord& record, i32 start, u16* count, u16* next, ch
         if (reply != RC_OK) return reply;
         const bool has_text = reply.length > 4;
         if (has_text) {
-            char* end = std::copy_n(answer.text, strnlen(answer.text, sizeof *messages - 1), *messages++);
-            *end = '\0';
+            copy_string(answer.text, *messages++);
             total += answer.count;
         }
         *count = total;

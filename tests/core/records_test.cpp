@@ -61,3 +61,23 @@ TEST(Records, HaveBytesThatCarryNothing)
     convert_record(without, raw(target), with, raw(back));
     EXPECT_EQ(back, (std::vector<u8>{7, 0x81, 7, 7, 0x34, 0x12, 7}));
 }
+
+TEST(Records, HaveTextsThatAreCutOrFilled)
+{
+    constexpr RecordLayout narrow = "t3 u16 2*t2"_record, wide = "t5 i32 2*t2"_record;
+    static_assert(have_same_fields(narrow, wide));
+    static_assert(!have_same_fields(narrow, "u16 t3 2*t2"_record));
+    static_assert(!have_same_fields("f64"_record, "u32"_record));
+    static_assert("t300"_record.size == 300);
+
+    std::vector<u8> source = {'A', 'B', 'C', 0x34, 0x12, 0, 'x', 'D', 'E'}, target(wide.size, 7),
+                    back(narrow.size);
+    convert_record(narrow, raw(source), wide, raw(target));
+    EXPECT_EQ(target, (std::vector<u8>{'A', 'B', 'C', 0, 0, 0x34, 0x12, 0, 0, 0, 0, 'D', 'E'}));
+    target[3] = 'c';
+    convert_record(wide, raw(target), narrow, raw(back));
+    EXPECT_EQ(back, (std::vector<u8>{'A', 'B', 'C', 0x34, 0x12, 0, 0, 'D', 'E'}));
+
+    swap_record(narrow, raw(source));
+    EXPECT_EQ(source, (std::vector<u8>{'A', 'B', 'C', 0x12, 0x34, 0, 'x', 'D', 'E'}));
+}

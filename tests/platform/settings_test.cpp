@@ -55,15 +55,15 @@ TEST(Text, OfEveryCodePageBecomesUtf16)
         {1252, "", u""},
     };
     for (const Case& c : CASES) {
-        char16_t wide[8];
+        u16 wide[8];
         const u32 length = platform::to_utf16(c.code_page, c.text, wide);
-        EXPECT_EQ(std::u16string_view(wide, length), c.wide) << c.code_page;
+        EXPECT_EQ(std::u16string(wide, wide + length), c.wide) << c.code_page;
     }
 }
 
 TEST(Text, IsNeverCut)
 {
-    char16_t wide[3];
+    u16 wide[3];
     EXPECT_EQ(platform::to_utf16(1252, "abc", wide), 3u);
     EXPECT_EQ(platform::to_utf16(1252, "abcd", wide), 0u);
     EXPECT_EQ(platform::to_utf16(65001, "abc\xFF", wide), 0u);

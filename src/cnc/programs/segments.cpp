@@ -5,10 +5,10 @@
 #include "core/function_ref.h"
 #include "core/handle/companion.h"
 #include "core/handle/path.h"
-#include "core/handle/text.h"
 #include "core/link/gateway.h"
 #include "core/link/sessions.h"
 #include "core/tables/node_tables.h"
+#include "core/text/controller_text.h"
 
 namespace kalep
 {
@@ -68,7 +68,7 @@ i16 transfer_kind(HandleRecord& record)
     return read_transfer_mode(record) ? EXTENDED_COMMANDS : OLDER_COMMANDS;
 }
 
-i16 start_transfer(HandleRecord& record, const Question& start, std::string_view name)
+i16 start_transfer(HandleRecord& record, const Question& start, Text name)
 {
     if (name.size() > LONGEST_NAME) return refuse(record, RC_DATA, 1);
     Question question = start;

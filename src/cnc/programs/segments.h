@@ -5,9 +5,8 @@
 //         return refused;
 #pragma once
 
-#include <string_view>
-
 #include "core/link/ask.h"
+#include "core/text/text.h"
 
 namespace kalep
 {
@@ -18,7 +17,7 @@ inline constexpr i16 EXTENDED_COMMANDS = 3;
 i16 transfer_kind(HandleRecord& record);
 
 // Opens the stream that the question asks for. The name of what is moved has at most 240 characters; RC_DATA.
-i16 start_transfer(HandleRecord& record, const Question& start, std::string_view name = {});
+i16 start_transfer(HandleRecord& record, const Question& start, Text name = {});
 
 // Move as much as they can: `count` is the bytes wanted, then those that were moved. RC_NOT_READY when there
 // were none for now, RC_END_OF_DATA when nothing more comes; RC_NOT_AVAILABLE without a transfer of this

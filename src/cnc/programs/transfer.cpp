@@ -123,8 +123,7 @@ constexpr DataSets NAMED_DOWNLOADS{EXTENDED_NAMED_DOWNLOADS, OLDER_NAMED_DOWNLOA
 
 // ---- Starts ------------------------------------------------------------------------------------------
 
-i16 start_data_set(HandleRecord& record, const DataSets& data_sets, i16 type, i32 flags,
-                   std::string_view name = {})
+i16 start_data_set(HandleRecord& record, const DataSets& data_sets, i16 type, i32 flags, Text name = {})
 {
     const i16 kind = transfer_kind(record);
     const auto& rows = kind == EXTENDED_COMMANDS ? data_sets.extended : data_sets.older;
@@ -186,7 +185,7 @@ i16 upload_programs(HandleRecord& record, i32 start, i32 end)
 }
 
 // Programs on the memory card take a road of their own. RC_NOT_AVAILABLE: these are none of them.
-i16 memcard_route_setup(HandleRecord&, i16, std::string_view)
+i16 memcard_route_setup(HandleRecord&, i16, Text)
 {
     return RC_NOT_AVAILABLE;
 }
@@ -228,7 +227,7 @@ i16 upload_start(HandleRecord& record, i16 type, i32 start, i32 end)
     return start_data_set(record, UPLOADS, type, flags);
 }
 
-i16 upload_start_named(HandleRecord& record, i16 type, std::string_view name)
+i16 upload_start_named(HandleRecord& record, i16 type, Text name)
 {
     if (type != PROGRAMS && type != NAMED_DATA) return upload_start(record, type);
     if (type == PROGRAMS)
@@ -247,7 +246,7 @@ i16 download_start(HandleRecord& record, i16 type)
     return is_programs || type == PROGRAM_VERIFY ? with_detail(record, result) : result;
 }
 
-i16 download_start_named(HandleRecord& record, i16 type, std::string_view name)
+i16 download_start_named(HandleRecord& record, i16 type, Text name)
 {
     if (type == PROGRAMS || type == PROGRAM_VERIFY_BY_NAME)
         if (i16 result = memcard_route_setup(record, type, name); result != RC_NOT_AVAILABLE) return result;
@@ -286,11 +285,6 @@ using namespace kalep;
 namespace
 {
 
-std::string_view text_or_none(const char* text)
-{
-    return text ? std::string_view(text) : std::string_view();
-}
-
 // The older functions know fewer results: some of the others become RC_SYSTEM, some RC_BUSY.
 i16 older_result(i16 result, std::initializer_list<i16> system, std::initializer_list<i16> busy = {})
 {
@@ -318,7 +312,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_upstart3(u16 handle, i16 type, i32 start, i32 en
 
 KALEP_EXPORT i16 KALEP_CALL cnc_upstart4(u16 handle, i16 type, const char* name)
 {
-    return framed<upload_start_named>(handle, type, text_or_none(name));
+    return framed<upload_start_named>(handle, type, Text(name));
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_upload3(u16 handle, u32* count, void* buffer)
@@ -355,7 +349,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_dwnstart3m(u16 handle, i16 type, u32 number)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_dwnstart4(u16 handle, i16 type, const char* name)
 {
-    return framed<download_start_named>(handle, type, text_or_none(name));
+    return framed<download_start_named>(handle, type, Text(name));
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_download3(u16 handle, u32* count, const void* data)

@@ -1,9 +1,8 @@
 // Uploads and downloads of programs and of the controller's other data. What is moved is told by a data type.
 #pragma once
 
-#include <string_view>
-
 #include "core/handle_record.h"
+#include "core/text/text.h"
 
 namespace kalep
 {
@@ -29,8 +28,8 @@ i16 upload_start(HandleRecord& record, i16 type, i32 start = 0, i32 end = 0);
 i16 download_start(HandleRecord& record, i16 type);
 
 // Programs, the verify and data type 85 may have a name; the others are started without it.
-i16 upload_start_named(HandleRecord& record, i16 type, std::string_view name);
-i16 download_start_named(HandleRecord& record, i16 type, std::string_view name);
+i16 upload_start_named(HandleRecord& record, i16 type, Text name);
+i16 download_start_named(HandleRecord& record, i16 type, Text name);
 
 // Also deletes program `number` before it comes anew, where the controller would not overwrite it; the end
 // selects it with mode 1.

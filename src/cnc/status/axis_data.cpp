@@ -37,16 +37,16 @@ i16 read_axis_unit_codes(HandleRecord& record, i16 kind, std::span<u16> units, s
     if (kind == UNITS_OF_AXES_SHOWN && read_param_bit(record, MACHINE_AS_PROGRAMS, 1, as_programs) != RC_OK)
         return RC_UNKNOWN;
     const i32 room = static_cast<i32>(std::min(units.size(), machine_units.size()));
-    for (i32 axis = 0; axis < room; ++axis) {
+    const i32 axes = read_existing(room, [&](i32 axis) {
         u32 code;
-        const i32 missing =
-            read_axis_unit_code_sel(record, record.path_index, axis, axis_numbering(record), code);
-        if (missing == INDEX_OUT_OF_RANGE) return RC_OK;
-        if (missing) return RC_UNKNOWN;
+        if (i32 missing =
+                read_axis_unit_code_sel(record, record.path_index, axis, axis_numbering(record), code))
+            return missing;
         units[axis] = code & 1 ? DEGREES : unit;
         machine_units[axis] = code & 1 ? DEGREES : as_programs ? unit : machine_unit;
-    }
-    return RC_OK;
+        return 0;
+    });
+    return axes < 0 ? RC_UNKNOWN : RC_OK;
 }
 
 // ---- Spindles ----------------------------------------------------------------------------------------
@@ -139,18 +139,18 @@ i16 read_spindle_data(HandleRecord& record, i16 kind, i16 spindle, std::span<Val
         return wrong;
 
     count = range.count;
-    for (u32 i = 0; i < count; ++i) {
-        const i32 index = range.first + static_cast<i32>(i);
+    const i32 spindles = read_existing(count, [&](i32 i) {
         ValuePair value{};
         u16 word = 0;
-        i32 missing = read_spindle_value(record, kind, range.path, index, value);
-        if (!missing && kind >= 8 && kind <= 10) missing = read_spindle_word(record, range.path, index, word);
-        if (missing == INDEX_OUT_OF_RANGE) return RC_OK;
-        if (missing) return RC_UNKNOWN;
+        i32 missing = read_spindle_value(record, kind, range.path, range.first + i, value);
+        if (!missing && kind >= 8 && kind <= 10)
+            missing = read_spindle_word(record, range.path, range.first + i, word);
+        if (missing) return missing;
         values[i] = value;
         words[i] = word;
-    }
-    return RC_OK;
+        return 0;
+    });
+    return spindles < 0 ? RC_UNKNOWN : RC_OK;
 }
 
 i16 read_spindle_values(HandleRecord& record, i16 kind, i16 spindle, std::span<ValuePair> values, u32& count)

@@ -13,6 +13,7 @@
 #include "core/handle/path.h"
 #include "core/tables/axis_tables.h"
 #include "core/tables/spindle_tables.h"
+#include "core/text/text.h"
 
 namespace kalep
 {
@@ -27,16 +28,14 @@ template <typename Read>
 i16 read_names(i32 wanted, std::span<Name> names, u32& count, const Read& read)
 {
     if (names.size() < static_cast<u32>(wanted)) return RC_LENGTH;
-    count = 0;
-    for (i32 i = 0; i < wanted; ++i) {
+    const i32 there = read_existing(wanted, [&](i32 i) {
         KernelName name;
-        const i32 missing = read(i, name);
-        if (missing == INDEX_OUT_OF_RANGE) return RC_OK;
-        if (missing) return RC_UNKNOWN;
-        Name& to = names[count++] = {};
-        std::copy_n(name.text, std::min<u32>(name.length, sizeof to.name), to.name);
-    }
-    return RC_OK;
+        if (i32 missing = read(i, name)) return missing;
+        copy_text(std::string_view(name.text, name.length), names[i].name);
+        return 0;
+    });
+    count = std::max(there, 0);
+    return there < 0 ? RC_UNKNOWN : RC_OK;
 }
 
 // ---- What changes the name of an axis ----------------------------------------------------------------

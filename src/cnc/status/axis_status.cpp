@@ -73,12 +73,10 @@ i16 read_spindle_words(HandleRecord& record, i16 spindle, std::span<u32> words, 
     }
     if (words.size() < count) return RC_LENGTH;
     std::ranges::fill(words.first(count), 0);
-    for (u32 i = 0; i < count; ++i) {
-        const i32 missing = check_spindle_index(record, path, first + static_cast<i32>(i));
-        if (missing == INDEX_OUT_OF_RANGE) return RC_OK;
-        if (missing) return RC_UNKNOWN;
-        words[i] = SPINDLE_STATUS;
-    }
+    const i32 spindles =
+        read_existing(count, [&](i32 i) { return check_spindle_index(record, path, first + i); });
+    if (spindles < 0) return RC_UNKNOWN;
+    std::ranges::fill(words.first(spindles), SPINDLE_STATUS);
     return RC_OK;
 }
 

@@ -45,19 +45,20 @@ i16 read_axis_figures(HandleRecord& record, i16 kind, std::span<u16> decimals,
 
     const bool one_axis = kind < 0;
     const i32 first = one_axis ? -kind - 1 : 0;
-    const u32 room = one_axis ? 1 : std::min(decimals.size(), machine_decimals.size());
-    for (u32 i = 0; i < room; ++i) {
+    const i32 room = one_axis ? 1 : std::min(decimals.size(), machine_decimals.size());
+    const i32 axes = read_existing(room, [&](i32 i) {
         u32 code;
-        const i32 missing = read_axis_unit_code_sel(record, record.path_index, first + static_cast<i32>(i),
-                                                    axis_numbering(record), code);
-        if (missing == INDEX_OUT_OF_RANGE) return one_axis ? RC_ATTRIBUTE : RC_OK;
-        if (missing) return RC_UNKNOWN;
+        if (i32 missing =
+                read_axis_unit_code_sel(record, record.path_index, first + i, axis_numbering(record), code))
+            return missing;
         const u32 own = unit_decimals(code) - (tenfold && is_tenfold(code));
         const bool adds = !(code & 1);
         decimals[i] = static_cast<u16>(own + (adds && one_more.programs));
         machine_decimals[i] = as_programs ? decimals[i] : static_cast<u16>(own + (adds && one_more.machine));
-    }
-    return RC_OK;
+        return 0;
+    });
+    if (axes < 0) return RC_UNKNOWN;
+    return one_axis && axes == 0 ? RC_ATTRIBUTE : RC_OK;
 }
 
 i16 read_offset_figures(HandleRecord& record, u16& digits, u16& decimals)

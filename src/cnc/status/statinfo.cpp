@@ -353,16 +353,13 @@ i16 cnc_rdmovestate_impl(HandleRecord& record, i16 axis, i16* count, u8* states)
     if (room < 1) return RC_LENGTH;
     if (axis != -1 && (axis < 1 || axis > max_axes)) return RC_ATTRIBUTE;
 
-    const i16 first = axis == -1 ? 1 : axis;
-    const i16 last = axis == -1 ? std::min(max_axes, room) : axis;
-    *count = 0;
-    for (i16 number = first; number <= last; ++number) {
-        const i32 missing = read_axis_byte211(record, record.path_index, number - 1, states[*count]);
-        if (missing == INDEX_OUT_OF_RANGE) return *count > 0 ? RC_OK : RC_ATTRIBUTE;
-        if (missing) return RC_NO_OPTION;
-        ++*count;
-    }
-    return RC_OK;
+    const i32 first = axis == -1 ? 0 : axis - 1;
+    const i32 axes = read_existing(axis == -1 ? std::min(max_axes, room) : 1, [&](i32 i) {
+        return read_axis_byte211(record, record.path_index, first + i, states[i]);
+    });
+    *count = static_cast<i16>(std::max(axes, 0));
+    if (axes < 0) return RC_NO_OPTION;
+    return axes > 0 ? RC_OK : RC_ATTRIBUTE;
 }
 
 i16 read_path_flag164(HandleRecord& record, u8* flag)

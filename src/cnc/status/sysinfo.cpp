@@ -8,6 +8,7 @@
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
 #include "core/link/ask.h"
+#include "core/records.h"
 #include "core/tables/node_tables.h"
 #include "core/tables/path_tables.h"
 
@@ -153,6 +154,9 @@ constexpr i16 SOFT_TEXT_RECORDS = 34;
 constexpr i16 HARD_RECORDS = 26;
 constexpr i16 HARD_TEXT_RECORDS = 17;
 
+constexpr RecordLayout SOFT_TEXTS = "u16 t13 2*t5 3*x8"_record;
+constexpr RecordLayout HARD_TEXTS = "u16 t14 i16 t13 t11 t9 t3 2*x8"_record;
+
 template <typename Record, i16 most>
 struct ComponentAnswer {
     u16 word;
@@ -172,13 +176,6 @@ i16 ask_components(HandleRecord& record, Question question, i16 start, i16 most,
     const Reply reply = ask(record, question, answer);
     if (reply == RC_OK) *count = std::min<i16>(reply.length / sizeof(Record), std::min(wanted, most));
     return reply;
-}
-
-// Texts end at their first zero; what follows it in the answer is no text.
-template <std::size_t size>
-void copy_text(char (&to)[size], const char (&from)[size])
-{
-    std::fill(std::copy(from, std::find(from, from + size, '\0'), to), to + size, '\0');
 }
 
 } // namespace
@@ -215,12 +212,7 @@ i16 cnc_rdsyssoft3_str_impl(HandleRecord& record, i16 start, i16* count, i16* wo
     if (i16 failed = ask_components<SysSoftTextRecord>(record, {.command = 0x21C0, .kind = 1}, start,
                                                        SOFT_TEXT_RECORDS, count, answer))
         return failed;
-    for (i16 i = 0; i < *count; ++i) {
-        records[i].kind = answer.records[i].kind;
-        copy_text(records[i].name, answer.records[i].name);
-        copy_text(records[i].series, answer.records[i].series);
-        copy_text(records[i].version, answer.records[i].version);
-    }
+    for (i16 i = 0; i < *count; ++i) convert_record<SOFT_TEXTS, SOFT_TEXTS>(answer.records[i], records[i]);
     *word = static_cast<i16>(answer.word);
     return RC_OK;
 }
@@ -235,15 +227,7 @@ i16 cnc_rdsyshard_str_impl(HandleRecord& record, i16 start, i16* count, i16* wor
     if (i16 failed = ask_components<SysHardTextRecord>(record, {.command = 0x21C1, .kind = 1}, start,
                                                        HARD_TEXT_RECORDS, count, answer))
         return failed;
-    for (i16 i = 0; i < *count; ++i) {
-        records[i].kind = answer.records[i].kind;
-        copy_text(records[i].name, answer.records[i].name);
-        records[i].number = answer.records[i].number;
-        copy_text(records[i].text1, answer.records[i].text1);
-        copy_text(records[i].text2, answer.records[i].text2);
-        copy_text(records[i].text3, answer.records[i].text3);
-        copy_text(records[i].text4, answer.records[i].text4);
-    }
+    for (i16 i = 0; i < *count; ++i) convert_record<HARD_TEXTS, HARD_TEXTS>(answer.records[i], records[i]);
     *word = static_cast<i16>(answer.word);
     return RC_OK;
 }

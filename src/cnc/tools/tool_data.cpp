@@ -17,13 +17,41 @@ constexpr u32 ITEMS_IN_REQUEST = 248;
 
 // ---- With 20 and with 40 words -----------------------------------------------------------------------
 
+// Tools of callers take the form of the bodies on their way.
 template <typename ApiTool>
-i16 register_api_tools(HandleRecord& record, u32 first, u32* count, const ApiTool* tools)
+void to_controller(const ApiTool& tool, ToolMngExtRecord& sent, bool edge_data)
 {
-    if (first == 0) return RC_NUMBER;
-    return in_pieces(count, {.of = TOOLS_IN_REQUEST}, [&](u32 done, u32 n) {
+    tool_record_from_api(tool, sent, edge_data);
+}
+
+template <CallersTool Tool>
+void to_controller(const Tool& tool, ToolMngExtRecord& sent, bool edge_data)
+{
+    ApiForm<Tool> api;
+    tool_record_caller_to_api(tool, api, edge_data);
+    tool_record_from_api(api, sent, edge_data);
+}
+
+template <typename ApiTool>
+void from_controller(const ToolMngExtRecord& answer, ApiTool& tool, bool edge_data)
+{
+    tool_record_to_api(answer, tool, edge_data);
+}
+
+template <CallersTool Tool>
+void from_controller(const ToolMngExtRecord& answer, Tool& tool, bool edge_data)
+{
+    ApiForm<Tool> api;
+    tool_record_to_api(answer, api, edge_data);
+    tool_record_api_to_caller(api, tool, edge_data);
+}
+
+template <typename Count, typename Tool>
+i16 register_tools(HandleRecord& record, u32 first, Count* count, const Tool* tools, u32 within = 0)
+{
+    return in_pieces(count, {.of = TOOLS_IN_REQUEST, .within = within}, [&](u32 done, u32 n) {
         ToolMngExtRecord sent[TOOLS_IN_REQUEST]{};
-        for (u32 i = 0; i < n; ++i) tool_record_from_api(tools[done + i], sent[i], has_edge_data(record));
+        for (u32 i = 0; i < n; ++i) to_controller(tools[done + i], sent[i], has_edge_data(record));
         Piece piece = tell_list(record, {.command = 0x20B4, .kind = 1, .arg1 = first + done, .arg2 = n},
                                 std::span(sent, n));
         if (piece.result == RC_OK) piece.count = n;
@@ -31,15 +59,15 @@ i16 register_api_tools(HandleRecord& record, u32 first, u32* count, const ApiToo
     });
 }
 
-template <typename ApiTool>
-i16 read_api_tools(HandleRecord& record, u32 first, u32* count, ApiTool* tools)
+template <typename Count, typename Tool>
+i16 read_tools(HandleRecord& record, u32 first, Count* count, Tool* tools, const Pieces& pieces)
 {
-    return in_pieces(count, {.of = TOOLS_IN_REQUEST}, [&](u32 done, u32 n) {
+    return in_pieces(count, pieces, [&](u32 done, u32 n) {
         ToolMngExtRecord answer[TOOLS_IN_REQUEST];
         const Piece piece =
             ask_list(record, {.command = 0x1082, .arg1 = first + done, .arg2 = n}, std::span(answer, n));
         for (u32 i = 0; i < piece.count; ++i)
-            tool_record_to_api(answer[i], tools[done + i], has_edge_data(record));
+            from_controller(answer[i], tools[done + i], has_edge_data(record));
         return piece;
     });
 }
@@ -56,22 +84,22 @@ i16 write_api_tool(HandleRecord& record, u32 number, const ApiTool& tool)
 
 i16 cnc_regtool_impl(HandleRecord& record, u32 first, u32* count, const ToolMngApiRecord* tools)
 {
-    return register_api_tools(record, first, count, tools);
+    return first == 0 ? i16{RC_NUMBER} : register_tools(record, first, count, tools);
 }
 
 i16 cnc_regtool_f2_impl(HandleRecord& record, u32 first, u32* count, const ToolMngApiExtRecord* tools)
 {
-    return register_api_tools(record, first, count, tools);
+    return first == 0 ? i16{RC_NUMBER} : register_tools(record, first, count, tools);
 }
 
 i16 cnc_rdtool_impl(HandleRecord& record, u32 first, u32* count, ToolMngApiRecord* tools)
 {
-    return read_api_tools(record, first, count, tools);
+    return read_tools(record, first, count, tools, {.of = TOOLS_IN_REQUEST});
 }
 
 i16 cnc_rdtool_f2_impl(HandleRecord& record, u32 first, u32* count, ToolMngApiExtRecord* tools)
 {
-    return read_api_tools(record, first, count, tools);
+    return read_tools(record, first, count, tools, {.of = TOOLS_IN_REQUEST});
 }
 
 i16 cnc_wrtool_impl(HandleRecord& record, u32 number, const ToolMngApiRecord* tool)
@@ -135,39 +163,23 @@ using namespace kalep;
 namespace
 {
 
-// Tools go through the bodies in pieces that fit into a work area of this size.
-constexpr u32 WORK_BYTES = 3072;
+// Callers' tools also pass through a work area, whose end cuts a request short.
+template <typename Tool>
+constexpr u32 TOOLS_IN_WORK_AREA = 3072 / sizeof(ApiForm<Tool>);
 
 template <typename Tool>
-constexpr u32 TOOLS_IN_WORK_AREA = WORK_BYTES / sizeof(ApiForm<Tool>);
-
-template <typename Tool>
-i16 register_tools(HandleRecord& record, i16 first, i16* count, const Tool* tools)
+i16 register_callers_tools(HandleRecord& record, i16 first, i16* count, const Tool* tools)
 {
-    if (*count < 1) return RC_LENGTH;
-    if (first == 0) return RC_NUMBER;
-    return in_pieces(count, {.of = TOOLS_IN_WORK_AREA<Tool>}, [&](u32 done, u32 n) -> Piece {
-        ApiForm<Tool> area[TOOLS_IN_WORK_AREA<Tool>];
-        for (u32 i = 0; i < n; ++i)
-            tool_record_caller_to_api(tools[done + i], area[i], has_edge_data(record));
-        const i16 result = register_api_tools(record, first + done, &n, area);
-        return {result, n};
-    });
+    if (*count > 0 && first == 0) return RC_NUMBER;
+    return register_tools(record, first, count, tools, TOOLS_IN_WORK_AREA<Tool>);
 }
 
 template <typename Tool>
-i16 read_tools(HandleRecord& record, i16 first, i16* count, Tool* tools)
+i16 read_callers_tools(HandleRecord& record, i16 first, i16* count, Tool* tools)
 {
-    const Pieces pieces{.of = TOOLS_IN_WORK_AREA<Tool>, .end = RC_NUMBER, .keep_count = true};
-    return in_pieces(count, pieces, [&](u32 done, u32 n) -> Piece {
-        ApiForm<Tool> area[TOOLS_IN_WORK_AREA<Tool>];
-        const i16 result = read_api_tools(record, first + done, &n, area);
-        const bool end_of_table = result == RC_NUMBER && n > 0;
-        if (result != RC_OK && !end_of_table) return {result, 0};
-        for (u32 i = 0; i < n; ++i)
-            tool_record_api_to_caller(area[i], tools[done + i], has_edge_data(record));
-        return {RC_OK, n};
-    });
+    return read_tools(
+        record, first, count, tools,
+        {.of = TOOLS_IN_REQUEST, .within = TOOLS_IN_WORK_AREA<Tool>, .end = RC_NUMBER, .keep_count = true});
 }
 
 template <typename Tool>
@@ -195,12 +207,12 @@ i16 write_item(HandleRecord& record, i16 number, const ToolItemValue* value)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_regtool(u16 handle, i16 first, i16* count, const ToolMngRecord* tools)
 {
-    return framed<register_tools<ToolMngRecord>, Gate::capability>(handle, first, count, tools);
+    return framed<register_callers_tools<ToolMngRecord>, Gate::capability>(handle, first, count, tools);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_regtool_f2(u16 handle, i16 first, i16* count, const ToolMngExtRecord* tools)
 {
-    return framed<register_tools<ToolMngExtRecord>, Gate::capability>(handle, first, count, tools);
+    return framed<register_callers_tools<ToolMngExtRecord>, Gate::capability>(handle, first, count, tools);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_deltool(u16 handle, i16 first, const i16* count)
@@ -210,12 +222,12 @@ KALEP_EXPORT i16 KALEP_CALL cnc_deltool(u16 handle, i16 first, const i16* count)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdtool(u16 handle, i16 first, i16* count, ToolMngRecord* tools)
 {
-    return framed<read_tools<ToolMngRecord>, Gate::capability>(handle, first, count, tools);
+    return framed<read_callers_tools<ToolMngRecord>, Gate::capability>(handle, first, count, tools);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdtool_f2(u16 handle, i16 first, i16* count, ToolMngExtRecord* tools)
 {
-    return framed<read_tools<ToolMngExtRecord>, Gate::capability>(handle, first, count, tools);
+    return framed<read_callers_tools<ToolMngExtRecord>, Gate::capability>(handle, first, count, tools);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdtool2(u16 handle, i16 item, i16 first, i16* count, ToolItemEntry* entries)

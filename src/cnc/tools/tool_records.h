@@ -32,8 +32,11 @@ struct ToolMngApiExtRecord {
     u32 words[40];
 };
 
-// What a caller's record is to the bodies.
 template <typename Tool>
+concept CallersTool = std::is_same_v<Tool, ToolMngRecord> || std::is_same_v<Tool, ToolMngExtRecord>;
+
+// What a caller's record is to the bodies.
+template <CallersTool Tool>
 using ApiForm =
     std::conditional_t<std::is_same_v<Tool, ToolMngRecord>, ToolMngApiRecord, ToolMngApiExtRecord>;
 

@@ -4,7 +4,7 @@
 #include <cstdlib>
 
 #include "core/handle/path.h"
-#include "core/link/ask.h"
+#include "core/link/pieces.h"
 
 namespace kalep
 {
@@ -30,21 +30,16 @@ i16 transfer_items(HandleRecord& record, u32 first, std::span<T> items, u32& cou
     const PathAnswers& table = nwa_path_block(record).answers;
     if (!table.item_table_present) return RC_NO_OPTION;
     if (first >= table.item_table_size) return RC_NUMBER;
-    if (items.empty()) return RC_LENGTH;
 
-    items = items.first(std::min<u32>(items.size(), table.item_table_size - first));
-    while (count < items.size()) {
-        const auto part = items.subspan(count, std::min<u32>(items.size() - count, ITEMS_A_REQUEST));
-        const u32 start = first + count;
-        const Reply reply = transfer(start, start + part.size() - 1, part);
+    count = std::min<u32>(items.size(), table.item_table_size - first);
+    return in_pieces(&count, {.of = ITEMS_A_REQUEST}, [&](u32 done, u32 n) -> Piece {
+        const u32 start = first + done;
+        const Reply reply = transfer(start, start + n - 1, items.subspan(done, n));
         const i16 result = answered(record, reply);
-        if (count > 0 && (result == RC_LENGTH || result == RC_NUMBER)) return RC_OK; // the table ended early
-        if (result != RC_OK) return result;
-        const u32 done = std::min<u32>(std::abs(reply.length), part.size());
-        count += done;
-        if (done < part.size()) break;
-    }
-    return RC_OK;
+        const bool ended = done > 0 && (result == RC_LENGTH || result == RC_NUMBER); // the table is shorter
+        if (result != RC_OK) return {ended ? i16{RC_OK} : result, 0};
+        return {RC_OK, static_cast<u32>(std::abs(reply.length))};
+    });
 }
 
 } // namespace
@@ -79,20 +74,18 @@ i16 remote_list_records(HandleRecord& record, u16& index, std::span<RemoteRecord
     } answer;
     static_assert(sizeof answer <= QUEUE_DATA_BYTES);
 
-    count = 0;
-    while (count < records.size() && !page.end) {
-        page.wanted = static_cast<u16>(std::min<u32>(records.size() - count, RECORDS_A_REQUEST));
+    count = records.size();
+    if (count == 0) return RC_OK;
+    return in_pieces(&count, {.of = RECORDS_A_REQUEST, .until_empty = true}, [&](u32 done, u32 n) -> Piece {
+        page.wanted = static_cast<u16>(n);
         const Reply reply = ask(record, {.command = 0x3085, .kind = 3, .arg2 = 1, .data = page}, answer);
-        if (i16 failed = answered(record, reply)) return failed;
-        if (answer.count == 0) break;
-        const u16 found = std::min(answer.count, page.wanted);
-        std::copy_n(answer.records, found, records.begin() + count);
-        count += found;
-        index = answer.last;
+        if (i16 failed = answered(record, reply)) return {failed, 0};
+        const u32 found = std::min<u32>(answer.count, n);
+        std::copy_n(answer.records, found, records.begin() + done);
+        if (found > 0) index = answer.last;
         page.first = answer.last + 1;
-        page.end = answer.end;
-    }
-    return RC_OK;
+        return {RC_OK, found, answer.end != 0};
+    });
 }
 
 } // namespace kalep

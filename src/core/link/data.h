@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cstring>
 #include <span>
+#include <string_view>
 #include <type_traits>
 
 #include "core/types.h"
@@ -32,9 +33,9 @@ u32 data_item_size(u16 type); // 0 for a type that carries nothing
 
 // Records and items; no pointers, texts or copies of the two types below.
 template <typename T>
-concept PlainData =
-    std::is_trivially_copyable_v<T> && !std::is_pointer_v<T> && !std::is_convertible_v<T&, const char*> &&
-    !std::is_same_v<T, struct Input> && !std::is_same_v<T, struct Output>;
+concept PlainData = std::is_trivially_copyable_v<T> && !std::is_pointer_v<T> &&
+                    !std::is_convertible_v<T&, std::string_view> && !std::is_same_v<T, struct Input> &&
+                    !std::is_same_v<T, struct Output>;
 
 // How items travel, unless somebody says otherwise.
 template <PlainData T>

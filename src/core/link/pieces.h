@@ -16,11 +16,13 @@ namespace kalep
 // What came of a piece.
 struct Piece {
     i16 result;
-    u32 count; // records that were read or taken
+    u32 count;         // records that were read or taken
+    bool last = false; // the answer says that no more follow
 };
 
 struct Pieces {
     u32 of;                   // records, at most
+    u32 within = 0;           // no piece crosses a multiple of this: 100 of 80 within 85 go as 80, 5 and 15
     int end = RC_OK;          // this result only means that there are no more, unless it is the first piece's
     bool keep_count = false;  // a failure leaves `count` as it was; else it tells how far the list came
     bool until_empty = false; // a piece shorter than wanted is not the last, only an empty one
@@ -35,7 +37,8 @@ i16 in_pieces(Count* count, const Pieces& pieces, Step step)
     const u32 total = *count;
     u32 done = 0;
     for (bool more = true; more && done < total;) {
-        const u32 n = std::min(total - done, pieces.of);
+        u32 n = std::min(total - done, pieces.of);
+        if (pieces.within) n = std::min(n, pieces.within - done % pieces.within);
         const Piece piece = step(done, n);
         const u32 came = std::min(piece.count, n);
         if (piece.result != RC_OK) {
@@ -44,7 +47,7 @@ i16 in_pieces(Count* count, const Pieces& pieces, Step step)
             return piece.result;
         }
         done += came;
-        more = pieces.until_empty ? came > 0 : came == n;
+        more = !piece.last && (pieces.until_empty ? came > 0 : came == n);
     }
     *count = static_cast<Count>(done);
     return RC_OK;

@@ -90,6 +90,13 @@ i32 max_spindles_of_node(HandleRecord& record)
     return std::clamp(count, 8, MAX_SPINDLES);
 }
 
+i32 read_existing(i32 most, FunctionRef<i32(i32 i)> read)
+{
+    for (i32 i = 0; i < most; ++i)
+        if (i32 missing = read(i)) return missing == INDEX_OUT_OF_RANGE ? i : missing;
+    return std::max(most, 0);
+}
+
 i32 axis_map_lookup(HandleRecord& record, u32 path, i32 index, AxisNumbering numbering, i32& node_axis)
 {
     const i32 row = max_axes_of_node(record);

@@ -1,6 +1,7 @@
 // Which axes and spindles of the controller belong to a path. Paths, axes and spindles count from 0.
 #pragma once
 
+#include "core/function_ref.h"
 #include "core/link/symbols.h"
 
 namespace kalep
@@ -18,6 +19,15 @@ i32 check_spindle_index(HandleRecord& record, i32 path, i32 index);
 
 i32 max_axes_of_node(HandleRecord& record);     // at least 32: the length of a path's axis map
 i32 max_spindles_of_node(HandleRecord& record); // at least 8
+
+// ---- One after the other -----------------------------------------------------------------------------
+
+// Reads up to `most` axes or spindles, until one is not there (-2). Returns how many there were, or the code
+// of another failure, which is negative:
+//
+//     const i32 axes = read_existing(MAX_AXES, [&](i32 i) { return read_axis_byte211(record, path, i,
+//     states[i]); }); if (axes < 0) return RC_NO_OPTION;
+i32 read_existing(i32 most, FunctionRef<i32(i32 i)> read);
 
 // ---- From a path to the controller -------------------------------------------------------------------
 

@@ -88,7 +88,7 @@ u16 ansi_code_page()
     return 1252;
 }
 
-u32 to_utf16(u16 code_page, std::string_view text, std::span<char16_t> wide)
+u32 to_utf16(u16 code_page, std::string_view text, std::span<u16> wide)
 {
     const auto* page = std::ranges::find(CODE_PAGES, code_page, &CodePage::number);
     if (page == std::end(CODE_PAGES) || wide.empty()) return 0;
@@ -99,12 +99,12 @@ u32 to_utf16(u16 code_page, std::string_view text, std::span<char16_t> wide)
     char* to = reinterpret_cast<char*>(wide.data());
     std::size_t left = text.size();
     std::size_t room = wide.size_bytes();
-    const auto written = [&] { return (wide.size_bytes() - room) / sizeof(char16_t); };
+    const auto written = [&] { return (wide.size_bytes() - room) / sizeof(u16); };
     constexpr std::size_t FAILED = -1;
     while (iconv(converter, &from, &left, &to, &room) == FAILED && errno != E2BIG && room > 0) {
-        wide[written()] = u'\uFFFD'; // for a byte that means nothing
-        to += sizeof(char16_t);
-        room -= sizeof(char16_t);
+        wide[written()] = 0xFFFD; // for a byte that means nothing
+        to += sizeof(u16);
+        room -= sizeof(u16);
         ++from;
         --left;
     }

@@ -28,7 +28,7 @@ u16 ansi_code_page()
     return static_cast<u16>(GetACP());
 }
 
-u32 to_utf16(u16 code_page, std::string_view text, std::span<char16_t> wide)
+u32 to_utf16(u16 code_page, std::string_view text, std::span<u16> wide)
 {
     // No room would mean to ask how much is needed.
     if (wide.empty()) return 0;

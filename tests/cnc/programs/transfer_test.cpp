@@ -6,8 +6,8 @@
 #include <kalep/programs.h>
 
 #include "cnc/programs/transfer.h"
-#include "core/handle/text.h"
 #include "core/node_work_area.h"
+#include "core/text/controller_text.h"
 #include "support/machine.h"
 
 using namespace kalep;

@@ -181,6 +181,25 @@ TEST(Axes, ThePathCountIsHeldToTheRowsOfAMap)
 
 // ---- Spindles ----------------------------------------------------------------------------------------
 
+TEST(Axes, AreReadUpToTheFirstThatIsNotThere)
+{
+    const struct {
+        i32 most, end, code;
+        i32 returned, calls;
+    } cases[] = {
+        {3, 9, 0, 3, 3},
+        {3, 2, INDEX_OUT_OF_RANGE, 2, 3},
+        {3, 0, INDEX_OUT_OF_RANGE, 0, 1},
+        {3, 1, TABLE_ABSENT, TABLE_ABSENT, 2},
+        {-1, 9, 0, 0, 0},
+    };
+    for (const auto& c : cases) {
+        i32 calls = 0;
+        EXPECT_EQ(read_existing(c.most, [&](i32 i) { return ++calls, i < c.end ? 0 : c.code; }), c.returned);
+        EXPECT_EQ(calls, c.calls);
+    }
+}
+
 TEST(Spindles, APathsSpindleIsOneOfTheController)
 {
     Machine machine;

@@ -1,11 +1,11 @@
-#include "core/handle/program_names.h"
+#include "core/text/program_names.h"
 
 #include <algorithm>
 #include <charconv>
 #include <cstdio>
 #include <cstring>
 
-#include "core/handle/path.h"
+#include "core/node_work_area.h"
 
 namespace kalep
 {
@@ -19,11 +19,11 @@ bool is_digit(char character)
 }
 
 // A text that grows in the room of its caller and is cut where that ends.
-struct Text {
+struct Joined {
     std::span<char> room;
     u32 length = 0;
 
-    Text& operator<<(std::string_view part)
+    Joined& operator<<(std::string_view part)
     {
         length += part.copy(room.data() + length, room.size() - 1 - length);
         room[length] = 0;
@@ -40,7 +40,7 @@ const char* format_o_number(u32 number, ProgramName& name)
     return name;
 }
 
-u32 parse_o_number(std::string_view path)
+u32 parse_o_number(Text path)
 {
     if (path == "MDI") return MDI_PROGRAM;
 
@@ -51,23 +51,23 @@ u32 parse_o_number(std::string_view path)
     return error == std::errc() && end == name.data() + name.size() ? number : 0;
 }
 
-bool is_o_number_text(std::string_view text)
+bool is_o_number_text(Text text)
 {
     return text.size() >= 2 && text.size() <= 9 && text[0] == 'O' &&
            std::ranges::all_of(text.substr(1), is_digit);
 }
 
-i32 pad_o_number(HandleRecord& record, std::string_view name, ProgramName& padded)
+i32 pad_o_number(const HandleRecord& record, Text name, ProgramName& padded)
 {
-    Text text{padded};
-    text << (nwa_path_block(record).o8_programs ? "O00000000" : "O0000");
+    const Text zeros = record.node_work_area->paths[record.path_index].o8_programs ? "O00000000" : "O0000";
     const std::string_view digits = name.substr(name.empty() ? 0 : 1);
-    if (digits.size() >= text.length) return -1;
-    digits.copy(padded + text.length - digits.size(), digits.size());
+    copy_text(zeros, padded);
+    if (digits.size() >= zeros.size()) return -1;
+    digits.copy(padded + zeros.size() - digits.size(), digits.size());
     return 0;
 }
 
-i32 parse_decimal_n(u32& number, std::string_view text, int digits)
+i32 parse_decimal_n(u32& number, Text text, int digits)
 {
     if (digits < 1 || digits > 9) return -1;
     number = 0;
@@ -78,24 +78,23 @@ i32 parse_decimal_n(u32& number, std::string_view text, int digits)
     return 0;
 }
 
-i32 path_last_component(std::string_view path, PathComponent& component)
+i32 path_last_component(Text path, PathComponent& component)
 {
     if (path.empty()) return -1;
     const std::size_t slash = path.rfind('/');
     if (slash == path.npos || slash + 1 == path.size()) return -2;
     const std::string_view last = path.substr(slash + 1);
     if (last.size() >= sizeof component) return -3;
-    Text text{component};
-    text << last;
-    return text.length;
+    copy_text(last, component);
+    return last.size();
 }
 
-u32 build_folder_name_arg(std::string_view folder, std::string_view name, FolderArgument& argument)
+u32 build_folder_name_arg(Text folder, Text name, FolderArgument& argument)
 {
     if (folder.size() > 245) return FOLDER_TOO_LONG;
     if (name.size() > 234) return NAME_TOO_LONG;
 
-    Text text{argument};
+    Joined text{argument};
     if (folder.empty() || folder.starts_with("//"))
         text << folder;
     else
@@ -104,9 +103,9 @@ u32 build_folder_name_arg(std::string_view folder, std::string_view name, Folder
     return text.length + 1;
 }
 
-u32 build_quoted_folder_arg(std::string_view folder, std::string_view name, FolderArgument& argument)
+u32 build_quoted_folder_arg(Text folder, Text name, FolderArgument& argument)
 {
-    Text text{std::span(argument).first(272)};
+    Joined text{std::span(argument).first(272)};
     text << "<" << folder << ">";
     if (!name.empty()) text << "\"" << name << "\"";
     return text.length;

@@ -1,9 +1,8 @@
 // Names of NC programs and folders, as the controller writes them.
 #pragma once
 
-#include <string_view>
-
 #include "core/handle_record.h"
+#include "core/text/text.h"
 
 namespace kalep
 {
@@ -18,26 +17,25 @@ using ProgramName = char[12]; // "O" with a number, or "MDI"
 const char* format_o_number(u32 number, ProgramName& name);
 
 // The number at the end of a path; 0 when it ends in another name.
-u32 parse_o_number(std::string_view path);
+u32 parse_o_number(Text path);
 
 // "O" and 1 to 8 digits.
-bool is_o_number_text(std::string_view text);
+bool is_o_number_text(Text text);
 
 // The name with leading zeros, 4 or 8 digits as the current path has them; -1 when it has more.
-i32 pad_o_number(HandleRecord& record, std::string_view name, ProgramName& padded);
+i32 pad_o_number(const HandleRecord& record, Text name, ProgramName& padded);
 
 // Up to `digits` digits, 1 to 9, at the start of a text. -1 when another character comes before the last of
 // them.
-i32 parse_decimal_n(u32& number, std::string_view text, int digits);
+i32 parse_decimal_n(u32& number, Text text, int digits);
 
 // ---- Paths -------------------------------------------------------------------------------------------
 
 using PathComponent = char[33];
 
 // Copies what follows the last '/' and returns its length. -1: an empty path; -2: nothing follows, or there
-// is no
-// '/'; -3: more than 32 characters.
-i32 path_last_component(std::string_view path, PathComponent& component);
+// is no '/'; -3: more than 32 characters.
+i32 path_last_component(Text path, PathComponent& component);
 
 // Where a program goes to or comes from: a folder, a file, or both.
 using FolderArgument = char[485];
@@ -47,9 +45,9 @@ inline constexpr u32 NAME_TOO_LONG = 0xFFFE;
 
 // <folder>,"name" where either may be empty; a folder that begins with "//" stands without brackets. Returns
 // the length with the terminator.
-u32 build_folder_name_arg(std::string_view folder, std::string_view name, FolderArgument& argument);
+u32 build_folder_name_arg(Text folder, Text name, FolderArgument& argument);
 
 // <folder>"name", cut after 271 characters. Returns the length without the terminator.
-u32 build_quoted_folder_arg(std::string_view folder, std::string_view name, FolderArgument& argument);
+u32 build_quoted_folder_arg(Text folder, Text name, FolderArgument& argument);
 
 } // namespace kalep

@@ -1,4 +1,4 @@
-#include "core/handle/program_names.h"
+#include "core/text/program_names.h"
 
 #include <memory>
 #include <string>

@@ -1,9 +1,8 @@
 // Texts of the controller: byte strings in which shift codes change between its character sets.
 #pragma once
 
-#include <string_view>
-
 #include "core/handle_record.h"
+#include "core/text/text.h"
 
 namespace kalep
 {
@@ -11,7 +10,10 @@ namespace kalep
 // Converts a text into the record's PC code page and returns the bytes written. The text ends at its zero
 // byte, which is copied but not counted, or where the source or the destination ends. Both may be the same
 // buffer. With LIBOPT_WIDE_TEXT the text names its code pages, as cnc_text_to_wide expects it.
-u32 cnc_text_to_pc(const HandleRecord& record, std::string_view source, std::span<char> destination);
+u32 cnc_text_to_pc(const HandleRecord& record, std::span<const char> source, std::span<char> destination);
+
+// The same for a field, which is filled with zeros after its text.
+u32 text_field_to_pc(const HandleRecord& record, Text source, std::span<char> field);
 
 // The same for the next byte of an upload: what it completes is then in text.bytes, which must be empty
 // before. Zero bytes are left out.
@@ -19,6 +21,6 @@ void upload_text_to_pc(const HandleRecord& record, UploadText& text, char byte);
 
 // Converts what cnc_text_to_pc made with LIBOPT_WIDE_TEXT. Returns the characters written, with the
 // terminator that ends a text with a zero byte as long as there is room for it.
-u32 cnc_text_to_wide(std::string_view text, std::span<char16_t> wide);
+u32 cnc_text_to_wide(std::span<const char> text, std::span<u16> wide);
 
 } // namespace kalep

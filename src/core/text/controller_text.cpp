@@ -1,4 +1,4 @@
-#include "core/handle/text.h"
+#include "core/text/controller_text.h"
 
 #include <algorithm>
 #include <array>
@@ -321,15 +321,23 @@ bool names_pages(const HandleRecord& record)
 
 } // namespace
 
-u32 cnc_text_to_pc(const HandleRecord& record, std::string_view source, std::span<char> destination)
+u32 cnc_text_to_pc(const HandleRecord& record, std::span<const char> source, std::span<char> destination)
 {
     u8 set = 1;
+    const std::string_view text(source.begin(), source.end());
     Output output{destination, names_pages(record)};
     if (output.names_pages)
-        convert(record, std::string(source), output, set); // may lie in the destination, and grows
+        convert(record, std::string(text), output, set); // may lie in the destination, and grows
     else
-        convert(record, source, output, set);
+        convert(record, text, output, set);
     return output.count;
+}
+
+u32 text_field_to_pc(const HandleRecord& record, Text source, std::span<char> field)
+{
+    const u32 length = cnc_text_to_pc(record, source, field);
+    std::ranges::fill(field.subspan(length), '\0');
+    return length;
 }
 
 void upload_text_to_pc(const HandleRecord& record, UploadText& text, char byte)
@@ -345,11 +353,12 @@ void upload_text_to_pc(const HandleRecord& record, UploadText& text, char byte)
     text.waiting = output.count;
 }
 
-u32 cnc_text_to_wide(std::string_view text, std::span<char16_t> wide)
+u32 cnc_text_to_wide(std::span<const char> source, std::span<u16> wide)
 {
     using namespace std::string_view_literals;
     constexpr std::string_view ENDS_OF_RUNS = "\0\1\2\3\4\5\6\7\10"sv;
 
+    std::string_view text(source.begin(), source.end());
     u32 count = 0;
     u8 page = CP932;
     while (count < wide.size()) {

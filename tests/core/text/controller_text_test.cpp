@@ -1,4 +1,4 @@
-#include "core/handle/text.h"
+#include "core/text/controller_text.h"
 
 #include <random>
 #include <string>
@@ -34,9 +34,9 @@ std::string to_pc(const HandleRecord& record, std::string_view source, std::size
 
 std::u16string to_wide(std::string_view text, std::size_t room = 64)
 {
-    std::u16string wide(room, u'#');
+    std::vector<u16> wide(room);
     wide.resize(cnc_text_to_wide(text, wide));
-    return wide;
+    return {wide.begin(), wide.end()};
 }
 
 TEST(ControllerText, IsCopiedWithoutACodePageOrConversion)
@@ -152,6 +152,18 @@ TEST(ControllerText, MayOutgrowItsSourceInTheSameBuffer)
     EXPECT_EQ(text, "\x07\xB0\x01X\x07\xB0\x01Y\x07\xB0\x01Z");
 }
 
+TEST(ControllerText, FillsItsField)
+{
+    const struct {
+        char text[4], next[4];
+    } record{{'\x0D', '\xA8', 'A', 'B'}, "CD"};
+    char field[] = "########";
+    EXPECT_EQ(text_field_to_pc(record_for(1252, 0), record.text, std::span(field).first(6)), 3u);
+    EXPECT_EQ(std::string(field, 8), "\xCA"
+                                     "AB\0\0\0##"s);
+    EXPECT_EQ(text_field_to_pc(record_for(1252, 0), record.text, std::span(field).first(2)), 2u);
+}
+
 TEST(WideText, EndsWithItsTerminatorWhenThereIsRoom)
 {
     const struct {
@@ -181,7 +193,7 @@ TEST(ControllerText, StaysWithinItsBuffers)
         const u32 length = cnc_text_to_pc(record, {source.data(), source.size()}, text);
         ASSERT_LE(length, text.size());
 
-        std::vector<char16_t> wide(random() % 12);
+        std::vector<u16> wide(random() % 12);
         ASSERT_LE(cnc_text_to_wide({text.data(), length}, wide), wide.size());
 
         UploadText upload{};
