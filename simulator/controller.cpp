@@ -88,7 +88,7 @@ void write_answer(KernelQueueEntry& entry, const Answer& answer)
 
 } // namespace
 
-Controller::Controller(const Setup& setup) : pmc_(setup.node, setup.pmc_paths)
+Controller::Controller(const Setup& setup) : unknown_(REFUSED), pmc_(setup.node, setup.pmc_paths)
 {
     map_areas(setup);
     publish_directories();
@@ -225,6 +225,12 @@ void Controller::on(u16 command, Handler handler)
     handlers_[command] = std::make_shared<Handler>(std::move(handler));
 }
 
+void Controller::answer_unknown(const Answer& answer)
+{
+    const std::lock_guard lock(mutex_);
+    unknown_ = answer;
+}
+
 int Controller::count(u16 command) const
 {
     const std::lock_guard lock(mutex_);
@@ -269,7 +275,7 @@ std::optional<Answer> Controller::work_on(Queue& queue)
     if (std::atomic_ref(entry.cancel).load(std::memory_order_relaxed)) return REFUSED;
     if (!queue.answer) {
         const auto found = handlers_.find(entry.command);
-        if (found == handlers_.end()) return REFUSED;
+        if (found == handlers_.end()) return unknown_;
         const std::shared_ptr<Handler> handler = found->second; // it may give the command another one
         queue.answer = (*handler)(entry);
     }

@@ -183,9 +183,9 @@ public:
 
     void answer(u16 command, const Answer& answer);
     void on(u16 command, Handler handler);
+    void answer_unknown(const Answer& answer); // commands for which there is no answer; else they are refused
 
-    // Answers what has been posted and is due. A cancelled request is refused, and so is a command for which
-    // there is no answer: with status 3.
+    // Answers what has been posted and is due. A cancelled request is refused, with status 3.
     void serve();
 
     // What a simulator does that starts again: nothing is on its way any more.
@@ -219,6 +219,7 @@ private:
     platform::SharedMemory area_list_;
     std::vector<Queue> queues_;
     std::map<u16, std::shared_ptr<Handler>> handlers_;
+    Answer unknown_;
     mutable std::recursive_mutex mutex_; // handlers may call the controller
     Pmc pmc_;
 };

@@ -46,11 +46,9 @@ void for_each_record(Bytes records, std::uint64_t size, u32 count, const Convert
 void convert_record_byte_order(u16 type, Bytes records, u32 count)
 {
     if (type >= std::size(RECORD_TYPES)) return;
-    const auto& [number, fields, head, kinds, convert_all] = RECORD_TYPES[type];
+    const auto& [number, fields, kinds, convert_all] = RECORD_TYPES[type];
     if (convert_all) return convert_all(records, count);
 
-    convert(head, records);
-    records = behind(records, head.size);
     for (; count > 0 && fields.size > 0 && !records.empty();
          --count, records = behind(records, fields.size)) {
         const u32 kind = load<u32>(records);

@@ -1,34 +1,71 @@
 #include "remote/call.h"
 
+#include "core/node_work_area.h"
 #include "remote/byte_order.h"
+
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/asan_interface.h>
+#endif
 
 namespace kalep
 {
 
-i16 Call::fail(PacketError error)
+namespace
 {
-    if (!failed()) error_ = error;
-    return RC_OK;
+
+// ---- What the sanitizer sees -------------------------------------------------------------------------
+// Between the records of a call lies memory that nobody may touch.
+
+constexpr u32 GAP = 64;
+
+void close_memory([[maybe_unused]] std::span<std::byte> memory)
+{
+#ifdef __SANITIZE_ADDRESS__
+    __asan_poison_memory_region(memory.data(), memory.size());
+#endif
+}
+void open_memory([[maybe_unused]] std::span<std::byte> memory)
+{
+#ifdef __SANITIZE_ADDRESS__
+    __asan_unpoison_memory_region(memory.data(), memory.size());
+#endif
+}
+
+} // namespace
+
+Call::Call(HandleRecord& handle, const RemoteRequestBlock& sent, std::span<const std::byte> data,
+           u32 answer_room)
+    : record(handle), request(sent), data_(data), room_(answer_room)
+{
+    close_memory(memory_);
+}
+
+Call::~Call()
+{
+    open_memory(memory_);
+}
+
+u32 Call::max_axes() const
+{
+    return record.node_work_area->system.max_axes;
 }
 
 // ---- Memory ------------------------------------------------------------------------------------------
 
-// Zeros, and one more behind them. A failed call gets memory that nobody reads.
 std::byte* Call::allocate(u32 bytes)
 {
-    if (used_ + bytes >= sizeof memory_) fail(PacketError::no_room);
-    if (failed()) return memory_;
-    std::byte* const memory = memory_ + used_;
-    std::fill_n(memory, bytes + 1, std::byte{});
-    used_ = (used_ + bytes) / 8 * 8 + 8;
-    return memory;
+    if (bytes + GAP > sizeof memory_ - used_) throw PacketError::no_room;
+    const std::span memory(memory_ + used_, bytes);
+    open_memory(memory);
+    std::ranges::fill(memory, std::byte{});
+    used_ += (bytes + 7) / 8 * 8 + GAP;
+    return memory.data();
 }
 
 std::byte* Call::take(u16 type, u32 records, u32 bytes)
 {
-    if (bytes > data_.size()) fail(PacketError::no_data);
-    std::byte* const memory = allocate(bytes);
-    if (failed()) return memory;
+    if (bytes > data_.size()) throw PacketError::no_data;
+    std::byte* const memory = allocate(bytes + 1); // the last one ends a text
     std::ranges::copy(data_.first(bytes), memory);
     data_ = data_.subspan(bytes);
     if (type == VALUES)
@@ -38,55 +75,68 @@ std::byte* Call::take(u16 type, u32 records, u32 bytes)
     return memory;
 }
 
-std::byte* Call::reserve(u16 type, u32 records, std::uint64_t bytes)
+std::byte* Call::reserve(u16 type, u32 records, u32 bytes)
 {
-    if (bytes > room_) fail(PacketError::no_room);
-    if (failed()) return memory_;
+    if (bytes > room_) throw PacketError::no_room;
     room_ -= bytes;
     return append(type, records, bytes);
 }
 
 std::byte* Call::append(u16 type, u32 records, u32 bytes)
 {
-    if (part_count_ == std::size(parts_)) fail(PacketError::no_room);
+    if (part_count_ == std::size(parts_)) throw PacketError::no_room;
     std::byte* const memory = allocate(bytes);
-    if (!failed()) parts_[part_count_++] = {memory, type, records, bytes};
+    parts_[part_count_++] = {memory, type, records, bytes};
     return memory;
 }
 
-void Call::answer_count(u16 type)
+u32 Call::get_count() const
 {
-    const u32 bytes = record_size(type);
-    reserve(type, 1, bytes);
-    if (!failed()) parts_[part_count_ - 1].memory = count_;
+    u32 records;
+    std::memcpy(&records, count_, sizeof records);
+    return records;
+}
+
+void Call::send_count(u16 type)
+{
+    reserve(type, 1, record_size(type));
+    Part* const count = &parts_[part_count_ - 1];
+    count->memory = count_;
+    if (list_ == NONE) return;
+    std::rotate(&parts_[list_], count, count + 1);
+    ++list_;
 }
 
 // ---- The answer --------------------------------------------------------------------------------------
 
-PacketError Call::finish(i16 result, std::span<std::byte> answer, u32& bytes)
+i16 Call::with_answer(i16 result)
 {
-    bytes = 0;
-    if (failed() || result != RC_OK) return error_;
+    always_answers_ = true;
+    return result;
+}
 
-    if (list_ && list_->records > 0) {
-        u32 written;
-        std::memcpy(&written, count_, sizeof written);
-        written = std::min(written, list_->records);
+u32 Call::finish(i16 result, std::span<std::byte> answer)
+{
+    if (result != RC_OK && !always_answers_) return 0;
+    if (list_ != NONE) {
+        Part& list = parts_[list_];
+        const u32 written = std::min(get_count(), list.records);
+        if (written < list.records) list.bytes = list.bytes / list.records * written;
+        list.records = written;
         set_count(written);
-        list_->bytes = list_->bytes / list_->records * written;
-        list_->records = written;
     }
+    u32 length = 0;
     for (const Part& part : std::span(parts_, part_count_)) {
-        const std::span records(part.memory, part.bytes);
-        if (part.bytes > answer.size() - bytes) return PacketError::no_room;
+        if (part.bytes > answer.size() - length) throw PacketError::no_room;
+        const std::span records = answer.subspan(length, part.bytes);
+        std::copy_n(part.memory, part.bytes, records.data());
         if (part.type == VALUES)
             value_entries_to_wire(records, part.records);
         else
             convert_record_byte_order(part.type, records, part.records);
-        std::ranges::copy(records, answer.data() + bytes);
-        bytes += part.bytes;
+        length += part.bytes;
     }
-    return PacketError::none;
+    return length;
 }
 
 } // namespace kalep

@@ -3,11 +3,10 @@
 // Most commands are the remote form of an exported function and take one line (run.h). The others are
 // functions on a Call, which is their only way to the packet:
 //
-//     i16 read_node_words(Call& call)
+//     i16 read_executed_program(Call& call)
 //     {
-//         if (i16 failed = ...) return failed;
-//         call.answer<u16>(U16) = word;
-//         return RC_OK;
+//         u32& number = call.answer<U32>();
+//         return cnc_exeprgname_impl(call.record, call.answer<BYTES, char[36]>(), number);
 //     }
 #pragma once
 
@@ -24,9 +23,8 @@ namespace kalep
 inline constexpr u32 MAX_REQUEST_BLOCK = 5000;    // bytes
 inline constexpr u32 REMOTE_ANSWER_BUDGET = 4948; // bytes of all answers of a packet
 
-// Why a packet fails as a whole. Everything else is answered in the command's own block.
+// Thrown when a packet fails as a whole. Everything else is answered in the command's own block.
 enum class PacketError : u16 {
-    none = 0,
     no_room = 1, // the answer doesn't fit
     no_data = 2, // the client sent less than the command needs
     refused = 40,
@@ -43,11 +41,52 @@ enum : u16 {
     VALUES = 0xFFFF, // ValuePair
 };
 
+// 0: there is no such type.
 constexpr u32 record_size(u16 type)
 {
+    if (type == BYTES) return 1;
     if (type == VALUES) return sizeof(ValuePair);
-    return type < std::size(RECORD_TYPES) ? RECORD_TYPES[type].fields.size : 1;
+    return type < std::size(RECORD_TYPES) ? RECORD_TYPES[type].fields.size : 0;
 }
+
+// Whether a T is made of whole records of this type. Its numbers must be as wide as theirs; what a struct is
+// made of, only its size can tell.
+template <typename T>
+constexpr bool holds(u16 type)
+{
+    using Item = std::remove_all_extents_t<T>;
+    const u32 size = record_size(type);
+    if (size == 0 || sizeof(T) % size != 0) return false;
+    if (type == BYTES || std::is_same_v<Item, std::byte>) return true;
+    if (!std::is_arithmetic_v<Item>) return sizeof(Item) % size == 0;
+    return type != VALUES && std::ranges::all_of(RECORD_TYPES[type].fields.runs, [](const FieldRun& run) {
+               return run.kind == 'x' || run.width == sizeof(Item);
+           });
+}
+
+// Whether a T is one such record.
+template <typename T>
+constexpr bool is_record(u16 type)
+{
+    return type == BYTES || (holds<T>(type) && sizeof(T) == record_size(type));
+}
+
+template <u16 type>
+consteval auto number_of()
+{
+    if constexpr (type == U16)
+        return u16{};
+    else if constexpr (type == U32)
+        return u32{};
+    else if constexpr (type == F64)
+        return f64{};
+    else if constexpr (type == VALUES)
+        return ValuePair{};
+    else
+        return std::byte{};
+}
+template <u16 type>
+using Number = decltype(number_of<type>());
 
 // ---- The call ----------------------------------------------------------------------------------------
 
@@ -65,72 +104,92 @@ static_assert(sizeof(RemoteRequestBlock) == 28);
 // Commands never see the packet itself. They read from memory that holds the client's records in the host's
 // byte order, and write to memory that begins as zeros; what they wrote is sent if they succeed.
 //
-// Where the client sent less than a command asks for, or the answer finds no room, the packet fails. The
-// command gets memory all the same, and empty lists: it needs to look at failed() only before it changes
-// something.
+// A command ends at once, and its packet with it, where the client sent less than it asks for or its answer
+// finds no room. So it asks for all that it needs before it changes anything.
 class Call
 {
 public:
     Call(HandleRecord& handle, const RemoteRequestBlock& sent, std::span<const std::byte> data,
-         u32 answer_room)
-        : record(handle), request(sent), data_(data), room_(answer_room)
-    {
-    }
+         u32 answer_room);
+    ~Call();
     Call(const Call&) = delete;
 
     HandleRecord& record;
     const RemoteRequestBlock& request;
 
-    i16 fail(PacketError error); // RC_OK, as nobody will see the command's own result
-    bool failed() const { return error_ != PacketError::none; }
+    // ---- What the client sent ----------------------------------------------------------------------------
+    // T holds one record or several: a number, an array or a struct. Lists have a T for each record.
 
-    // T is a struct that holds the records, or the first of several numbers.
-
-    // The next records that the client sent, or all that are left. A text among them always ends.
-    template <typename T>
-    const T& data(u16 type, u32 records = 1)
+    // The next records. A text among them always ends.
+    template <u16 type, typename T = Number<type>>
+    T& data()
     {
-        return *reinterpret_cast<const T*>(take(type, records, size_of<T>(type, records)));
+        static_assert(holds<T>(type), "T is not made of such records");
+        return *reinterpret_cast<T*>(take(type, sizeof(T) / record_size(type), sizeof(T)));
     }
-    template <typename T>
-    std::span<const T> data_list(u16 type)
+    template <u16 type, typename T = Number<type>>
+    std::span<T> data_list(std::uint64_t records)
     {
-        const u32 size = size_of<T>(type), records = data_.size() / size;
+        static_assert(is_record<T>(type), "T is not such a record");
+        if (records > data_.size() / sizeof(T)) throw PacketError::no_data;
         set_count(records);
-        return {reinterpret_cast<const T*>(take(type, records, records * size)), records};
+        return {reinterpret_cast<T*>(take(type, records, records * sizeof(T))), static_cast<u32>(records)};
+    }
+    template <u16 type, typename T = Number<type>>
+    std::span<T> data_list() // all that are left
+    {
+        return data_list<type, T>(data_.size() / sizeof(T));
     }
 
-    // The next records of the answer.
-    template <typename T>
-    T& answer(u16 type, u32 records = 1)
-    {
-        return *reinterpret_cast<T*>(reserve(type, records, size_of<T>(type, records)));
-    }
-    template <typename T>
-    std::span<T> list(u16 type, u32 records)
-    {
-        std::byte* const first = reserve(type, records, std::uint64_t{records} * size_of<T>(type));
-        return begin_list<T>(first, records);
-    }
-    u32 room() const { return room_; } // bytes that the answer has left
-    // As many as a packet carries. It fails when those that are written don't fit.
-    template <typename T>
-    std::span<T> list(u16 type)
-    {
-        const u32 size = size_of<T>(type), records = REMOTE_ANSWER_BUDGET / size;
-        return begin_list<T>(append(type, records, records * size), records);
-    }
+    // ---- The answer, in the order in which the client gets it --------------------------------------------
 
-    // The records in the list: whoever writes less lowers it. T is any whole number.
-    template <typename T>
+    template <u16 type, typename T = Number<type>>
+    T& answer()
+    {
+        static_assert(holds<T>(type), "T is not made of such records");
+        return *reinterpret_cast<T*>(reserve(type, sizeof(T) / record_size(type), sizeof(T)));
+    }
+    template <u16 type, typename T = Number<type>>
+    std::span<T> list(std::uint64_t records)
+    {
+        if (records > room_ / sizeof(T)) throw PacketError::no_room;
+        room_ -= records * sizeof(T);
+        return open_list<type, T>(records);
+    }
+    // A list that needs room only for what is written. By default it is as long as a packet can be.
+    template <u16 type, typename T = Number<type>>
+    std::span<T> open_list(u32 records = REMOTE_ANSWER_BUDGET / sizeof(T))
+    {
+        static_assert(is_record<T>(type), "T is not such a record");
+        std::byte* const first = append(type, records, records * sizeof(T));
+        list_ = part_count_ - 1;
+        set_count(records);
+        return {reinterpret_cast<T*>(first), records};
+    }
+    u32 room() const { return room_; } // bytes that are left for the answer
+    u32 max_axes() const;              // that the node can have
+
+    // The records in the last list: whoever writes less lowers it. T is any whole number.
+    template <typename T = u32>
     T& count()
     {
         return *reinterpret_cast<T*>(count_);
     }
-    void answer_count(u16 type); // sends it, too, as a U16 or U32
+    u32 get_count() const;
+    void send_count(u16 type); // as a U16 or U32, here or before the list that has begun
 
-    // Writes the answer in the wire's byte order; `bytes` is its length.
-    PacketError finish(i16 result, std::span<std::byte> answer, u32& bytes);
+    // To return a failure with which the client gets the answer all the same.
+    i16 with_answer(i16 result);
+
+    // Memory that is not sent.
+    template <typename T>
+    T& own()
+    {
+        return *reinterpret_cast<T*>(allocate(sizeof(T)));
+    }
+
+    // Writes the answer in the wire's byte order, and tells its length.
+    u32 finish(i16 result, std::span<std::byte> answer);
 
 private:
     struct Part {
@@ -139,37 +198,25 @@ private:
         u32 records, bytes;
     };
 
-    template <typename T>
-    static constexpr u32 size_of(u16 type, u32 records = 1)
-    {
-        return std::max<u32>(records * record_size(type), sizeof(T));
-    }
-    template <typename T>
-    std::span<T> begin_list(std::byte* first, u32 records)
-    {
-        if (failed()) return {};
-        list_ = &parts_[part_count_ - 1];
-        set_count(records);
-        return {reinterpret_cast<T*>(first), records};
-    }
     void set_count(u32 records) { std::memcpy(count_, &records, sizeof records); }
 
     std::byte* allocate(u32 bytes);
     std::byte* take(u16 type, u32 records, u32 bytes);
-    std::byte* reserve(u16 type, u32 records, std::uint64_t bytes); // there must be room for it
+    std::byte* reserve(u16 type, u32 records, u32 bytes); // there must be room for it
     std::byte* append(u16 type, u32 records, u32 bytes);
 
     std::span<const std::byte> data_; // not yet taken
     u32 room_;                        // not yet reserved
-    PacketError error_ = PacketError::none;
+    bool always_answers_ = false;
     alignas(u32) std::byte count_[sizeof(u32)] = {};
 
+    static constexpr u32 NONE = ~0u;
     u32 part_count_ = 0;
-    Part parts_[8];
-    Part* list_ = nullptr;
+    u32 list_ = NONE; // the part that `count` counts
+    Part parts_[16];
 
     u32 used_ = 0;
-    alignas(8) std::byte memory_[3 * REMOTE_ANSWER_BUDGET / 8 * 8];
+    alignas(8) std::byte memory_[(MAX_REQUEST_BLOCK + 3 * REMOTE_ANSWER_BUDGET) / 8 * 8];
 };
 
 } // namespace kalep

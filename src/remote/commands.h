@@ -10,12 +10,16 @@ namespace kalep
 
 class Call;
 
+inline constexpr u16 LAST_COMMAND = 961;
+
 struct Command {
-    u16 number;             // 1 to 961
+    u16 number;             // from 1
     i16 (*run)(Call& call); // its result goes into the answer
 };
 
 std::span<const Command> modal_commands();
 std::span<const Command> status_commands();
+
+inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {modal_commands, status_commands};
 
 } // namespace kalep

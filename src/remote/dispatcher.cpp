@@ -18,23 +18,22 @@ constexpr RecordLayout RESPONSE_BLOCK = "8*u16"_record;
 
 constexpr u16 PMC_CLASS = 2;
 constexpr u16 REMOTE_UNLOCK = 833;
-constexpr u32 COMMANDS = 962;
 
 // Of all families, by number.
-using CommandTable = std::array<i16 (*)(Call&), COMMANDS>;
+using CommandTable = std::array<i16 (*)(Call&), LAST_COMMAND + 1>;
 
 CommandTable join_families()
 {
     CommandTable table{};
-    for (const std::span<const Command> family : {modal_commands(), status_commands()})
-        for (const Command& command : family) table[command.number] = command.run;
+    for (const auto& family : COMMAND_FAMILIES)
+        for (const Command& command : family()) table[command.number] = command.run;
     return table;
 }
 
 i16 run_command(u16 number, Call& call)
 {
     static const CommandTable table = join_families();
-    return number < COMMANDS && table[number] ? table[number](call) : i16{RC_NOT_AVAILABLE};
+    return number < table.size() && table[number] ? table[number](call) : i16{RC_NOT_AVAILABLE};
 }
 
 i16 execute(const RemoteRequestBlock& request, Call& call)
@@ -51,24 +50,21 @@ i16 execute(const RemoteRequestBlock& request, Call& call)
 
 } // namespace
 
-PacketError remote_request_dispatch(HandleRecord& record, std::span<const std::byte> block,
-                                    std::span<std::byte> response, u32& written)
+u32 remote_request_dispatch(HandleRecord& record, std::span<const std::byte> block,
+                            std::span<std::byte> response)
 {
-    if (response.size() < sizeof(RemoteResponseBlock)) return PacketError::no_room;
+    if (response.size() < sizeof(RemoteResponseBlock)) throw PacketError::no_room;
     RemoteRequestBlock request;
     std::memcpy(&request, block.data(), sizeof request);
     swap_record(REQUEST_BLOCK, reinterpret_cast<std::byte*>(&request));
     const std::span data = block.subspan(sizeof request);
-    if (request.data_length > data.size()) return PacketError::no_data;
+    if (request.data_length > data.size()) throw PacketError::no_data;
 
     const std::span answer = response.subspan(sizeof(RemoteResponseBlock));
     Call call(record, request, data.first(request.data_length), answer.size());
     const i16 result = execute(request, call);
-    u32 bytes;
-    if (const PacketError error = call.finish(result, answer, bytes); error != PacketError::none)
-        return error;
+    const u32 bytes = call.finish(result, answer), written = sizeof(RemoteResponseBlock) + bytes;
 
-    written = sizeof(RemoteResponseBlock) + bytes;
     RemoteResponseBlock head{
         .length = static_cast<u16>(written),
         .request_class = request.request_class,
@@ -80,7 +76,7 @@ PacketError remote_request_dispatch(HandleRecord& record, std::span<const std::b
     get_detail_error(record, &head.detail_error, &head.detail_error2);
     swap_record(RESPONSE_BLOCK, reinterpret_cast<std::byte*>(&head));
     std::memcpy(response.data(), &head, sizeof head);
-    return PacketError::none;
+    return written;
 }
 
 } // namespace kalep

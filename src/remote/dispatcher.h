@@ -17,9 +17,9 @@ struct RemoteResponseBlock {
 };
 static_assert(sizeof(RemoteResponseBlock) == 16);
 
-// Executes a block that holds a RemoteRequestBlock at least. `response` is the room that the packet still has
-// for answers, `written` what this one took.
-PacketError remote_request_dispatch(HandleRecord& record, std::span<const std::byte> block,
-                                    std::span<std::byte> response, u32& written);
+// Executes a block that holds a RemoteRequestBlock at least, and tells how long its answer is. `response` is
+// the room that the packet still has for answers. Throws a PacketError.
+u32 remote_request_dispatch(HandleRecord& record, std::span<const std::byte> block,
+                            std::span<std::byte> response);
 
 } // namespace kalep

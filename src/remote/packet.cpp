@@ -35,38 +35,36 @@ struct Answer {
     bool reserved = false;
 };
 
-PacketError answer_block(HandleRecord& record, std::span<const std::byte> block, Answer& answer)
+void answer_block(HandleRecord& record, std::span<const std::byte> block, Answer& answer)
 {
     if (block.size() < sizeof(RemoteRequestBlock) || block.size() > MAX_REQUEST_BLOCK)
-        return PacketError::no_data;
+        throw PacketError::no_data;
     const u16 command = read_word(&block[offsetof(RemoteRequestBlock, command)]);
     if (!answer.reserved && std::ranges::find(LARGE_TRANSFERS, command) != std::end(LARGE_TRANSFERS)) {
         answer.reserved = true;
         answer.room -= std::min(answer.room, LARGE_TRANSFER_RESERVE);
     }
-    u32 written;
-    const PacketError error = remote_request_dispatch(record, block, {answer.next, answer.room}, written);
-    if (error != PacketError::none) return error;
+    const u32 written = remote_request_dispatch(record, block, {answer.next, answer.room});
     answer.next += written;
     answer.room -= written;
-    return PacketError::none;
 }
 
 i32 remote_control_packet(HandleRecord& record, const std::byte* packet, std::byte* answer,
                           const ErrorWords& errors)
-{
+try {
     const u16 blocks = read_word(packet);
     const std::byte* block = packet + sizeof blocks;
     Answer answers{answer + sizeof blocks};
     for (u16 i = 0; i < blocks; ++i) {
         const u16 length = read_word(block);
-        const PacketError error = answer_block(record, {block, length}, answers);
-        if (error != PacketError::none) return errors.report(RC_REMOTE_FAILED, static_cast<u16>(error));
+        answer_block(record, {block, length}, answers);
         block += length;
     }
     write_word(answer, blocks);
     errors.report(RC_OK);
     return answers.next - answer;
+} catch (PacketError error) {
+    return errors.report(RC_REMOTE_FAILED, static_cast<u16>(error));
 }
 
 } // namespace

@@ -11,6 +11,7 @@
 #include "cnc/status/statinfo.h"
 #include "cnc/status/sysinfo.h"
 #include "cnc/status/timers.h"
+#include "core/handle/remote_items.h"
 #include "core/handle/remote_lock.h"
 #include "core/link/views.h"
 #include "core/node_work_area.h"
@@ -70,14 +71,9 @@ i16 accept(Call&)
 {
     return RC_OK;
 }
-i16 refuse_packet(Call& call)
+i16 refuse_packet(Call&)
 {
-    return call.fail(PacketError::refused);
-}
-
-u32 max_axes(const Call& call)
-{
-    return call.record.node_work_area->system.max_axes;
+    throw PacketError::refused;
 }
 
 // Two words for each axis.
@@ -86,26 +82,26 @@ void answer_pairs(Call& call, std::span<const u16> first, std::span<const u16> s
     struct Pair {
         u16 first, second;
     };
-    const std::span pairs = call.list<Pair>(41, first.size());
+    const std::span pairs = call.list<41, Pair>(first.size());
     for (u32 i = 0; i < pairs.size(); ++i) pairs[i] = {first[i], second[i]};
 }
 
 i16 read_figures(Call& call)
 {
-    const i16 kind = A1.get<i16>(call);
-    const u32 axes = kind == FIGURES_OF_AXES || kind == FIGURES_OF_AXES_SHOWN ? max_axes(call) : 1;
+    const i16 kind = A1W.get<i16>(call);
+    const u32 axes = kind == FIGURES_OF_AXES || kind == FIGURES_OF_AXES_SHOWN ? call.max_axes() : 1;
     u16 digits, decimals[MAX_AXES] = {}, machine_decimals[MAX_AXES] = {};
     const std::span programs(decimals, axes), machine(machine_decimals, axes);
     if (i16 failed = read_figure_data(call.record, kind, digits, programs, machine)) return failed;
-    call.answer<u32>(U32) = digits;
+    call.answer<U32>() = digits;
     answer_pairs(call, programs, machine);
     return RC_OK;
 }
 
 i16 read_units(Call& call)
 {
-    const i16 kind = A1.get<i16>(call);
-    const u32 axes = kind > UNITS_OF_PATH ? max_axes(call) : 1;
+    const i16 kind = A1W.get<i16>(call);
+    const u32 axes = kind > UNITS_OF_PATH ? call.max_axes() : 1;
     u16 units[MAX_AXES] = {}, machine_units[MAX_AXES] = {};
     const std::span programs(units, axes), machine(machine_units, axes);
     if (i16 failed = read_axis_unit_codes(call.record, kind, programs, machine)) return failed;
@@ -123,10 +119,10 @@ i16 read_spindle_entries(Call& call)
     u16 words[MAX_SPINDLES] = {};
     u32 count;
     if (i16 failed =
-            read_spindle_data(call.record, A1.get<i16>(call), A2.get<i16>(call), values, words, count))
+            read_spindle_data(call.record, A1W.get<i16>(call), A2W.get<i16>(call), values, words, count))
         return failed;
     value_entries_to_wire(std::as_writable_bytes(std::span(values)), count);
-    const std::span entries = call.list<Entry>(BYTES, count);
+    const std::span entries = call.list<BYTES, Entry>(count);
     for (u32 i = 0; i < entries.size(); ++i) entries[i] = {values[i], bswap16(words[i]), 0};
     return RC_OK;
 }
@@ -134,46 +130,53 @@ i16 read_spindle_entries(Call& call)
 i16 read_exdigit_positions(Call& call)
 {
     u32 axes; // of the path; zeros follow for the rest
-    return read_positions_exdgt(call.record, A1.get<i16>(call),
-                                call.list<ExDigitPositionRecord>(149, max_axes(call)), axes);
+    return read_positions_exdgt(call.record, A1W.get<i16>(call),
+                                call.list<149, ExDigitPositionRecord>(call.max_axes()), axes);
 }
 
 // ---- The controller's memory -------------------------------------------------------------------------
 
-// How items travel, by argument 3. Other widths are answered with nothing.
-constexpr u16 ITEMS[] = {BYTES, U16, U32};
-
 // RC_ATTRIBUTE for an area that isn't there, RC_NUMBER for bytes outside of it.
-i16 find_memory(const Call& call, std::uint64_t bytes, std::byte*& memory)
+i16 find_memory(const Call& call, u32 bytes, std::byte*& memory)
 {
-    const u16 area = A1.get<u16>(call);
+    const u16 area = A1W.get<u16>(call);
     if (!view_address(area, 0, 0)) return RC_ATTRIBUTE;
     memory = view_address(area, A2.get<u32>(call), bytes);
     return memory ? RC_OK : RC_NUMBER;
 }
 
-i16 read_memory(Call& call)
+template <u16 type>
+i16 read_items(Call& call)
 {
-    const u32 width = A3.get<u32>(call);
-    if (width >= std::size(ITEMS)) return RC_OK;
-    const std::span items = call.list<std::byte>(ITEMS[width], A4.get<u32>(call));
+    const std::span items = std::as_writable_bytes(call.list<type>(A4.get<u32>(call)));
     std::byte* memory;
-    const u32 bytes = items.size() << width;
-    if (i16 wrong = find_memory(call, bytes, memory)) return wrong;
-    std::copy_n(memory, bytes, items.data());
+    if (i16 wrong = find_memory(call, items.size(), memory)) return wrong;
+    std::copy_n(memory, items.size(), items.data());
     return RC_OK;
 }
 
+template <u16 type>
+i16 write_items(Call& call)
+{
+    const std::span items = std::as_bytes(call.data_list<type>());
+    std::byte* memory;
+    if (i16 wrong = find_memory(call, items.size(), memory)) return wrong;
+    std::ranges::copy(items, memory);
+    return RC_OK;
+}
+
+// By the width of the items that travel, which is argument 3. Other widths are answered with nothing.
+i16 read_memory(Call& call)
+{
+    constexpr i16 (*READERS[])(Call&) = {read_items<BYTES>, read_items<U16>, read_items<U32>};
+    const u32 width = A3.get<u32>(call);
+    return width < std::size(READERS) ? READERS[width](call) : i16{RC_OK};
+}
 i16 write_memory(Call& call)
 {
+    constexpr i16 (*WRITERS[])(Call&) = {write_items<BYTES>, write_items<U16>, write_items<U32>};
     const u32 width = A3.get<u32>(call);
-    if (width >= std::size(ITEMS)) return RC_OK;
-    const std::span items = call.data_list<std::byte>(ITEMS[width]);
-    std::byte* memory;
-    const u32 bytes = items.size() << width;
-    if (i16 wrong = find_memory(call, bytes, memory)) return wrong;
-    std::copy_n(items.data(), bytes, memory);
-    return RC_OK;
+    return width < std::size(WRITERS) ? WRITERS[width](call) : i16{RC_OK};
 }
 
 // ---- The table ---------------------------------------------------------------------------------------
@@ -182,7 +185,7 @@ constexpr Command COMMANDS[] = {
     // Actions
     {1, run<cnc_start_impl>},
     {2, run<cnc_reset_impl>},
-    {244, run<cnc_chglang_impl, A1>},
+    {244, run<cnc_chglang_impl, A1B>},
     {709, run<cnc_reset2_impl>},
 
     // What the controller is
@@ -232,6 +235,12 @@ constexpr Command COMMANDS[] = {
     {38, run<read_positions, A1W, A2W, list<VALUES>, COUNT>},
     {718, read_exdigit_positions},
     {742, run<read_positions_bg, A1W, A2W, list<VALUES>, COUNT>},
+
+    // The path's item table, and records that only remote clients read
+    {724, run<remote_read_item_table, A1, list<U32, A2>, COUNT>},
+    {725, run<remote_write_item_table, A1, data_list<U32, A2>, COUNT32>},
+    {732, run<remote_read_record_2293, answer<154>>},
+    {733, run<remote_list_records, changed<A1W, U16>, list<155, A2W>, COUNT>},
 
     // The library
     {39, read_memory},

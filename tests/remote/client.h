@@ -8,6 +8,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <string_view>
 #include <vector>
 
 #include <kalep/eth.h>
@@ -42,6 +43,29 @@ struct Response {
 inline void append(Bytes& bytes, u32 value, int size) // big-endian
 {
     for (int shift = 8 * (size - 1); shift >= 0; shift -= 8) bytes.push_back(static_cast<u8>(value >> shift));
+}
+
+// Bytes as a client sees them: numbers of a size, or texts.
+inline Bytes words(std::initializer_list<u32> values)
+{
+    Bytes bytes;
+    for (u32 value : values) append(bytes, value, 2);
+    return bytes;
+}
+inline Bytes dwords(std::initializer_list<u32> values)
+{
+    Bytes bytes;
+    for (u32 value : values) append(bytes, value, 4);
+    return bytes;
+}
+inline Bytes text(std::string_view characters)
+{
+    return {characters.begin(), characters.end()};
+}
+inline Bytes operator+(Bytes first, const Bytes& second)
+{
+    first.insert(first.end(), second.begin(), second.end());
+    return first;
 }
 
 inline u16 word_at(const Bytes& bytes, std::size_t offset)
@@ -107,6 +131,20 @@ public:
     {
         const std::vector<Response> responses = ask_all({request});
         return responses.empty() ? Response{} : responses.front();
+    }
+
+    // For tables of tests.
+    struct Exchange {
+        Request request;
+        i16 result;
+        Bytes data; // of the answer
+    };
+    void expect(const std::vector<Exchange>& exchanges)
+    {
+        for (const auto& [request, result, data] : exchanges)
+            EXPECT_EQ(ask(request), (Response{request.command, result, data}))
+                << "arguments " << request.a1 << ", " << request.a2 << ", " << request.a3 << ", "
+                << request.a4;
     }
 
 private:
