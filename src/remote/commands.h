@@ -16,6 +16,7 @@ struct Command {
 };
 
 std::span<const Command> modal_commands();
+std::span<const Command> operator_commands();
 std::span<const Command> status_commands();
 
 } // namespace kalep
