@@ -8,7 +8,6 @@
 #include "cnc/programs/cnc_memory.h"
 #include "core/handle/frame.h"
 #include "core/link/views.h"
-#include "core/tables/path_tables.h"
 
 namespace kalep
 {
@@ -21,9 +20,9 @@ i16 find_memory(u32 area, u32 offset, std::uint64_t bytes, std::byte*& memory)
     return memory ? RC_OK : RC_LENGTH;
 }
 
-i16 cnc_resetcntr_impl(HandleRecord& record, ResetCounterRecord* counters)
+i16 cnc_resetcntr_impl(HandleRecord& record, ResetCounter* counter)
 {
-    return read_reset_counter(record, record.path_index, counters->counters) == 0 ? RC_OK : RC_UNKNOWN;
+    return read_reset_counter(record, record.path_index, *counter) == 0 ? RC_OK : RC_UNKNOWN;
 }
 
 } // namespace kalep

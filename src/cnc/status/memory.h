@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/handle_record.h"
+#include "core/tables/program_tables.h"
 
 namespace kalep
 {
@@ -10,9 +11,6 @@ namespace kalep
 // area ends before they do.
 i16 find_memory(u32 area, u32 offset, std::uint64_t bytes, std::byte*& memory);
 
-struct ResetCounterRecord {
-    u16 counters[2];
-};
-i16 cnc_resetcntr_impl(HandleRecord& record, ResetCounterRecord* counters);
+i16 cnc_resetcntr_impl(HandleRecord& record, ResetCounter* counter);
 
 } // namespace kalep
