@@ -2,15 +2,19 @@
 #ifndef KALEP_KALEP_H
 #define KALEP_KALEP_H
 
+#include <kalep/auxiliary.h>
 #include <kalep/axes.h>
 #include <kalep/eth.h>
 #include <kalep/handles.h>
+#include <kalep/memory.h>
 #include <kalep/modal.h>
+#include <kalep/panel.h>
 #include <kalep/params.h>
 #include <kalep/pmc.h>
 #include <kalep/pmc_signals.h>
 #include <kalep/positions.h>
 #include <kalep/programs.h>
+#include <kalep/restart.h>
 #include <kalep/status.h>
 #include <kalep/tools.h>
 #include <kalep/types.h>

@@ -1,5 +1,6 @@
 /*
- * What the blocks of a program command: the G codes that are in force, and the values of all other addresses.
+ * What the blocks of a program command: the G codes that are in force, the values of all other addresses, and
+ * the compensations that they switch on.
  *
  * Everything here speaks of the handle's path (cnc_setpath).
  */
@@ -101,5 +102,69 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval_ext(uint16_t handle, int32_t* co
 
 /* The number of the coordinate system. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcoordnum(uint16_t handle, int16_t* number);
+
+/* ---- Compensations and coordinate systems ------------------------------------------------------------- */
+
+/* What the words and values mean is up to the controller. RC_NO_OPTION where it lacks the function. */
+
+/* Cutter radius offset. */
+typedef struct {
+    int16_t words[3];
+    int32_t values[2];
+} RadiusOffsetRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdradofs(uint16_t handle, RadiusOffsetRecord* offset);
+
+/* Canned cycle. */
+typedef struct {
+    int16_t words[4];
+    int32_t values[8];
+} FixedCycleRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdfixcycle(uint16_t handle, FixedCycleRecord* cycle);
+
+/* Rotation of the coordinate system. */
+typedef struct {
+    int16_t words[3];
+    int32_t values[3];
+} CoordRotationRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcdrotate(uint16_t handle, CoordRotationRecord* rotation);
+
+/* Three-dimensional conversion of the coordinate system. */
+typedef struct {
+    int16_t words[5];
+    int32_t values[14];
+} ThreeDConversionRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dcdcnv(uint16_t handle, ThreeDConversionRecord* conversion);
+
+/* Three-dimensional tool offset. */
+typedef struct {
+    int16_t words[4];
+    int32_t values[3];
+} ThreeDToolOffsetRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dtofs(uint16_t handle, ThreeDToolOffsetRecord* offset);
+
+/* The following write a value for each axis that the controller could have (cnc_sysinfo), for 8 axes with
+ * LIBOPT_AXIS_LIMIT_8, and zeros for those that the path does not have. */
+
+/* Tool length offset. */
+typedef struct {
+    int16_t word;
+    int32_t values[96];
+} LengthOffsetRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlenofs(uint16_t handle, LengthOffsetRecord* offset);
+
+/* Mirror image. */
+typedef struct {
+    int16_t word;
+    uint32_t axes; /* those that are mirrored, as bits; of the first 32 */
+    int32_t values[96];
+} MirrorImageRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmirimage(uint16_t handle, MirrorImageRecord* mirror);
+
+/* Scaling. A second value of each axis follows the first ones. */
+typedef struct {
+    int16_t word;
+    int32_t values[192];
+} ScalingRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdscaling(uint16_t handle, ScalingRecord* scaling);
 
 #endif

@@ -18,8 +18,13 @@ struct Command {
 };
 
 std::span<const Command> modal_commands();
+std::span<const Command> operator_commands();
 std::span<const Command> status_commands();
 
-inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {modal_commands, status_commands};
+inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
+    modal_commands,    //
+    operator_commands, //
+    status_commands,   //
+};
 
 } // namespace kalep

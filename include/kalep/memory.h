@@ -1,0 +1,45 @@
+/*
+ * The controller's memory, and two small tables of it.
+ *
+ * Memory is read and written in items of a type: 0 bytes, 1 words of 16 bits, 2 double words; RC_ATTRIBUTE
+ * for others. `count` counts items. They are not converted.
+ */
+#ifndef KALEP_MEMORY_H
+#define KALEP_MEMORY_H
+
+#include <kalep/types.h>
+
+/* ---- Memory ------------------------------------------------------------------------------------------- */
+
+/* In an area that the simulator shares. RC_NUMBER for an area that it doesn't, and for an offset outside of
+ * it; RC_LENGTH for more items than follow there. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdfbusmem(uint16_t handle, int16_t type, uint32_t area, int32_t offset,
+                                              int32_t count, void* items);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrfbusmem(uint16_t handle, int16_t type, uint32_t area, int32_t offset,
+                                              int32_t count, const void* items);
+
+/* By the controller's own addresses. RC_NUMBER and RC_LENGTH when the first or another item lies beyond the
+ * last address. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcncmem(uint16_t handle, int16_t type, uint32_t address, uint32_t count,
+                                             void* items);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrcncmem(uint16_t handle, int16_t type, uint32_t address, uint32_t count,
+                                             const void* items);
+
+/* ---- Work setting error ------------------------------------------------------------------------------- */
+
+typedef struct {
+    int32_t words[15];
+    struct {
+        int32_t value;
+        int16_t word;
+        int16_t reserved;
+    } entries[8][8];
+} WorkSetErrorRecord;
+
+/* The three numbers go to the controller as they are. When reading fails, the record holds zeros. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwseterror(uint16_t handle, int16_t a, int16_t b, int16_t c,
+                                                WorkSetErrorRecord* error);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrwseterror(uint16_t handle, int16_t a, int16_t b, int16_t c,
+                                                const WorkSetErrorRecord* error);
+
+#endif

@@ -1,0 +1,67 @@
+/*
+ * The software operator panel: signals that would otherwise come from switches at the machine, and up to 16
+ * general switches with names of their own.
+ *
+ * The bits of a mask select signals or switches. What is not selected stays as it is, in the controller and
+ * in the caller's record.
+ */
+#ifndef KALEP_PANEL_H
+#define KALEP_PANEL_H
+
+#include <kalep/types.h>
+
+/* ---- Signals ------------------------------------------------------------------------------------------ */
+
+typedef struct {
+    int16_t signals[13];
+} OpnlSignalRecord;
+
+/* Signal 0 is the operation mode (0 to 7, or -1), 4 is an override in steps from 0 to 24, 5 and 6 are in
+ * units of 10. When the controller refuses a value, the answer is RC_DATA and the detail error
+ * (cnc_getdtailerr) the signal's number; those before it have been written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdopnlsgnl(uint16_t handle, int16_t mask, OpnlSignalRecord* signals);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlsgnl(uint16_t handle, int16_t mask,
+                                               const OpnlSignalRecord* signals);
+
+/* ---- General switches --------------------------------------------------------------------------------- */
+
+/* RC_NO_OPTION on paths without them. `reserved` is not used. */
+
+typedef struct {
+    int16_t reserved;
+    uint16_t mask;
+    int8_t switches; /* one bit each; bit 7 also stands for the switches above it */
+} OpnlGeneralRecord;
+
+typedef struct {
+    int16_t reserved;
+    uint16_t mask;
+    uint16_t switches;
+} OpnlGeneralRecord2;
+
+/* Reading keeps the mask in the record; switches that it does not select are 0. Writing takes it from there.
+ */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdopnlgnrl(uint16_t handle, uint16_t mask, OpnlGeneralRecord* general);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdopnlgnrl2(uint16_t handle, uint16_t mask, OpnlGeneralRecord2* general);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlgnrl(uint16_t handle, const OpnlGeneralRecord* general);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlgnrl2(uint16_t handle, const OpnlGeneralRecord2* general);
+
+typedef struct {
+    int16_t reserved;
+    uint16_t mask;
+    char names[8][9]; /* 8 characters and a zero */
+} OpnlNameRecord;
+
+typedef struct {
+    int16_t reserved;
+    uint16_t mask;
+    char names[16][9];
+} OpnlNameRecord2;
+
+/* The same for the names of the switches: names that are not selected become empty. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdopnlgsname(uint16_t handle, uint16_t mask, OpnlNameRecord* names);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdopnlgsname2(uint16_t handle, uint16_t mask, OpnlNameRecord2* names);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlgsname(uint16_t handle, const OpnlNameRecord* names);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlgsname2(uint16_t handle, const OpnlNameRecord2* names);
+
+#endif

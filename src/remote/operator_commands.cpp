@@ -1,0 +1,83 @@
+// Remote commands for what an operator does and sees: restarting programs, overstore, the software operator
+// panel, and the compensations that are in effect.
+#include <bit>
+
+#include "cnc/status/compensation.h"
+#include "cnc/status/memory.h"
+#include "cnc/status/panel.h"
+#include "cnc/status/restart.h"
+#include "core/handle/path.h"
+#include "remote/commands.h"
+#include "remote/run.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+i16 read_overstore(HandleRecord& record, u32 a, u32 b, u32 c, u32 d, OverstoreRecord& overstore)
+{
+    const u32 codes[] = {a, b, c, d};
+    for (int i = 0; i < 4; ++i) overstore.entries[i].code = static_cast<u8>(codes[i]);
+    return cnc_rdoverstore_impl(record, &overstore);
+}
+
+// ---- Names of the panel's switches -------------------------------------------------------------------
+
+i16 read_switch_names(Call& call)
+{
+    const u32 switches = nwa_path_block(call.record).opnl_switch_count;
+    const std::span names = call.list<BYTES, SwitchName>(switches);
+    return read_opnl_switch_names(call.record, A1W.get<u16>(call), names);
+}
+
+// The client sends them up to the last one that is written.
+i16 write_switch_names(Call& call)
+{
+    const u16 mask = A1W.get<u16>(call);
+    const u32 switches = std::min<u32>(std::bit_width(mask), nwa_path_block(call.record).opnl_switch_count);
+    return write_opnl_switch_names(call.record, mask, call.data_list<BYTES, SwitchName>(switches));
+}
+
+constexpr Command COMMANDS[] = {
+    // Program restart
+    {67, run<read_restart_block_info, A1W, list<U32>, COUNT>},
+    {68, run<cnc_rstrseqsrch2_impl, data<U32>, data<U32>, data<U32>, A1W, A2W>},
+    {746, run<cnc_clrrstraxis_impl>},
+    {804, run<cnc_setrstraxis_impl, A1W>},
+    {838, run<cnc_resetcntr_impl, answer<U16, 2>>},
+    {912, run<cnc_rstrdstatus_impl, answer<U16>>},
+
+    // Overstore
+    {743, run<cnc_chgoverstore_impl>},
+    {745, run<cnc_clroverstore_impl>},
+    {790, run<read_overstore, A1, A2, A3, A4, answer<164>>},
+    {791, run<cnc_rdoverstoremode_impl, answer<U32>>},
+    {812, run<cnc_wroverstore_impl, data<158>>},
+
+    // The operator panel. Clients exchange 16 signals.
+    {92, run<read_opnl_config, answer<31>>},
+    {93, run<cnc_rdopnlsgnl_impl, A1W, answer<32>>},
+    {94, run<cnc_wropnlsgnl_impl, A1W, data<32>>},
+    {95, run<read_opnl_general_switches, A1W, answer<U16>>},
+    {96, run<write_opnl_general_switches, A1W, data<U16>>},
+    {97, read_switch_names},
+    {98, write_switch_names},
+
+    // Compensations
+    {279, run<cnc_rdradofs_impl, answer<U32, 3>, answer<VALUES, 2>>},
+    {281, run<cnc_rdfixcycle_impl, answer<U32, 6>, answer<VALUES, 6>>},
+    {282, run<cnc_rdcdrotate_impl, answer<U32, 3>, answer<VALUES, 3>>},
+    {283, run<cnc_rd3dcdcnv_impl, answer<U32, 5>, answer<VALUES, 14>>},
+    {286, run<cnc_rd3dtofs_impl, answer<U32, 4>, answer<VALUES, 3>>},
+};
+
+} // namespace
+
+std::span<const Command> operator_commands()
+{
+    return COMMANDS;
+}
+
+} // namespace kalep

@@ -1,0 +1,127 @@
+#include <gtest/gtest.h>
+
+#include <numeric>
+
+#include <kalep/memory.h>
+
+#include "cnc/status/memory.h"
+#include "support/requests.h"
+
+using namespace kalep;
+using simulator::answer_of;
+using test::Lines;
+using test::Machine;
+using test::take_requests;
+
+TEST(MemoryAreas, AreReachedInItems)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    const CncAddress memory = machine.controller.table(350);
+    const u32 area = address_area(memory);
+    const i32 offset = address_offset(memory);
+    u16 written[] = {1, 2, 3}, read[] = {0, 0, 0, 77};
+    EXPECT_EQ(cnc_wrfbusmem(handle, 1, area, offset, 3, written), RC_OK);
+    EXPECT_EQ(cnc_rdfbusmem(handle, 1, area, offset, 3, read), RC_OK);
+    EXPECT_EQ(std::vector(read, read + 4), (std::vector<u16>{1, 2, 3, 77}));
+
+    constexpr i32 FAR = 0x3FFFFFF, MOST = 0x7FFFFFFF;
+    const struct {
+        i16 type;
+        u32 area;
+        i32 offset, count;
+        i16 result;
+    } cases[] = {
+        {3, 99, -4, -1, RC_LENGTH},   {3, 99, -4, 1, RC_NUMBER},
+        {3, 99, 0, 1, RC_ATTRIBUTE},  {-1, area, offset, 1, RC_ATTRIBUTE},
+        {0, 99, 0, 0, RC_NUMBER},     {0, 0x10000 + area, offset, 1, RC_NUMBER},
+        {0, area, FAR, 1, RC_NUMBER}, {2, area, 0, MOST, RC_LENGTH},
+        {0, area, offset, 0, RC_OK},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(cnc_rdfbusmem(handle, c.type, c.area, c.offset, c.count, read), c.result) << &c - cases;
+        EXPECT_EQ(cnc_wrfbusmem(handle, c.type, c.area, c.offset, c.count, read), c.result) << &c - cases;
+    }
+}
+
+TEST(ControllerMemory, TravelsInDoubleWords)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    // Holds its own addresses, up to 0x2000.
+    machine.controller.on(0x100A, [](const KernelQueueEntry& entry) {
+        std::vector<u32> items;
+        for (u32 i = 0, at = entry.arg1; i < entry.arg2 && at < 0x2000; ++i, at += 1 << entry.arg3)
+            items.push_back(0xAB000000 + at);
+        return answer_of(items);
+    });
+    machine.controller.answer(0x100B, {});
+
+    std::vector<u16> words(301);
+    EXPECT_EQ(cnc_rdcncmem(handle, 1, 0x1E00, 300, words.data()), RC_OK);
+    EXPECT_EQ(words[1], 0x1E02);
+    EXPECT_EQ(words[255], 0x1FFE);
+    EXPECT_EQ(words[256], 0);
+    EXPECT_EQ(take_requests(machine),
+              (Lines{"100A:0(7680, 128, 1)", "100A:0(7936, 128, 1)", "100A:0(8192, 44, 1)"}));
+
+    std::vector<u8> bytes(130);
+    std::iota(bytes.begin(), bytes.end(), 0x7F);
+    EXPECT_EQ(cnc_wrcncmem(handle, 0, 0x100, 130, bytes.data()), RC_OK);
+    EXPECT_EQ(machine.controller.posted.size(), 2u);
+    EXPECT_EQ(machine.controller.posted[0].data<u32>()[1], 0x80u);
+    EXPECT_EQ(test::request_line(machine.controller.posted[1]), "100B:0(384, 2, 0) 255 0");
+    take_requests(machine);
+
+    const struct {
+        i16 type;
+        u32 address, count;
+        i16 result;
+    } cases[] = {
+        {3, 0, 1, RC_ATTRIBUTE},       {-1, 0, 1, RC_ATTRIBUTE},      {2, 0xFFFFFFFD, 0, RC_NUMBER},
+        {2, 0xFFFFFFFC, 2, RC_LENGTH}, {1, 2, 0xFFFFFFFF, RC_LENGTH}, {0, 0xFFFFFFFF, 2, RC_LENGTH},
+        {2, 0xFFFFFFFC, 0, RC_OK},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(cnc_rdcncmem(handle, c.type, c.address, c.count, bytes.data()), c.result) << &c - cases;
+        EXPECT_EQ(cnc_wrcncmem(handle, c.type, c.address, c.count, bytes.data()), c.result) << &c - cases;
+    }
+    EXPECT_TRUE(machine.controller.posted.empty());
+    EXPECT_EQ(cnc_wrcncmem(handle, 2, 0xFFFFFFFC, 1, bytes.data()), RC_OK);
+}
+
+TEST(WorkSetError, IsWidenedForTheController)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    std::vector<i32> kernel(143);
+    std::iota(kernel.begin(), kernel.end(), -20);
+    machine.controller.answer(0x2128, answer_of(kernel));
+    machine.controller.answer(0x2129, {});
+    WorkSetErrorRecord error{};
+    EXPECT_EQ(cnc_rdwseterror(handle, 1, -2, 3, &error), RC_OK);
+    EXPECT_EQ(error.words[14], -6);
+    EXPECT_EQ(error.entries[0][0].value, -5);
+    EXPECT_EQ(error.entries[0][0].word, -4);
+    EXPECT_EQ(error.entries[7][7].word, 122);
+    EXPECT_EQ(cnc_wrwseterror(handle, 4, 5, 6, &error), RC_OK);
+    const simulator::Posted& written = machine.controller.posted.back();
+    EXPECT_EQ(written.entry.data_type, DATA_BYTES);
+    EXPECT_EQ(written.data<i32>(), kernel);
+
+    machine.controller.answer(0x2128, {.status = 3});
+    EXPECT_EQ(cnc_rdwseterror(handle, 1, 2, 3, &error), RC_NOT_AVAILABLE);
+    EXPECT_EQ(error.entries[7][7].word, 0);
+    EXPECT_EQ(test::request_line(machine.controller.posted[0]), "2128:1(1, -2, 3)");
+}
+
+TEST(ResetCounter, BelongsToThePath)
+{
+    Machine machine;
+    ResetCounter counter{7, 7};
+    EXPECT_EQ(cnc_resetcntr_impl(machine.record(), &counter), RC_UNKNOWN);
+    machine.controller.set<u16>(314, 0, 3, 4);
+    EXPECT_EQ(cnc_resetcntr_impl(machine.record(), &counter), RC_OK);
+    EXPECT_EQ(counter.first, 3);
+    EXPECT_EQ(counter.second, 4);
+}

@@ -1,0 +1,133 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "cnc/status/restart.h"
+#include "support/requests.h"
+
+using namespace kalep;
+using simulator::answer_of;
+using test::Lines;
+using test::Machine;
+using test::take_requests;
+
+TEST(Restart, TellsWhereTheProgramStopped)
+{
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    controller.set<u32>(14, 0, 4711);
+    controller.answer(0x1015, answer_of<u32>({11, 12, 13}));
+    controller.answer(0x1016, answer_of<u32>({21, 22}));
+    controller.answer(0x1017, answer_of<u32>({31}));
+    controller.answer(0x1018, answer_of<u32>({41}));
+    controller.set<i32>(12, 0, 100, 3, 200, 3, 300, 3); // of X, Y and Z
+    controller.set<i32>(13, 0, 101, 3, 201, 3, 301, 3);
+    controller.set<i32>(15, 0, 102, 3, 202, 3, 302, 3);
+    controller.set<i32>(16, 0, 103, 3, 203, 3, 303, 3);
+    const u16 handle = machine.handle();
+
+    RestartInfoRecord info{.reserved = -1};
+    std::ranges::fill(info.values1, 77);
+    ASSERT_EQ(cnc_rdprstrinfo(handle, &info), RC_OK);
+    EXPECT_EQ(take_requests(machine),
+              (Lines{"1015:0(0, 34, 0)", "1016:0(0, 1, 0)", "1017:0(0, 0, 0)", "1018:0(0, 0, 0)"}));
+    EXPECT_EQ(std::vector(info.counts, info.counts + 5), (std::vector<u16>{1, 3, 2, 1, 1}));
+    EXPECT_EQ(info.block_count, 4711u);
+    EXPECT_EQ(info.values1[2], 13u);
+    EXPECT_EQ(info.values1[3], 0u);
+    EXPECT_EQ(info.values2[1], 22u);
+    EXPECT_EQ(info.value3, 31u);
+    EXPECT_EQ(info.value4, 41u);
+    EXPECT_EQ(info.reserved, -1);
+    EXPECT_EQ(std::vector(info.positions, info.positions + 4), (std::vector<i32>{100, 200, 300, 0}));
+    EXPECT_EQ(info.positions[32], 101);
+
+    // Callers of eight axes have no room for more.
+    const u32 on = 1;
+    EXPECT_EQ(cnc_setlibopt(handle, LIBOPT_AXIS_LIMIT_8, &on, sizeof on), RC_OK);
+    RestartPositionsRecord positions;
+    std::ranges::fill(positions.positions, 77);
+    EXPECT_EQ(cnc_rdbrstrinfo(handle, &positions), RC_OK);
+    EXPECT_EQ(positions.positions[2], 302);
+    EXPECT_EQ(positions.positions[8], 103);
+    EXPECT_EQ(positions.positions[16], 77);
+
+    // More values than the record has room for.
+    controller.answer(0x1016, answer_of<u32>({21, 22, 23}));
+    info.value3 = 77;
+    EXPECT_EQ(cnc_rdprstrinfo(handle, &info), RC_LENGTH);
+    EXPECT_EQ(info.value3, 77u);
+
+    info.block_count = 0;
+    EXPECT_EQ(cnc_rdblockcount(handle, &info), RC_OK);
+    EXPECT_EQ(info.block_count, 4711u);
+    u32 count;
+    EXPECT_EQ(read_restart_block_info(machine.record(), 0, {}, count), RC_LENGTH);
+    EXPECT_EQ(read_restart_block_info(machine.record(), 5, {}, count), RC_ATTRIBUTE);
+}
+
+TEST(Restart, SearchesTheBlock)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    machine.controller.answer(0x2020, {});
+    machine.controller.answer(0x2198, {});
+    EXPECT_EQ(cnc_rstrseqsrch(handle, 100, 7, 1, 1), RC_OK);
+    EXPECT_EQ(cnc_rstrseqsrch2(handle, 100, 7, 1, 0, 5), RC_OK);
+    EXPECT_EQ(cnc_rstrseqsrch2(handle, 100, 7, 2, 0, 5), RC_NUMBER);
+    EXPECT_EQ(cnc_rstrseqsrch2(handle, 100, 7, 0, -1, 5), RC_ATTRIBUTE);
+    EXPECT_EQ(cnc_setrstraxis_impl(machine.record(), 3), RC_OK);
+    EXPECT_EQ(cnc_clrrstraxis_impl(machine.record()), RC_OK);
+    EXPECT_EQ(take_requests(machine), (Lines{"2020:1(3, 0, 7) 100 | 80", "2020:1(2, 5, 7) 100",
+                                             "2198:1(0, 2, 0)", "2198:1(1, 0, 0)"}));
+
+    u16 state = 77;
+    EXPECT_EQ(cnc_rstrdstatus(handle, &state), RC_UNKNOWN);
+    machine.controller.set<u16>(308, 0, 3);
+    EXPECT_EQ(cnc_rstrdstatus(handle, &state), RC_OK);
+    EXPECT_EQ(state, 3);
+}
+
+TEST(Overstore, KeepsTheCodesOfTheCaller)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    struct Data {
+        i32 values[4];
+        char codes[4];
+    };
+    machine.controller.answer(0x1091, answer_of<Data>({{{1, -2, 3, 4}, {'M', 'S', 'T', 'B'}}}));
+    OverstoreRecord overstore{{{'X', {}, 77}, {}, {}, {}}};
+    EXPECT_EQ(cnc_rdoverstore(handle, &overstore), RC_OK);
+    EXPECT_EQ(overstore.entries[0].code, 'X');
+    EXPECT_EQ(overstore.entries[0].value, 1);
+    EXPECT_EQ(overstore.entries[1].code, 'S');
+    EXPECT_EQ(overstore.entries[1].value, -2);
+
+    machine.controller.answer(0x1091, {.status = 3});
+    overstore.entries[3] = {};
+    EXPECT_EQ(cnc_rdoverstore(handle, &overstore), RC_NOT_AVAILABLE);
+    EXPECT_EQ(overstore.entries[3].code, 0);
+
+    for (const u16 command : {0x20E4, 0x20E5, 0x20E6}) machine.controller.answer(command, {});
+    EXPECT_EQ(cnc_wroverstore(handle, &overstore), RC_OK);
+    EXPECT_EQ(cnc_clroverstore(handle), RC_OK);
+    EXPECT_EQ(cnc_chgoverstore(handle), RC_OK);
+    EXPECT_EQ(take_requests(machine),
+              (Lines{"1091:0(0, 0, 0) <00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 58 00 00 00>",
+                     "1091:0(0, 0, 0) <00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 58 53 54 00>",
+                     "20E4:1(0, 0, 0) <01 00 00 00 FE FF FF FF 03 00 00 00 00 00 00 00 58 53 54 00>",
+                     "20E5:1(0, 0, 0)", "20E6:1(0, 0, 0)"}));
+}
+
+// The controller answers more words than callers have.
+TEST(Overstore, TellsItsModeInOneWord)
+{
+    Machine machine;
+    machine.controller.answer(0x1092, answer_of<u32>({2, 3, 4, 5}));
+    u32 mode[] = {1, 77};
+    EXPECT_EQ(cnc_rdoverstoremode(machine.handle(), mode), RC_OK);
+    EXPECT_EQ(mode[0], 2u);
+    EXPECT_EQ(mode[1], 77u);
+    EXPECT_EQ(take_requests(machine), (Lines{"1092:0(0, 0, 0) 1 0 0 0"}));
+}
