@@ -15,6 +15,7 @@ struct Command {
     i16 (*run)(Call& call); // its result goes into the answer
 };
 
+std::span<const Command> alarm_commands();
 std::span<const Command> modal_commands();
 std::span<const Command> status_commands();
 

@@ -26,7 +26,7 @@ using CommandTable = std::array<i16 (*)(Call&), COMMANDS>;
 CommandTable join_families()
 {
     CommandTable table{};
-    for (const std::span<const Command> family : {modal_commands(), status_commands()})
+    for (const std::span<const Command> family : {alarm_commands(), modal_commands(), status_commands()})
         for (const Command& command : family) table[command.number] = command.run;
     return table;
 }
