@@ -63,6 +63,22 @@ static int16_t show_axes(uint16_t handle)
     return RC_OK;
 }
 
+static int16_t show_alarms(uint16_t handle)
+{
+    AlarmMessageRecord alarms[8];
+    OpMsgRecord3 messages[17];
+    int16_t alarm_count = 8, message_count = 17;
+    int16_t result = cnc_rdalmmsg(handle, -1, &alarm_count, alarms);
+    if (result == RC_OK) result = cnc_rdopmsg3(handle, -1, &message_count, messages);
+    if (result != RC_OK) return result;
+    for (int i = 0; i < alarm_count; ++i)
+        printf("            ALARM %d %.*s\n", alarms[i].number, alarms[i].length, alarms[i].text);
+    for (int i = 0; i < message_count; ++i)
+        if (messages[i].number >= 0)
+            printf("            Message %d %.256s\n", messages[i].number, messages[i].text);
+    return RC_OK;
+}
+
 static int16_t show_path(uint16_t handle, uint16_t path)
 {
     SysInfoRecord info;
@@ -74,7 +90,8 @@ static int16_t show_path(uint16_t handle, uint16_t path)
     printf("Path %u      %.2s axes, %s%s%s\n", path, info.axis_digits,
            status.run_state == STARTED ? "a program runs" : "no program runs",
            status.emergency ? ", EMERGENCY" : "", status.alarm ? ", ALARM" : "");
-    return show_axes(handle);
+    result = show_alarms(handle);
+    return result == RC_OK ? show_axes(handle) : result;
 }
 
 static void show_bytes(const PmcRangeRecord* range)

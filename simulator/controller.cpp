@@ -96,6 +96,7 @@ Controller::Controller(const Setup& setup) : unknown_(REFUSED), pmc_(setup.node,
     furnish_axes();
     furnish_modal_data();
     furnish_answers();
+    furnish_alarms();
     furnish_programs();
     furnish_tools();
     set_process(platform::process_id()); // complete: from here on the controller runs

@@ -72,6 +72,15 @@ struct OneShotGCode {
 // What blocks can have besides; their order tells several M codes apart.
 inline constexpr std::string_view PROGRAM_ADDRESSES = "ONFSTMMMDHLPQRIJK";
 
+// ---- Alarms ------------------------------------------------------------------------------------------
+
+struct Alarm {
+    u32 kind; // 0 to 31
+    u32 number;
+    std::string text;
+    i32 axis = -1; // from 0 on in its path; -1: of no axis
+};
+
 // ---- Requests ----------------------------------------------------------------------------------------
 
 // Looks at a posted request and answers it, or returns nothing to be called again at the next serve(). A
@@ -156,6 +165,12 @@ public:
     // Adds a value that stays in force, of a letter or an axis.
     void keep_value(const ProgramBlock& block, std::string_view address, double value, i32 decimals = 0);
 
+    // What a path tells its operator: any alarms, and one message of each type from 0 to 16.
+    void raise_alarm(u32 path, const Alarm& alarm);
+    void clear_alarms(u32 path, std::optional<u32> kind = {}); // all, or those of a kind
+    void show_message(u32 path, u32 type, u32 number, std::string_view text);
+    void clear_messages(u32 path);
+
     // ---- Other memory ------------------------------------------------------------------------------------
 
     template <PlainData T, typename... Values>
@@ -203,18 +218,27 @@ private:
         std::optional<Answer> answer = {};
     };
 
+    struct Message {
+        u32 number;
+        std::string text;
+    };
+
     void map_areas(const Setup& setup);
     void publish_directories();
     void furnish_tables();
     void furnish_axes();
     void furnish_modal_data();
     void furnish_answers();
+    void furnish_alarms();
     void furnish_programs();
     void furnish_tools();
     CncAddress table_place(u32 symbol, u32 offset) const;
     std::optional<Answer> work_on(Queue& queue);
+    void publish_alarms(u32 path);
 
-    u32 run_times_[2] = {}; // of the paths' programs
+    u32 run_times_[2] = {};                          // of the paths' programs
+    std::map<u32, std::vector<Alarm>> alarms_;       // by path
+    std::map<u32, std::map<u32, Message>> messages_; // by path and type
     std::map<u16, platform::SharedMemory> areas_;
     platform::SharedMemory area_list_;
     std::vector<Queue> queues_;

@@ -94,7 +94,10 @@ int main(int count, char** arguments)
     try {
         simulator::Controller controller({.node = *node});
         controller.set_clock(local_time());
-        controller.run_program(0, true); // so that there is something to see
+        // So that there is something to see.
+        controller.run_program(0, true);
+        controller.raise_alarm(1, {.kind = 4, .number = 500, .text = "OVERTRAVEL +", .axis = 1});
+        controller.show_message(1, 0, 2001, "PLEASE REFILL THE COOLANT");
         end_with_signals();
         std::thread(end_with_input).detach();
         std::printf("Controller ready on node %u. Press Ctrl-C to end it.\n", *node);

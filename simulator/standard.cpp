@@ -104,6 +104,7 @@ void Controller::furnish_tables()
         {3115, BIT | PER_AXIS, {}},
         {3132, BYTE | PER_AXIS, {}}, // the names of the axes, as in their table
         {3133, BYTE | PER_AXIS, {}},
+        {11931, BIT, {}}, // operator messages of 5 types, not of 17
     });
 
     pmc_.write<u8>(pmc_.area(0, 'X').address, 0x01, 0x80); // some inputs are on

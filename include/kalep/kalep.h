@@ -2,6 +2,7 @@
 #ifndef KALEP_KALEP_H
 #define KALEP_KALEP_H
 
+#include <kalep/alarms.h>
 #include <kalep/auxiliary.h>
 #include <kalep/axes.h>
 #include <kalep/eth.h>

@@ -17,11 +17,13 @@ struct Command {
     i16 (*run)(Call& call); // its result goes into the answer
 };
 
+std::span<const Command> alarm_commands();
 std::span<const Command> modal_commands();
 std::span<const Command> operator_commands();
 std::span<const Command> status_commands();
 
 inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
+    alarm_commands,    //
     modal_commands,    //
     operator_commands, //
     status_commands,   //

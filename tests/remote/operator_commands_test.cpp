@@ -32,7 +32,8 @@ TEST(OperatorCommands, RestartPrograms)
     simulator::Controller& controller = machine.controller;
     controller.answer(0x1015, answer_of<u32>({11, 12}));
     controller.answer(0x1092, answer_of<u32>({2, 3, 4, 5}));
-    controller.answer(0x1091, answer_of<u8>({1, 0, 0, 0, 2, 0, 0, 0, 3, 0, 0, 0, 4, 0, 0, 0, 'M', 'S', 'T', 'B'}));
+    controller.answer(0x1091,
+                      answer_of<u8>({1, 0, 0, 0, 2, 0, 0, 0, 3, 0, 0, 0, 4, 0, 0, 0, 'M', 'S', 'T', 'B'}));
     for (const u16 command : {0x2020, 0x2198, 0x20E4, 0x20E5, 0x20E6}) controller.answer(command, {});
     controller.set<u32>(14, 0, 4711);
     controller.set<u16>(308, 0, 3);

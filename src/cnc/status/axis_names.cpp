@@ -42,7 +42,6 @@ i16 read_names(i32 wanted, std::span<Name> names, u32& count, const Read& read)
 
 // Parameters of axes.
 constexpr u16 NAME_OPTIONS = 3115; // bit 2: the path's number follows the first character
-constexpr u16 LETTER = 3132;
 constexpr u16 RELATIVE_LETTER = 3133;
 constexpr u16 SECOND_NAME_USE = 8169; // bit 4: not in machine positions, bit 5: only there
 constexpr u16 REPLACEMENT = 17101;
@@ -96,7 +95,7 @@ i16 read_lathe_rules(HandleRecord& record, std::span<const Name> names, NameRule
 
 i16 read_name_rules(HandleRecord& record, std::span<const Name> names, bool second_names, NameRules& rules)
 {
-    if (read_param_axis_bytes(record, LETTER, rules.letters)) return RC_UNKNOWN;
+    if (read_param_axis_bytes(record, AXIS_LETTER, rules.letters)) return RC_UNKNOWN;
     if (second_names) {
         u32 count;
         const auto read = [&](i32 axis, KernelName& name) {
@@ -113,14 +112,6 @@ i16 read_name_rules(HandleRecord& record, std::span<const Name> names, bool seco
 }
 
 // ---- The name of an axis -----------------------------------------------------------------------------
-
-// The character that a parameter stands for; 0: none.
-char axis_name_char(u8 value)
-{
-    if (value >= 1 && value <= 9) return static_cast<char>('0' + value);
-    const bool shown = (value >= '0' && value <= '9') || (value >= 'A' && value <= 'Z');
-    return shown ? static_cast<char>(value) : '\0';
-}
 
 char relative_letter(char letter, bool a_becomes_e)
 {
@@ -148,6 +139,13 @@ Name build_axis_name(const NameRules& rules, u32 axis, const Name& plain, i16 ki
 }
 
 } // namespace
+
+char axis_name_char(u8 value)
+{
+    if (value >= 1 && value <= 9) return static_cast<char>('0' + value);
+    const bool shown = (value >= '0' && value <= '9') || (value >= 'A' && value <= 'Z');
+    return shown ? static_cast<char>(value) : '\0';
+}
 
 i16 read_axis_names(HandleRecord& record, i16 kind, std::span<Name> names, u32& count)
 {

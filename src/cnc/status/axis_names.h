@@ -26,6 +26,11 @@ inline constexpr i16 SECOND_NAMES = 257;
 
 i16 read_axis_names(HandleRecord& record, i16 kind, std::span<ExAxisNameRecord> names, u32& count);
 
+// The first character of an axis's name can stand in a parameter, which has a byte for each axis. What a byte
+// stands for; 0: the name stays.
+inline constexpr u16 AXIS_LETTER = 3132;
+char axis_name_char(u8 value);
+
 // All spindles of the path with kind 0 or -1, its active one with 1.
 i16 read_spindle_names(HandleRecord& record, i16 kind, std::span<ExAxisNameRecord> names, u32& count);
 

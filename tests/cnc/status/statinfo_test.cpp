@@ -120,6 +120,7 @@ TEST(StatInfo, RotatesThroughPendingAlarms)
 TEST(StatInfo, KnowsLessOfTheBackground)
 {
     Machine machine;
+    machine.controller.remove_table(BACKGROUND);
     StatInfoRecord status{.state_word1 = 7};
     EXPECT_EQ(cnc_statinfo_bg(machine.handle(), &status), RC_UNKNOWN);
     set_state(machine, {1, 0, 17, 44, 0x02000004}, BACKGROUND);
