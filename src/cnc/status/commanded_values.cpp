@@ -12,6 +12,7 @@
 #include "core/tables/consistent.h"
 #include "core/tables/gcode_tables.h"
 #include "core/tables/modal_values.h"
+#include "core/text/text.h"
 
 namespace kalep
 {
@@ -170,12 +171,12 @@ GCodeRecord format_gcode_text(const GCodeNumberItem& item)
     i32 unit = 1;
     if (item.decimals <= 9)
         for (i32 i = 0; i < item.decimals; ++i) unit *= 10;
-    char text[32] = {};
+    char text[32];
     if (unit > 1)
         std::snprintf(text, sizeof text, "G%02d.%d", item.number / unit, item.number % unit);
     else
         std::snprintf(text, sizeof text, "G%02d", item.number);
-    std::copy_n(text, sizeof code.code - 1, code.code);
+    copy_string(text, code.code);
     return code;
 }
 

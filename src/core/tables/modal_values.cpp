@@ -1,24 +1,19 @@
 #include "core/tables/modal_values.h"
 
 #include <algorithm>
-#include <cstring>
 #include <string_view>
 
 #include "core/tables/axis_rows.h"
 #include "core/tables/axis_tables.h"
 #include "core/tables/command_buffer.h"
 #include "core/tables/path_tables.h"
+#include "core/text/text.h"
 
 namespace kalep
 {
 
 namespace
 {
-
-std::string_view text_of(const char (&text)[8], u32 length)
-{
-    return {text, strnlen(text, std::min<u32>(length, sizeof text))};
-}
 
 // ---- Values that stay in force -----------------------------------------------------------------------
 
@@ -109,13 +104,13 @@ ModalValueItem read_item_value(HandleRecord& record, const ModalBlock& block, co
 
 std::string_view name_of(const AxisNameRow& name)
 {
-    return text_of(name.text, name.is_long ? name.length : 1);
+    return Text(name.text).substr(0, name.is_long ? name.length : 1);
 }
 
 std::string_view name_of(const ModalEntry& entry)
 {
     if (entry.length == 0) return {reinterpret_cast<const char*>(&entry.letter), 1};
-    return text_of(entry.text, entry.length);
+    return Text(entry.text).substr(0, entry.length);
 }
 
 } // namespace
@@ -135,7 +130,8 @@ i32 read_modal_value_table(HandleRecord& record, ModalSet set, u32 path, i32 blo
         const ModalEntry& entry = read.entries[i];
         ModalValueItem& item = values[i] = {.letter = static_cast<u8>(entry.letter)};
         take_value(entry, item);
-        if (!two.second_letter || text_of(entry.text, entry.length) != std::string_view(two_letters, 2))
+        if (!two.second_letter ||
+            Text(entry.text).substr(0, entry.length) != std::string_view(two_letters, 2))
             continue;
         item.letter = two.letter;
         item.second_letter = two.second_letter;
