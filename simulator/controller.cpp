@@ -273,7 +273,8 @@ void Controller::serve()
 std::optional<Answer> Controller::work_on(Queue& queue)
 {
     KernelQueueEntry& entry = *queue.entry;
-    if (std::atomic_ref(entry.cancel).load(std::memory_order_relaxed)) return REFUSED;
+    if (std::atomic_ref(entry.cancel).load(std::memory_order_relaxed))
+        return stream_state(entry) == StreamState::not_yet ? REFUSED : Answer{};
     if (!queue.answer) {
         const auto found = handlers_.find(entry.command);
         if (found == handlers_.end()) return unknown_;

@@ -17,15 +17,6 @@ using platform::SharedMemory;
 namespace
 {
 
-// Polls, ten seconds at most.
-template <typename Condition>
-bool comes_true(Condition condition)
-{
-    for (u32 started = platform::ticks(); platform::ticks() - started < 10'000; platform::sleep(1))
-        if (condition()) return true;
-    return false;
-}
-
 constexpr std::byte HOLDS{1};
 constexpr std::byte ENDS{2};
 
@@ -95,9 +86,8 @@ TEST(SharedMemory, VanishesWhenItsLastUserIsKilled)
         Child child(own_program(), {"hold", "killed"});
         ASSERT_TRUE(comes_true([] { return holds("killed"); }));
         child.kill();
-        if (open_first) {
-            EXPECT_FALSE(SharedMemory::open("killed memory"));
-        }
+        const SharedMemory opened = open_first ? SharedMemory::open("killed memory") : SharedMemory();
+        EXPECT_FALSE(opened); // and is not in the way while it lives
         const SharedMemory memory = SharedMemory::create("killed memory", 100);
         EXPECT_TRUE(memory.created());
         EXPECT_EQ(*memory.data(), std::byte{0});

@@ -3,6 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <chrono>
+
 #include "platform/platform.h"
 #include "support/system.h"
 
@@ -32,6 +35,20 @@ TEST(NamedObjects, AreOpenToEveryUser)
     }
 }
 
+// At the system's next tick it would be up to 16 ms.
+TEST(Clock, SleepsAMillisecondWhenTold)
+{
+    using namespace std::chrono;
+    auto shortest = steady_clock::duration::max(); // the others may have waited for a processor
+    for (int i = 0; i < 20; ++i) {
+        const auto began = steady_clock::now();
+        platform::sleep(1);
+        shortest = std::min(shortest, steady_clock::now() - began);
+    }
+    EXPECT_GE(shortest, microseconds(900));
+    EXPECT_LT(shortest, milliseconds(8));
+}
+
 TEST(Process, IsFoundByTheTopmostWindow)
 {
     constexpr std::string_view NAMES[] = {"KALEP_TESTS"};
@@ -39,9 +56,7 @@ TEST(Process, IsFoundByTheTopmostWindow)
     EXPECT_EQ(platform::find_process(NAMES), platform::process_id());
     {
         const Child child(own_program(), {"show", ""});
-        for (int tries = 0; tries < 1000 && platform::find_process(NAMES) != child.id(); ++tries)
-            platform::sleep(10);
-        EXPECT_EQ(platform::find_process(NAMES), child.id());
+        EXPECT_TRUE(comes_true([&] { return platform::find_process(NAMES) == child.id(); }));
     }
     EXPECT_EQ(platform::find_process(NAMES), platform::process_id());
 }

@@ -14,7 +14,7 @@ namespace
 
 const Part visible("show", [](const std::string&) {
     open_window();
-    platform::sleep(10'000);
+    platform::sleep(60'000);
     return 0;
 });
 
@@ -64,8 +64,7 @@ TEST(Process, IsFoundByTheNameOfItsProgram)
     const std::string_view names[] = {"NOSUCH.EXE", part};
     {
         const Child child(program.string(), {"show", ""});
-        for (int tries = 0; tries < 1000 && platform::find_process(names) == 0; ++tries) platform::sleep(10);
-        EXPECT_EQ(platform::find_process(names), child.id());
+        EXPECT_TRUE(comes_true([&] { return platform::find_process(names) == child.id(); }));
         EXPECT_EQ(platform::find_process(std::span(names).first(1)), 0u);
     }
     EXPECT_EQ(platform::find_process(names), 0u);

@@ -107,7 +107,7 @@ TEST(SimulatorProgram, ServesUntilItsInputCloses)
     FILE* const program = popen(SIMULATOR_PROGRAM " --node 5", "w");
     ASSERT_NE(program, nullptr);
     u16 handle = 0;
-    for (int tries = 0; tries < 1000 && cnc_allclibhndl2(5, &handle) != RC_OK; ++tries) platform::sleep(10);
+    EXPECT_TRUE(test::comes_true([&] { return cnc_allclibhndl2(5, &handle) == RC_OK; }));
     u16 path = 0;
     u16 path_count = 0;
     EXPECT_EQ(cnc_getpath(handle, &path, &path_count), RC_OK);

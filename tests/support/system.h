@@ -1,8 +1,10 @@
 // What tests need from the operating system beyond platform.h.
 #pragma once
 
+#include <chrono>
 #include <string>
 #include <string_view>
+#include <thread>
 #include <vector>
 
 #include "core/types.h"
@@ -37,6 +39,20 @@ private:
     std::intptr_t handle_ = -1;
     u32 id_ = 0;
 };
+
+// Polls on the real clock until another process has done its part. False after a minute: emulated and busy
+// machines start programs slowly.
+template <typename Condition>
+bool comes_true(Condition condition)
+{
+    using std::chrono::steady_clock;
+    const auto end = steady_clock::now() + std::chrono::minutes(1);
+    while (!condition()) {
+        if (steady_clock::now() > end) return false;
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    return true;
+}
 
 void write_setting(platform::Settings where, std::string_view name, u32 value);
 void write_text_setting(platform::Settings where, std::string_view name, std::string_view text); // no number

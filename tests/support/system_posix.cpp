@@ -14,12 +14,24 @@
 namespace kalep::test
 {
 
+namespace
+{
+
+// For named objects and settings.
+void use_place(const std::string& place)
+{
+    for (const char* variable : {"KALEP_SHARED_DIR", "KALEP_CONFIG_DIR", "XDG_CONFIG_HOME"})
+        setenv(variable, place.c_str(), 1);
+}
+
+} // namespace
+
 // The library is loaded before main: only a program started anew has a place of its own from the beginning.
-// The first one stays to clear that place, also after a crash. Set KALEP_SHARED_DIR yourself to debug the
-// tests.
+// The first one stays to clear that place, also after a crash. To debug the tests, set KALEP_SHARED_DIR to an
+// empty folder yourself: then there is only one program.
 void isolate(char** arguments)
 {
-    if (std::getenv("KALEP_SHARED_DIR")) return;
+    if (const char* own_place = std::getenv("KALEP_SHARED_DIR")) return use_place(own_place);
     char place[] = "/dev/shm/kalep-tests-XXXXXX";
     if (!mkdtemp(place)) std::abort();
 
@@ -27,8 +39,7 @@ void isolate(char** arguments)
     tests = fork();
     if (tests == 0) {
         prctl(PR_SET_PDEATHSIG, SIGKILL);
-        for (const char* variable : {"KALEP_SHARED_DIR", "KALEP_CONFIG_DIR", "XDG_CONFIG_HOME"})
-            setenv(variable, place, 1);
+        use_place(place);
         execv(own_program().c_str(), arguments);
         _exit(127);
     }

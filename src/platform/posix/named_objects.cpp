@@ -76,19 +76,24 @@ SharedMemory SharedMemory::create(std::string_view name, u32 size)
     SharedMemory memory;
     if (name.find('/') != name.npos) return memory;
     const DirectoryLock lock;
-    const int file = open_shared_file(shared_directory() + "/kalep:" + std::string(name), size > 0);
+    const std::string path = shared_directory() + "/kalep:" + std::string(name);
+    const int file = open_shared_file(path, size > 0);
     if (file < 0) return memory;
-    memory.handle_ = file;
 
     const bool fresh = !has_other_users(file); // new, or left by users that were killed
-    flock(file, LOCK_SH);
-    if (fresh && (ftruncate(file, 0) < 0 || ftruncate(file, size) < 0)) return memory;
-    const off_t whole = lseek(file, 0, SEEK_END);
+    const bool sized = !fresh || (ftruncate(file, 0) == 0 && ftruncate(file, size) == 0);
+    const off_t whole = sized ? lseek(file, 0, SEEK_END) : 0;
     void* const data = mmap(nullptr, whole, PROT_READ | PROT_WRITE, MAP_SHARED, file, 0);
-    if (data == MAP_FAILED) return memory;
+    if (data == MAP_FAILED) { // also when there is nothing to map: only opened, and all its users are gone
+        if (fresh) unlink(path.c_str());
+        close(file);
+        return memory;
+    }
+    flock(file, LOCK_SH);
     memory.data_ = static_cast<std::byte*>(data);
     memory.size_ = static_cast<u32>(whole);
     memory.created_ = fresh;
+    memory.handle_ = file;
     return memory;
 }
 
@@ -100,8 +105,8 @@ SharedMemory SharedMemory::open(std::string_view name)
 
 SharedMemory::~SharedMemory()
 {
-    if (data_) munmap(data_, size_);
-    if (handle_ < 0) return;
+    if (!data_) return;
+    munmap(data_, size_);
     const DirectoryLock lock;
     const int file = static_cast<int>(handle_);
     std::error_code ignored;

@@ -14,8 +14,23 @@ namespace kalep::platform
 namespace
 {
 
-constexpr Clock SYSTEM_CLOCK = {[] { return u32{GetTickCount()}; },
-                                [](u32 milliseconds) { Sleep(milliseconds); }};
+constexpr DWORD HIGH_RESOLUTION = 2; // a flag that older headers lack, and systems before Windows 10
+
+// Sleep() ends with a tick of the system's clock, up to 16 ms too late. A timer of each sleep's own needs no
+// care when threads end or the library is unloaded, and costs some microseconds.
+void system_sleep(u32 milliseconds)
+{
+    HANDLE timer =
+        CreateWaitableTimerExW(nullptr, nullptr, HIGH_RESOLUTION, TIMER_MODIFY_STATE | SYNCHRONIZE);
+    if (!timer) return Sleep(milliseconds);
+    LARGE_INTEGER due;
+    due.QuadPart = -10'000LL * milliseconds; // from now on, in steps of 100 ns
+    SetWaitableTimer(timer, &due, 0, nullptr, nullptr, FALSE);
+    WaitForSingleObject(timer, INFINITE);
+    CloseHandle(timer);
+}
+
+constexpr Clock SYSTEM_CLOCK = {[] { return u32{GetTickCount()}; }, system_sleep};
 constinit std::atomic<const Clock*> current_clock = &SYSTEM_CLOCK;
 
 constexpr std::intptr_t NO_HANDLE = -1; // which the system takes for the calling process

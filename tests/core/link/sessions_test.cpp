@@ -395,9 +395,9 @@ TEST(Streams, EndInThreeWays)
     } cases[] = {
         {STREAM, Ending::finish, true, RC_PROTECTED, 0, 1},
         {STREAM, Ending::terminate, true, RC_PROTECTED, 0, -1},
-        {STREAM, Ending::cancel, true, RC_NOT_AVAILABLE, 1, 1},
+        {STREAM, Ending::cancel, true, RC_OK, 1, 1},
         {SAMPLING, Ending::finish, true, RC_NOT_READY, 0, 1},
-        {SAMPLING, Ending::cancel, true, RC_NOT_AVAILABLE, 1, 1},
+        {SAMPLING, Ending::cancel, true, RC_OK, 1, 1},
         {SAMPLING, Ending::finish, false, RC_PROTECTED, 0, -1},
     };
     for (const auto& expected : cases) {

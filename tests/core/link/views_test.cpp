@@ -2,7 +2,6 @@
 
 #include <cstdio>
 #include <filesystem>
-#include <thread>
 
 #include "support/machine.h"
 #include "support/system.h"
@@ -123,12 +122,8 @@ TEST(Views, FindTheSimulatorByItsProgram)
         Machine machine;
         machine.controller.set_process(0);
         const test::Child host(program.string(), {"show", ""});
-        u16 handle;
-        i16 result;
-        for (int tries = 0; (result = cnc_allclibhndl2(0, &handle)) == RC_SIMULATOR_GONE && tries < 1000;
-             ++tries)
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
-        EXPECT_EQ(result, RC_OK);
+        u16 handle = 0;
+        EXPECT_TRUE(test::comes_true([&] { return cnc_allclibhndl2(0, &handle) == RC_OK; }));
         EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
     }
     std::filesystem::remove(program);
