@@ -1,6 +1,7 @@
 // What the stand-in answers to a request, and its PMC to a command.
 #pragma once
 
+#include <cstdio>
 #include <vector>
 
 #include "core/link/queues.h"
@@ -17,7 +18,24 @@ struct Answer {
     std::vector<std::byte> data = {};
     u32 delay = 0;       // milliseconds from the serve() that finds the request to the answer
     bool silent = false; // never answers, unless the request is cancelled
+    i16 result = RC_OK;  // of a refusal, instead of its status: see refused()
 };
+
+// A refusal by the result that callers shall get, whatever status means it for the command.
+inline Answer refused(i16 result, u16 detail = 0)
+{
+    return {.detail = detail, .result = result};
+}
+
+// The status that result_of(status) turns into the result. Without any, says so and lets the call fail.
+template <typename ResultOf>
+u16 status_for(u16 command, i16 result, ResultOf result_of)
+{
+    for (u16 status = 1; status <= 100; ++status)
+        if (result_of(status) == result) return status;
+    std::fprintf(stderr, "command %04X has no status for the result %d\n", command, result);
+    return 0xFFFF;
+}
 
 // An answer that carries items.
 template <PlainData T>

@@ -5,6 +5,11 @@
 #include <stdexcept>
 #include <string>
 
+#include "core/handle_record.h"
+#include "core/link/results.h"
+#include "core/link/symbols.h"
+#include "core/node_work_area.h"
+
 namespace kalep::simulator
 {
 
@@ -72,11 +77,31 @@ bool works_on_request(KernelQueueEntry& entry)
     return std::atomic_ref(entry.request_toggle).load(std::memory_order_acquire) != entry.answer_toggle;
 }
 
+// The status that means the answer's result for any kind of request. Some results depend on the state of the
+// path, which the library reads in the tables.
+u16 find_status(const KernelQueueEntry& entry, const Answer& answer)
+{
+    const auto node = std::make_unique<NodeWorkArea>();
+    HandleRecord record{.node_work_area = node.get(), .path_index = entry.path_index};
+    load_symbol_directory(record, TABLE_DIRECTORY);
+    return status_for(entry.command, answer.result, [&](u16 status) {
+        const KernelRequest request{.arg1 = entry.arg1,
+                                    .arg2 = entry.arg2,
+                                    .arg3 = entry.arg3,
+                                    .command = entry.command,
+                                    .status = status,
+                                    .detail = answer.detail,
+                                    .data_length = answer.length};
+        const i16 result = request_status_to_result(record, request);
+        return stream_status_to_result(record, request) == result ? result : i16{RC_OK};
+    });
+}
+
 void write_answer(KernelQueueEntry& entry, const Answer& answer)
 {
     if (answer.data.size() > ENTRY_BYTES - offsetof(KernelQueueEntry, data))
         throw std::length_error("an answer longer than its queue entry");
-    entry.status = answer.status;
+    entry.status = answer.result == RC_OK ? answer.status : find_status(entry, answer);
     entry.detail = answer.detail;
     entry.third = answer.third;
     entry.data_type = answer.type;

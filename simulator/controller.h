@@ -3,6 +3,7 @@
 //
 //     controller.set<u32>(1, 28, 0x10);                        // status bits of path 1
 //     controller.answer(0x0056, answer_of<u32>({12, 3000}));   // every time it is asked
+//     controller.answer(0x205A, refused(RC_PROTECTED));        // by the result that callers get
 //     EXPECT_EQ(controller.posted.back().data<u32>(), ...);    // what the library sent
 #pragma once
 

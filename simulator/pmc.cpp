@@ -139,6 +139,11 @@ void Pmc::answer(u16 code, const Answer& answer)
     on(code, [answer](const Posted&) { return answer; });
 }
 
+void Pmc::answer_unknown(const Answer& answer)
+{
+    unknown_ = answer;
+}
+
 void Pmc::on(u16 code, Handler handler)
 {
     handlers_[code] = std::move(handler);
@@ -159,14 +164,15 @@ void Pmc::serve()
         posted.push_back({box, {data, data + box.input_length}});
         posted_at_ = platform::ticks();
         const auto handler = handlers_.find(box.code);
-        answer_ = handler != handlers_.end() ? handler->second(posted.back()) : Answer{.status = 1};
+        answer_ = handler != handlers_.end() ? handler->second(posted.back()) : unknown_;
     }
     if (answer_->silent || platform::ticks() - posted_at_ < answer_->delay) return;
 
     const Answer answer = *std::exchange(answer_, std::nullopt);
     if (answer.data.size() > MAILBOX_BYTES - sizeof box)
         throw std::length_error("an answer longer than the mailbox");
-    box.status = answer.status;
+    box.status =
+        answer.result == RC_OK ? answer.status : status_for(box.code, answer.result, pmc_status_to_result);
     box.detail1 = answer.detail;
     box.detail2 = answer.third;
     box.answer_length = answer.data.size();

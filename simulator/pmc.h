@@ -72,7 +72,8 @@ public:
     void answer(u16 code, const Answer& answer); // its `detail` and `third` are the two details
     void on(u16 code, Handler handler);
     void clear_mailbox();
-    void serve(); // as the controller's, which calls it; refuses other commands with status 1
+    void answer_unknown(const Answer& answer); // commands for which there is no answer; else they are refused
+    void serve();                              // as the controller's, which calls it
 
     std::vector<Posted> posted; // every command so far
 
@@ -111,6 +112,7 @@ private:
     u16 node_;
     Memory settings_, root_, common_, io_, safety_io_;
     std::map<u16, Handler> handlers_;
+    Answer unknown_ = refused(RC_NOT_AVAILABLE);
     std::optional<Answer> answer_; // to the command that the mailbox holds
     u32 posted_at_ = 0;            // ticks
 };

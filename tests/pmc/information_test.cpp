@@ -140,21 +140,16 @@ TEST_F(PmcInformation, AsksForVersionsAndStates)
 {
     ASSERT_EQ(pmc_select_pmc(handle, 1), RC_OK);
     for (const u16 code : {3, 165, 170}) pmc.answer(code, simulator::answer_of<u32>({code * 10u}));
-    const auto asked = [&] { return static_cast<i32>(pmc.posted.back().command.params[0]); };
-
+    machine.posted();
     EXPECT_EQ(told(pmc_get_instruction_set_version), 1650);
-    EXPECT_EQ(asked(), 1);
     EXPECT_EQ(told(pmc_get_alarm_status, 0), 30);
-    EXPECT_EQ(asked(), 0);
     EXPECT_EQ(told(pmc_get_alarm_status, -2), 30);
-    EXPECT_EQ(asked(), 1);
     EXPECT_EQ(told(pmc_get_common_memory_group, -1), 1700);
-    EXPECT_EQ(asked(), 1);
-    const auto before = pmc.posted.size();
+    EXPECT_EQ(machine.posted(), "PMC A5(1); PMC 03(); PMC 03(1); PMC AA(1)");
     EXPECT_EQ(told(pmc_get_common_memory_group, -2), refused(RC_NOT_AVAILABLE));
     EXPECT_EQ(told(pmc_get_common_memory_group, 3), refused(RC_NOT_AVAILABLE));
     EXPECT_EQ(told(pmc_get_alarm_status, 3), refused(RC_NOT_AVAILABLE));
-    EXPECT_EQ(pmc.posted.size(), before);
+    EXPECT_EQ(machine.posted(), "");
 
     std::array<u8, 12> version{};
     std::array<u8, 192> info{};
@@ -162,10 +157,8 @@ TEST_F(PmcInformation, AsksForVersionsAndStates)
         pmc.answer(1, simulator::answer_of(std::vector<u8>(12 - missing, 1)));
         pmc.answer(204, simulator::answer_of(std::vector<u8>(192 - missing, 2)));
         const i16 result = missing ? RC_SYSTEM : RC_OK;
-        EXPECT_EQ(pmc_read_pmc_software_version(handle, version.data()), result);
-        EXPECT_EQ(asked(), 1);
-        EXPECT_EQ(pmc_read_iochain_alarm_info(handle, info.data()), result);
-        EXPECT_EQ(asked(), 0);
+        machine.expect(pmc_read_pmc_software_version(handle, version.data()), "PMC 01(1)", result);
+        machine.expect(pmc_read_iochain_alarm_info(handle, info.data()), "PMC CC()", result);
     }
     EXPECT_EQ(version.back(), 1);
     EXPECT_EQ(info.back(), 2);
@@ -211,7 +204,7 @@ TEST_F(PmcInformation, KeepsTheMessagesBeforeAFailure)
 {
     pmc.on(2, [](const auto& posted) {
         return posted.command.params[1] == 1 ? answer_of(Message{1, 2, "OIL"})
-                                             : simulator::Answer{.status = 33};
+                                             : simulator::refused(RC_REJECTED);
     });
     char texts[3][128] = {};
     u16 count = 3, next = 0;
@@ -224,12 +217,11 @@ TEST_F(PmcInformation, KeepsTheMessagesBeforeAFailure)
     EXPECT_EQ(pmc_rdalmmsg(handle, 1, &count, &next, texts), RC_OK);
     EXPECT_EQ(count, 0);
 
-    pmc.posted.clear();
+    machine.posted();
     for (const auto& [start, room] : {std::pair<i16, u16>{0, 1}, {-5, 9}, {5, 0}}) {
         count = room;
-        EXPECT_EQ(pmc_rdalmmsg(handle, start, &count, &next, texts), RC_DATA);
+        machine.expect(pmc_rdalmmsg(handle, start, &count, &next, texts), "", RC_DATA);
     }
-    EXPECT_TRUE(pmc.posted.empty());
 }
 
 TEST_F(PmcInformation, ReadsAlarmNumbers)
@@ -251,14 +243,11 @@ TEST_F(PmcInformation, ReadsAlarmNumbers)
     for (const auto& expected : cases) {
         numbers = {};
         pmc.answer(180, simulator::answer_of(expected.answer));
-        EXPECT_EQ(pmc_read_alarm_number(handle, 2, &read, numbers.data()), expected.result);
+        machine.expect(pmc_read_alarm_number(handle, 2, &read, numbers.data()), "PMC B4(2)", expected.result);
         EXPECT_EQ(read, expected.read);
         EXPECT_EQ(numbers, expected.numbers);
-        EXPECT_EQ(pmc.posted.back().command.params[0], 2u);
     }
-    pmc.posted.clear();
-    EXPECT_EQ(pmc_read_alarm_number(handle, 0, &read, numbers.data()), RC_LENGTH);
-    EXPECT_TRUE(pmc.posted.empty());
+    machine.expect(pmc_read_alarm_number(handle, 0, &read, numbers.data()), "", RC_LENGTH);
 }
 
 // ---- Without a handle --------------------------------------------------------------------------------

@@ -1,7 +1,9 @@
 #include <cstdio>
 #include <string>
 
-#include "core/link/ask.h"
+#include "core/handle/path.h"
+#include "core/link/sessions.h"
+#include "core/pmc/mailbox.h"
 #include "support/machine.h"
 #include "support/system.h"
 
@@ -72,6 +74,61 @@ TEST(SimulatorRequests, AreGivenUpWhenCancelled)
     machine.controller.answer(0x0012, {});
     EXPECT_EQ(ask(record, {.command = 0x0012}), RC_OK) << "the queue is free again";
     EXPECT_EQ(machine.controller.count(0x0012), 2);
+}
+
+TEST(SimulatorRequests, AreRefusedByTheirResult)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    const struct {
+        u16 command;
+        i16 result;
+    } cases[] = {{0x0056, RC_ATTRIBUTE}, {0x2032, RC_DATA}, {0x1020, RC_NUMBER},
+                 {0x3072, RC_ATTRIBUTE}, {0x104C, 15},      {0x104C, 16}};
+    for (const auto& [command, result] : cases) {
+        machine.controller.set<u32>(1, 28, result == 16 ? 0x10 : 0x01); // an emergency stop, or an alarm
+        machine.controller.answer(command, refused(result, 1));
+        EXPECT_EQ(ask(record, {.command = command}), result) << command;
+        EXPECT_EQ(stream_session_start(record, {.command = command}), result) << command;
+    }
+    machine.controller.answer(0x0056, refused(1234));
+    EXPECT_EQ(ask(record, {.command = 0x0056}), RC_UNKNOWN) << "there is no such result";
+
+    machine.controller.pmc().answer(0x4D, refused(RC_PMC_CODE_18));
+    EXPECT_EQ(pmc_ask(record, {.code = 0x4D}), RC_PMC_CODE_18);
+}
+
+// What tests compare.
+TEST(SimulatorRequests, AreLinesOfText)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    const i32 words[] = {12, -3};
+    const f64 values[] = {12.5, 0.001};
+    const u8 bytes[] = {0xFE, 0xFF, 'A', 'B', 0, 7};
+    const struct {
+        Question question;
+        const char* line;
+        RecordLayout data = {};
+    } cases[] = {
+        {{.command = 0x0056}, "0056()"},
+        {{.command = 0x1039, .arg2 = -1, .flags = 0x80}, "1039(0, -1, flags 80)"},
+        {{.command = 0x2091, .kind = 1, .arg1 = 3, .data = "O12"}, "2091(3) O12 00"},
+        {{.command = 0x2091, .kind = 4, .data = "O12", .type = DATA_BYTES_4}, "2091(kind 4, type 4) O12 00"},
+        {{.command = 0x3072, .kind = 3, .type = DATA_WORDS, .length = 6}, "3072() 0*6"},
+        {{.command = 0x2039, .kind = 1, .data = std::span(words), .type = DATA_PAIRS}, "2039(type 5) 12 -3"},
+        {{.command = 0x2039, .kind = 1, .data = std::span(values)}, "2039(type 2) 12.5 0.001"},
+        {{.command = 0x20E4, .kind = 1, .data = bytes}, "20E4() FE FF 41 42 00 07"},
+        {{.command = 0x20E4, .kind = 1, .data = bytes}, "20E4() -2 65 66 7", "i16 2*u8 x8 u8"_record},
+    };
+    for (const auto& c : cases) {
+        ask(record, c.question);
+        EXPECT_EQ(machine.posted(c.data), c.line);
+    }
+    const PathVisit visit(record, 1);
+    ask(record, {.command = 0x0056});
+    pmc_ask(record, {.code = 0x4D, .params = {1}, .data = "R5"});
+    EXPECT_EQ(machine.posted(), "0056(path 2); PMC 4D(1) R5 00");
 }
 
 // ---- The memory --------------------------------------------------------------------------------------

@@ -3,8 +3,10 @@
 // once.
 //
 //     Machine machine;
+//     const u16 h = machine.handle();
 //     machine.controller.answer(0x0056, simulator::answer_of<u32>({12, 3000}));
-//     EXPECT_EQ(cnc_rdtimer(machine.handle(), 0, values), RC_OK);
+//     machine.expect(cnc_rdtimer(h, 3, values), "0056(3, flags 80)");
+//     machine.expect(cnc_settimer(h, &no_date), "", RC_NUMBER);
 #pragma once
 
 #include <gtest/gtest.h>
@@ -12,6 +14,9 @@
 #include <atomic>
 #include <functional>
 #include <mutex>
+#include <source_location>
+#include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -19,6 +24,7 @@
 
 #include "core/handle/handles.h"
 #include "core/handle/path.h"
+#include "core/records.h"
 #include "platform/platform.h"
 #include "simulator/controller.h"
 
@@ -27,6 +33,8 @@ namespace kalep::test
 
 class Machine
 {
+    using Row = std::source_location;
+
 public:
     explicit Machine(const simulator::Setup& setup = {}) : controller(setup), node_(setup.node)
     {
@@ -43,14 +51,13 @@ public:
 
     simulator::Controller controller;
 
-    // A new handle of the node, freed at the end. What the library sent to open it is no longer in
-    // controller.posted.
+    // A new handle of the node, freed at the end. What the library asked to open it is forgotten.
     u16 open()
     {
         u16 handle = 0;
         EXPECT_EQ(cnc_allclibhndl2(node_, &handle), RC_OK);
         handles_.push_back(handle);
-        controller.posted.clear();
+        posted();
         return handle;
     }
 
@@ -63,6 +70,32 @@ public:
         select_path(record);
         return record;
     }
+
+    // ---- What was asked ----------------------------------------------------------------------------------
+    // A request is a line of text: its command in hex, its arguments up to the last that is not 0, and its
+    // data. What is unusual stands by its name among the arguments:
+    //
+    //     "2091(3, 4) O12"                             characters
+    //     "2027(0, 15) 1 0*15"                         numbers; more than four equal ones are counted
+    //     "2018(8, path 2, kind 4, flags 80) -1"
+    //     "2039(1, type 5) 12 3"                       a DataType that is neither words nor bytes
+    //     "20E4() FE FF 00 00"                         bytes, as the record {-2, 0}
+    //     "20E4() -2 0"                                the same, read as "2*i16"_record
+    //     "PMC 4D(1) O12"                              a command to the PMC
+
+    // A call's result, and all that was posted since the last look.
+    void expect(i16 result, std::string_view requests, i16 wanted = RC_OK, Row row = Row::current())
+    {
+        expect(result, requests, {}, wanted, row);
+    }
+    // Bytes are read as records.
+    void expect(i16 result, std::string_view requests, const RecordLayout& data, i16 wanted = RC_OK,
+                Row row = Row::current());
+
+    // All that was posted since the last look, with "; " between the requests.
+    std::string posted(const RecordLayout& data = {});
+
+    // ---- Time --------------------------------------------------------------------------------------------
 
     // Runs once, when a call waits the next time; the controller looks at its queues only afterwards.
     void at_next_sleep(std::function<void()> action)

@@ -37,12 +37,6 @@ constexpr StatusResult RESULTS[] = {
     {100, RC_BUSY},
 };
 
-i16 pmc_status_to_result(u32 status)
-{
-    const auto* found = std::ranges::find(RESULTS, status, &StatusResult::status);
-    return found != std::end(RESULTS) ? found->result : i16{RC_SYSTEM};
-}
-
 bool is_idle(const PmcMailbox& mailbox)
 {
     return watched(mailbox.answer) == watched(mailbox.request);
@@ -70,6 +64,12 @@ PmcReply receive(const PmcMailbox& mailbox, std::span<const std::byte> data, std
 }
 
 } // namespace
+
+i16 pmc_status_to_result(u32 status)
+{
+    const auto* found = std::ranges::find(RESULTS, status, &StatusResult::status);
+    return found != std::end(RESULTS) ? found->result : i16{RC_SYSTEM};
+}
 
 PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, Output room)
 {

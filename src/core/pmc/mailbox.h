@@ -54,4 +54,6 @@ struct PmcMailbox {
 };
 static_assert(sizeof(PmcMailbox) == 36);
 
+i16 pmc_status_to_result(u32 status); // what the PMC's answer means for the caller
+
 } // namespace kalep

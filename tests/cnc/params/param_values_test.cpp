@@ -444,7 +444,7 @@ TEST(ParamValues, ListsMarkWhatCannotBeRead)
             u32 number, element;
         } wanted;
         std::memcpy(&wanted, entry.data, sizeof wanted);
-        if (wanted.number == 2) return {.status = 9};
+        if (wanted.number == 2) return refused(RC_DATA);
         if (wanted.number == 3) return {.silent = true}; // until it is cancelled
         return answer_of<Entry>({{77, 0, 0, 0}}, DATA_QUADS);
     });

@@ -174,60 +174,42 @@ void end(u16 handle, Way way)
 
 TEST(TransferStart, AsksByTheDataType)
 {
-    struct Expected {
-        u16 command = 0; // 0: refused with RC_ATTRIBUTE
-        u32 arg1 = 0, arg2 = 0;
-        std::string name = "";
-    };
     const struct {
         Way way;
         int type;
-        Expected older, extended;
+        std::string older, extended; // empty: refused with RC_ATTRIBUTE
     } cases[] = {
-        {UP, 0, {0x205D, 5, 7}, {0x300F, 5, 7}},
-        {UP, 1, {0x205F}, {0x3011, 1}},
-        {UP, 7, {0x2057}, {0x300A, 1}},
-        {UP, 11, {}, {0x3071, 11}},
-        {UP, 27, {}, {0x3077, 27}},
-        {UP, 51, {}, {}}, // not on a mill
-        {UP, 78, {}, {0x3071, 78, 1}},
-        {UP, 0x8003, {0x216F}, {0x3053}},
-        {UP, 0x8000, {}, {0x3071, 0xFFFF8000}},
-        {UP_NAMED, 0, {0x20ED, 0, 0, "O12"}, {0x3032, 0, 0, "O12"}},
-        {UP_NAMED, 1, {0x205F}, {0x3011, 1}},
-        {UP_NAMED, 85, {}, {0x307E, 1, 0, "O12"}},
-        {DOWN, 0, {0x2011}, {0x3004}},
-        {DOWN, 16, {}, {0x3010, 16}},
-        {DOWN, 27, {}, {0x3072, 27}},
-        {DOWN, 0x8000, {0x2013}, {0x3006}},
-        {DOWN_NAMED, 0, {0x20EE, 0, 0, "O12"}, {0x3033, 0, 0, "O12"}},
-        {DOWN_NAMED, 85, {}, {0x307F, 0, 0, "O12"}},
-        {DOWN_NAMED, 0x8006, {0x20F6, 0, 0, "O12"}, {0x3036, 0, 0, "O12"}},
-        {DOWN_NAMED, 0x8008, {}, {0x306C}},
+        {UP, 0, "205D(5, 7)", "300F(5, 7)"},
+        {UP, 1, "205F()", "3011(1)"},
+        {UP, 7, "2057()", "300A(1)"},
+        {UP, 11, "", "3071(11)"},
+        {UP, 27, "", "3077(27)"},
+        {UP, 51, "", ""}, // not on a mill
+        {UP, 78, "", "3071(78, 1)"},
+        {UP, 0x8003, "216F()", "3053()"},
+        {UP, 0x8000, "", "3071(-32768)"},
+        {UP_NAMED, 0, "20ED(type 4) O12", "3032(type 4) O12"},
+        {UP_NAMED, 1, "205F()", "3011(1)"},
+        {UP_NAMED, 85, "", "307E(1, type 4) O12"},
+        {DOWN, 0, "2011()", "3004()"},
+        {DOWN, 16, "", "3010(16)"},
+        {DOWN, 27, "", "3072(27)"},
+        {DOWN, 0x8000, "2013()", "3006()"},
+        {DOWN_NAMED, 0, "20EE(type 4) O12", "3033(type 4) O12"},
+        {DOWN_NAMED, 85, "", "307F(type 4) O12"},
+        {DOWN_NAMED, 0x8006, "20F6(type 4) O12", "3036(type 4) O12"},
+        {DOWN_NAMED, 0x8008, "", "306C()"},
     };
     Machine machine;
     const u16 handle = machine.handle();
     for (const bool extended : {false, true}) {
         use_extended_commands(machine, extended);
         for (const auto& c : cases) {
-            SCOPED_TRACE(testing::Message() << c.way << ' ' << c.type << ' ' << extended);
-            const Expected& expected = extended ? c.extended : c.older;
-            machine.controller.posted.clear();
-            if (expected.command == 0) {
-                EXPECT_EQ(start(handle, c.way, c.type), RC_ATTRIBUTE);
-                EXPECT_TRUE(machine.controller.posted.empty());
-                continue;
-            }
-            machine.controller.on(expected.command, open_stream);
-            ASSERT_EQ(start(handle, c.way, c.type), RC_OK);
-            const simulator::Posted& posted = machine.controller.posted.front();
-            EXPECT_EQ(posted.kind, extended ? 3 : 1);
-            EXPECT_EQ(posted.entry.command, expected.command);
-            EXPECT_EQ(posted.entry.arg1, expected.arg1);
-            EXPECT_EQ(posted.entry.arg2, expected.arg2);
-            const std::vector<char> name = posted.data<char>();
-            EXPECT_EQ(std::string(name.begin(), name.end()), expected.name);
+            const std::string& request = extended ? c.extended : c.older;
+            if (!request.empty()) machine.controller.on(std::stoi(request, nullptr, 16), open_stream);
+            machine.expect(start(handle, c.way, c.type), request, request.empty() ? RC_ATTRIBUTE : RC_OK);
             end(handle, c.way);
+            machine.posted();
         }
     }
     ASSERT_EQ(cnc_setpath(handle, 2), RC_OK); // a lathe
@@ -534,7 +516,7 @@ TEST(NumberedDownload, ReplacesTheMainProgramAndSelectsIt)
     machine.controller.set<i32>(1, 12, 3);
     download_7(0);
     EXPECT_EQ(machine.controller.count(0x200C), 1);
-    machine.controller.answer(0x200C, {.status = 5});
+    machine.controller.answer(0x200C, simulator::refused(RC_REJECTED));
     EXPECT_EQ(cnc_dwnstart3m(handle, 0, 7), RC_REJECTED);
     EXPECT_EQ(cnc_dwnstart3m(handle, 0, 8), RC_OK);
     cnc_dwnend3m(handle, 0);

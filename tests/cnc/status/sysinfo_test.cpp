@@ -117,15 +117,14 @@ TEST(Components, AreHeldToTheirRoom)
     EXPECT_EQ(text(records[0].text), "SERVO");
     EXPECT_EQ(records[3].kind, 0x5555);
 
-    const std::pair<i16, u32> asked[] = {{41, 40}, {5, 5}};
-    for (const auto& [wanted, most] : asked) {
-        count = wanted;
-        EXPECT_EQ(cnc_rdsyssoft3(machine.handle(), 1, &count, &word, records), RC_OK);
-        EXPECT_EQ(machine.controller.posted.back().entry.arg2, most);
-    }
+    machine.posted();
+    count = 41;
+    machine.expect(cnc_rdsyssoft3(machine.handle(), 1, &count, &word, records), "1089(1, 40)");
+    count = 5;
+    machine.expect(cnc_rdsyssoft3(machine.handle(), 1, &count, &word, records), "1089(1, 5)");
     count = 0;
     EXPECT_EQ(cnc_rdsyssoft3(machine.handle(), 1, &count, &word, records), RC_LENGTH);
-    machine.controller.answer(0x1089, {.status = 10});
+    machine.controller.answer(0x1089, simulator::refused(RC_NO_OPTION));
     count = 3;
     EXPECT_EQ(cnc_rdsyssoft3(machine.handle(), 1, &count, &word, records), RC_NO_OPTION);
     EXPECT_EQ(count, 0);
@@ -152,8 +151,7 @@ TEST(Components, HaveTextsOfFixedWidth)
     SysHardTextRecord record;
     std::memset(&record, 0x55, sizeof record);
     i16 word, count = 40;
-    EXPECT_EQ(cnc_rdsyshard_str(machine.handle(), 1, &count, &word, &record), RC_OK);
-    EXPECT_EQ(machine.controller.posted.back().entry.arg2, 17u);
+    machine.expect(cnc_rdsyshard_str(machine.handle(), 1, &count, &word, &record), "21C1(1, 17)");
     EXPECT_EQ(count, 1);
     EXPECT_EQ(word, 5);
     EXPECT_EQ(text(record.name), "MAIN BOARD");

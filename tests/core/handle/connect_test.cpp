@@ -225,7 +225,7 @@ TEST(Configuration, KeepsDiagnoses)
     controller.on(0x1039, [&](const KernelQueueEntry& entry) -> simulator::Answer {
         u32 asked[4];
         std::memcpy(asked, entry.data, sizeof asked);
-        if (entry.path_index != 0) return {.status = 3};
+        if (entry.path_index != 0) return simulator::refused(RC_NOT_AVAILABLE);
         return answer_of<u32>({values.at(asked[2]), 0, asked[2], asked[3]}, DATA_QUADS);
     });
     controller.set<u8>(248, 36, 1, 2); // of the second unit

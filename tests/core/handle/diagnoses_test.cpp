@@ -19,9 +19,13 @@ TEST(Diagnoses, AreAskedForThePathOrItsGroup)
     controller.set<u32>(40, 56 + 40, 3); // the group of path 2
     const struct {
         u8 kind;
-        bool single;
-        u32 element;
-    } cases[] = {{0, true, 0}, {1, false}, {2, false}, {3, true, 1}, {4, true, 3}};
+        i32 value;
+        const char* request;
+    } cases[] = {{0, -5, "1039(path 2, type 6) 0 0 100 0"},
+                 {1, 0, ""},
+                 {2, 0, ""},
+                 {3, -5, "1039(path 2, type 6) 0 0 106 1"},
+                 {4, -5, "1039(path 2, type 6) 0 0 108 3"}};
     controller.set<u32>(68, 0, std::size(cases), std::size(cases), 100, 108);
     for (u32 row = 0; row < std::size(cases); ++row) {
         controller.set<u32>(68, 28 + 72 * row, 100 + 2 * row);
@@ -32,20 +36,13 @@ TEST(Diagnoses, AreAskedForThePathOrItsGroup)
     const PathVisit visit(record, 1);
 
     for (u32 row = 0; row < std::size(cases); ++row) {
-        SCOPED_TRACE(int{cases[row].kind});
-        controller.posted.clear();
-        const u32 number = 100 + 2 * row;
-        EXPECT_EQ(read_diagnosis(record, number), cases[row].single ? -5 : 0);
-        std::vector<u32> asked;
-        for (const simulator::Posted& posted : controller.posted) asked = posted.data<u32>();
-        const std::vector<u32> expected = {0, 0, number, cases[row].element};
-        EXPECT_EQ(asked, cases[row].single ? expected : std::vector<u32>());
+        EXPECT_EQ(read_diagnosis(record, 100 + 2 * row), cases[row].value) << row;
+        EXPECT_EQ(machine.posted(), cases[row].request);
     }
 
-    controller.posted.clear();
     EXPECT_EQ(read_diagnosis(record, 101), 0) << "the next number is another diagnosis";
-    EXPECT_TRUE(controller.posted.empty());
-    controller.answer(0x1039, {.status = 3});
+    EXPECT_EQ(machine.posted(), "");
+    controller.answer(0x1039, simulator::refused(RC_NOT_AVAILABLE));
     EXPECT_EQ(read_diagnosis(record, 100), 0);
 }
 
@@ -59,13 +56,12 @@ TEST(Diagnoses, AreAskedTogether)
 
     ValuePair values[2] = {};
     const std::vector<WantedDiagnosis> wanted = {{&values[1], 500, 1}, {&values[0], 501, 0}};
-    EXPECT_EQ(read_diag_values_by_request(record, wanted), RC_OK);
+    machine.expect(read_diag_values_by_request(record, wanted), "1039(1, type 6) 0 0 500 1 0 0 501 0");
     EXPECT_EQ(values[1], (ValuePair{11, 2}));
     EXPECT_EQ(values[0], (ValuePair{12, 0})) << "decimals are not negative";
-    EXPECT_EQ(machine.controller.posted[0].entry.arg1, 1u);
 
-    EXPECT_EQ(read_diag_values_by_request(record, std::vector<WantedDiagnosis>(33, wanted[0])), RC_LENGTH);
-    EXPECT_EQ(machine.controller.count(0x1039), 1);
+    machine.expect(read_diag_values_by_request(record, std::vector<WantedDiagnosis>(33, wanted[0])), "",
+                   RC_LENGTH);
 }
 
 } // namespace

@@ -21,7 +21,7 @@ struct ItemTable : Machine {
     {
         controller.answer(0x1133, simulator::answer_of<u32>({100}));
         controller.on(READ_ITEMS, [this](const KernelQueueEntry& entry) {
-            if (entry.arg1 >= end) return simulator::Answer{.status = 4, .detail = 9};
+            if (entry.arg1 >= end) return simulator::refused(RC_NUMBER, 9);
             std::vector<u32> items;
             for (u32 i = entry.arg1; i <= entry.arg2 && i < end; ++i) items.push_back(3 * i);
             return simulator::answer_of(items);
@@ -98,10 +98,9 @@ TEST(RemoteItems, ARecordHasTwelveBytes)
     answer.detail = 4;
     machine.controller.answer(0x2293, answer);
     std::array<std::byte, 12> data;
-    EXPECT_EQ(remote_read_record_2293(record, data), RC_OK);
+    machine.expect(remote_read_record_2293(record, data), "2293()");
     EXPECT_EQ(data[11], std::byte{12});
     EXPECT_EQ(record.detail_error, 4);
-    EXPECT_EQ(machine.controller.posted.back().entry.data_length, 0);
 }
 
 // ---- Lists of records --------------------------------------------------------------------------------
@@ -164,7 +163,7 @@ TEST(RemoteRecords, MayBeFewerThanTheControllerCounts)
         EXPECT_EQ(remote_list_records(record, index, records, count), RC_OK);
         EXPECT_EQ(count, counted ? 3u : 0u);
     }
-    machine.controller.answer(LIST, {.status = 11});
+    machine.controller.answer(LIST, simulator::refused(RC_PROTECTED));
     EXPECT_EQ(remote_list_records(record, index, records, count), RC_PROTECTED);
 }
 

@@ -111,12 +111,12 @@ TEST(AsyncRequests, SomeAreMostlyAnsweredAtOnce)
     HandleRecord& record = machine.record();
     i16 result;
     for (const u16 command : {0x20AE, 0x223A}) {
-        machine.controller.answer(command, {.status = 11, .delay = 900});
+        machine.controller.answer(command, {.delay = 900, .result = RC_PROTECTED});
         EXPECT_EQ(start_job(record, command), RC_PROTECTED);
         EXPECT_EQ(end_job(record, result, command), RC_NOT_AVAILABLE);
         EXPECT_EQ(machine.controller.posted.back().entry.flags, 0x14);
 
-        machine.controller.answer(command, {.status = 11, .delay = 1100});
+        machine.controller.answer(command, {.delay = 1100, .result = RC_PROTECTED});
         EXPECT_EQ(start_job(record, command), RC_OK);
         platform::sleep(200);
         EXPECT_EQ(end_job(record, result, command), RC_OK);
@@ -364,7 +364,7 @@ TEST(Streams, MayBeRefused)
         bool node_ready;
         i16 result;
     } cases[] = {
-        {{.status = 34}, true, RC_DATA},
+        {simulator::refused(RC_DATA), true, RC_DATA},
         {{}, true, RC_SYSTEM}, // answered, but not opened
         {{}, false, RC_OK},
         {{.silent = true}, true, RC_TIMEOUT},
@@ -405,7 +405,7 @@ TEST(Streams, EndInThreeWays)
         ASSERT_EQ(open_stream(machine, record, expected.command), RC_OK);
         KernelQueueEntry& entry = entry_of(record, expected.command >> 12);
         if (!expected.data_left) entry.stream_state = -1;
-        machine.controller.answer(expected.command, {.status = 11});
+        machine.controller.answer(expected.command, simulator::refused(RC_PROTECTED));
         EXPECT_EQ(end_stream(record, expected.command, 1, expected.ending), expected.result);
         EXPECT_EQ(entry.cancel, expected.cancel);
         EXPECT_EQ(entry.stream_state, expected.state);
