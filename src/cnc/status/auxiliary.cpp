@@ -169,18 +169,20 @@ KALEP_EXPORT i16 KALEP_CALL cnc_getauxdatar(u16 handle, i16 kind, u16 start, u16
                                             AuxDataRecord* records)
 {
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) {
-        return read_numbered(record, kind, start, count, records, {.of = 70}, [=](u32 next, u32 n) {
-            return Question{.command = 0x22A5, .kind = 1, .arg1 = kind, .arg2 = next, .arg3 = n};
-        });
+        return read_numbered(
+            record, kind, start, count, records, {.of = 70, .within = 109}, [=](u32 next, u32 n) {
+                return Question{.command = 0x22A5, .kind = 1, .arg1 = kind, .arg2 = next, .arg3 = n};
+            });
     });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_getexauxr(u16 handle, i16 kind, u16 start, u16* count, ExAuxRecord* records)
 {
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) {
-        return read_numbered(record, kind, start, count, records, {.of = 165}, [=](u32 next, u32 n) {
-            return Question{.command = 0x22AC, .kind = 1, .arg1 = n, .arg2 = next, .arg3 = kind};
-        });
+        return read_numbered(
+            record, kind, start, count, records, {.of = 165, .within = 256}, [=](u32 next, u32 n) {
+                return Question{.command = 0x22AC, .kind = 1, .arg1 = n, .arg2 = next, .arg3 = kind};
+            });
     });
 }
 
@@ -218,7 +220,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_setallexauxr(u16 handle, ExAuxRecord* records, u
     constexpr u32 MOST = 165; // in a request
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) -> i16 {
         if (i16 refused = take_values(record, records, count)) return refused;
-        const i16 result = in_pieces(count, {.of = MOST}, [&](u32 done, u32 n) -> Piece {
+        const i16 result = in_pieces(count, {.of = MOST, .within = 256}, [&](u32 done, u32 n) -> Piece {
             Sent sent[MOST];
             for (u32 i = 0; i < n; ++i) {
                 const ExAuxRecord& values = records[done + i];

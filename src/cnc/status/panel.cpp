@@ -8,6 +8,7 @@
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
 #include "core/link/ask.h"
+#include "core/text/text.h"
 
 namespace kalep
 {
@@ -188,7 +189,7 @@ i16 read_names(HandleRecord& record, u16 mask, Record* names)
     SwitchName read[NAMES<Record>] = {};
     if (i16 failed = read_opnl_switch_names(record, mask, read)) return failed;
     names->mask = mask;
-    for (u32 i = 0; i < NAMES<Record>; ++i) *std::ranges::copy(read[i], names->names[i]).out = '\0';
+    for (u32 i = 0; i < NAMES<Record>; ++i) copy_string(read[i], names->names[i]);
     return RC_OK;
 }
 
@@ -196,7 +197,7 @@ template <typename Record>
 i16 write_names(HandleRecord& record, const Record* names)
 {
     SwitchName written[NAMES<Record>];
-    for (u32 i = 0; i < NAMES<Record>; ++i) std::copy_n(names->names[i], sizeof(SwitchName), written[i]);
+    for (u32 i = 0; i < NAMES<Record>; ++i) copy_text(names->names[i], written[i]);
     return write_opnl_switch_names(record, names->mask, written);
 }
 

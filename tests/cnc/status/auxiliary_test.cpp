@@ -2,66 +2,56 @@
 
 #include <kalep/auxiliary.h>
 
-#include "support/requests.h"
+#include "support/machine.h"
 
 using namespace kalep;
 using simulator::Answer;
 using simulator::answer_of;
-using test::Lines;
+using simulator::refused;
 using test::Machine;
-using test::take_requests;
-
-namespace
-{
-
-constexpr u16 WRONG_DATA = 9; // as a status
-
-} // namespace
 
 TEST(Auxiliary, OperationIsStartedAndWatched)
 {
     Machine machine;
-    const u16 handle = machine.handle();
-    for (const u16 command : {0x22A2, 0x22A3}) machine.controller.answer(command, {});
+    const u16 h = machine.handle();
+    machine.controller.answer_unknown({});
     machine.controller.answer(0x22A1, answer_of<u32>({0x10007}));
     std::vector<u16> block;
     for (u16 i = 0; i < 21; ++i) block.push_back(i);
     machine.controller.answer(0x22A4, answer_of(block));
 
     AuxStartRecord start{.selector = 0, .values = {11, 12, 13}};
-    EXPECT_EQ(cnc_startaux(handle, &start), RC_OK);
-    EXPECT_EQ(cnc_canaux(handle), RC_OK);
+    machine.expect(cnc_startaux(h, &start), "22A2() 1 0 13 11 12");
+    machine.expect(cnc_canaux(h), "22A3()");
     u16 state[] = {0, 77}, number;
-    EXPECT_EQ(cnc_getstsaux(handle, state), RC_OK);
+    machine.expect(cnc_getstsaux(h, state), "22A1()");
     EXPECT_EQ(state[0], 7);
     EXPECT_EQ(state[1], 77);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"22A2:1(0, 0, 0) 1 0 13 11 12", "22A3:1(0, 0, 0)", "22A1:1(0, 0, 0)"}));
 
     AuxInfoRecord info;
-    EXPECT_EQ(cnc_getinfoaux(handle, &info), RC_OK);
+    machine.expect(cnc_getinfoaux(h, &info), "22A4()");
     EXPECT_EQ(info.reserved, 0);
     EXPECT_EQ(info.groups[0][1], 1);
     EXPECT_EQ(info.groups[2][5], 17);
     AuxRegNumRecord numbers;
-    EXPECT_EQ(cnc_getauxregnum(handle, &numbers), RC_OK);
+    EXPECT_EQ(cnc_getauxregnum(h, &numbers), RC_OK);
     EXPECT_EQ(numbers.first, 19);
     EXPECT_EQ(numbers.second, 18);
-    EXPECT_EQ(cnc_getexauxregnum(handle, &number), RC_OK);
+    EXPECT_EQ(cnc_getexauxregnum(h, &number), RC_OK);
     EXPECT_EQ(number, 20);
 
     start.selector = 1;
-    EXPECT_EQ(cnc_startaux(handle, &start), RC_NUMBER);
+    EXPECT_EQ(cnc_startaux(h, &start), RC_NUMBER);
     start.selector = 0;
-    machine.controller.answer(0x22A2, {.status = WRONG_DATA});
-    EXPECT_EQ(cnc_startaux(handle, &start), RC_DATA);
+    machine.controller.answer(0x22A2, refused(RC_DATA));
+    EXPECT_EQ(cnc_startaux(h, &start), RC_DATA);
     EXPECT_EQ(machine.record().detail_error, 2);
 }
 
 TEST(Auxiliary, DataAreReadByTheirNumbers)
 {
     Machine machine;
-    const u16 handle = machine.handle();
+    const u16 h = machine.handle();
     // Every second number is in use, up to 279.
     machine.controller.on(0x22A5, [](const KernelQueueEntry& entry) {
         std::vector<AuxDataRecord> records;
@@ -71,21 +61,20 @@ TEST(Auxiliary, DataAreReadByTheirNumbers)
     });
     std::vector<AuxDataRecord> records(150);
     u16 count = 150;
-    EXPECT_EQ(cnc_getauxdatar(handle, -1, 4, &count, records.data()), RC_OK);
+    machine.expect(cnc_getauxdatar(h, -1, 4, &count, records.data()),
+                   "22A5(-1, 4, 70); 22A5(-1, 144, 39); 22A5(-1, 222, 41)");
     EXPECT_EQ(count, 138);
     EXPECT_EQ(records[137].number, 279);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"22A5:1(-1, 4, 70)", "22A5:1(-1, 144, 39)", "22A5:1(-1, 222, 41)"}));
 
-    machine.controller.answer(0x22A5, {.status = WRONG_DATA});
-    EXPECT_EQ(cnc_getauxdatar(handle, 0, 4, &count, records.data()), RC_DATA);
+    machine.controller.answer(0x22A5, refused(RC_DATA));
+    machine.expect(cnc_getauxdatar(h, 0, 4, &count, records.data()), "22A5(0, 4, 70)", RC_DATA);
     EXPECT_EQ(count, 0);
     EXPECT_EQ(machine.record().detail_error, 3);
 
     machine.controller.answer(0x22AC, answer_of<ExAuxRecord>({{5, 1, 2, 3}, {9, 3, -4, -5}}));
     ExAuxRecord values[3] = {{}, {}, {77, 0, 0, 0}};
     count = 3;
-    EXPECT_EQ(cnc_getexauxr(handle, 2, 1, &count, values), RC_OK);
+    machine.expect(cnc_getexauxr(h, 2, 1, &count, values), "22AC(3, 1, 2)");
     EXPECT_EQ(count, 2);
     EXPECT_EQ(values[1].value2, -5);
     EXPECT_EQ(values[2].number, 77);
@@ -93,7 +82,7 @@ TEST(Auxiliary, DataAreReadByTheirNumbers)
     machine.controller.answer(0x22A6, answer_of<AuxOverRecord>({{{1, 2}}}));
     AuxOverRecord over[20];
     count = 20;
-    EXPECT_EQ(cnc_getauxoverdatar(handle, &count, over), RC_OK);
+    machine.expect(cnc_getauxoverdatar(h, &count, over), "22A6(20)");
     EXPECT_EQ(count, 1);
     EXPECT_EQ(over[0].data[1], 2);
 }
@@ -101,7 +90,7 @@ TEST(Auxiliary, DataAreReadByTheirNumbers)
 TEST(Auxiliary, ExtendedDataGetTheirNumbers)
 {
     Machine machine;
-    const u16 handle = machine.handle();
+    const u16 h = machine.handle();
     // Numbers them from 100 on, and answers more numbers than records came.
     machine.controller.on(0x22A8, [next = u16{100}](const KernelQueueEntry& entry) mutable {
         std::vector<u16> answer{static_cast<u16>(entry.arg1 + 3)};
@@ -111,49 +100,39 @@ TEST(Auxiliary, ExtendedDataGetTheirNumbers)
     std::vector<ExAuxRecord> records(301, {0, 3, -1, 2});
     records[300].number = 77;
     u16 count = 300;
-    EXPECT_EQ(cnc_setallexauxr(handle, records.data(), &count), RC_OK);
+    machine.expect(cnc_setallexauxr(h, records.data(), &count),
+                   "22A8(165, 1) 3*165; 22A8(91) 3*91; 22A8(44) 3*44", "u16 10*x8"_record);
     EXPECT_EQ(count, 300);
     EXPECT_EQ(records[0].number, 100);
     EXPECT_EQ(records[299].number, 399);
     EXPECT_EQ(records[300].number, 77);
-    const auto& posted = machine.controller.posted;
-    ASSERT_EQ(posted.size(), 3u);
-    const u32 sent[][2] = {{165, 1}, {91, 0}, {44, 0}};
-    for (u32 i = 0; i < 3; ++i) {
-        EXPECT_EQ(posted[i].entry.arg1, sent[i][0]);
-        EXPECT_EQ(posted[i].entry.arg2, sent[i][1]);
-        EXPECT_EQ(posted[i].entry.data_length, static_cast<i32>(12 * sent[i][0]));
-    }
-    EXPECT_EQ(posted[0].data<u8>()[4], 0xFF);
-    take_requests(machine);
+    count = 1;
+    machine.expect(cnc_setallexauxr(h, records.data(), &count), "22A8(1, 1) 3 0 -1 2", "2*u16 2*i32"_record);
 
     machine.controller.on(0x22A9, [](const KernelQueueEntry& entry) {
-        return entry.arg2 == 3 ? Answer{.status = WRONG_DATA} : answer_of<u32>({entry.arg2 + 10});
+        return entry.arg2 == 3 ? refused(RC_DATA) : answer_of<u32>({entry.arg2 + 10});
     });
-    for (const u16 command : {0x22AA, 0x22AB, 0x22A7}) machine.controller.answer(command, {});
+    machine.controller.answer_unknown({});
     ExAuxRecord added[] = {{0, 0, 1, 9}, {0, 1, 2, 9}, {0, 2, 3, 9}, {0, 2, 4, 9}};
     count = 4;
-    EXPECT_EQ(cnc_addexauxr(handle, added, &count), RC_DATA);
+    machine.expect(cnc_addexauxr(h, added, &count), "22A9(0, 1, 9); 22A9(1, 2, 9); 22A9(2, 3, 9)", RC_DATA);
     EXPECT_EQ(count, 2);
     EXPECT_EQ(added[1].number, 12);
     EXPECT_EQ(added[2].number, 0);
-    EXPECT_EQ(cnc_updexauxr(handle, added, &count), RC_OK);
-    EXPECT_EQ(machine.controller.posted.back().entry.data_length, 12);
+    EXPECT_EQ(cnc_updexauxr(h, added, &count), RC_OK);
+    EXPECT_EQ(machine.controller.posted.back().entry.data_length, 12); // the number
+    EXPECT_EQ(machine.posted(), "22AA(0, 1, 9); 22AA(1, 2, 9)");
     const u16 numbers[] = {11, 12};
-    EXPECT_EQ(cnc_delexauxr(handle, numbers, &count), RC_OK);
+    machine.expect(cnc_delexauxr(h, numbers, &count), "22AB(11); 22AB(12)");
     EXPECT_EQ(count, 2);
-    EXPECT_EQ(cnc_delallauxdata(handle, 2), RC_OK);
-    EXPECT_EQ(cnc_delallauxdata(handle, 3), RC_NUMBER);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"22A9:1(0, 1, 9)", "22A9:1(1, 2, 9)", "22A9:1(2, 3, 9)", "22AA:1(0, 1, 9)",
-                     "22AA:1(1, 2, 9)", "22AB:1(11, 0, 0)", "22AB:1(12, 0, 0)", "22A7:1(0, 0, 0)",
-                     "22A7:1(2, 0, 0)", "22A7:1(1, 0, 0)"}));
+    machine.expect(cnc_delallauxdata(h, 2), "22A7(); 22A7(2); 22A7(1)");
+    machine.expect(cnc_delallauxdata(h, 3), "", RC_NUMBER);
 }
 
 TEST(Auxiliary, WrongArgumentsAreNamed)
 {
     Machine machine;
-    const u16 handle = machine.handle();
+    const u16 h = machine.handle();
     u16 count;
     AuxDataRecord data[1];
     AuxOverRecord over[1];
@@ -166,29 +145,28 @@ TEST(Auxiliary, WrongArgumentsAreNamed)
         i16 result;
         u16 detail = 0, count_after = 0;
     } cases[] = {
-        {[&] { return cnc_getauxdatar(handle, 0, 0, nullptr, data); }, 1, RC_DATA, 1, 1},
-        {[&] { return cnc_getauxdatar(handle, 0, 0, &count, nullptr); }, 1, RC_DATA, 2},
-        {[&] { return cnc_getauxdatar(handle, 0, 1000, &count, data); }, 0, RC_NUMBER},
-        {[&] { return cnc_getauxdatar(handle, 4, 0, &count, data); }, 1001, RC_LENGTH},
-        {[&] { return cnc_getauxdatar(handle, 4, 0, &count, data); }, 1, RC_NUMBER},
-        {[&] { return cnc_getauxdatar(handle, -2, 0, &count, data); }, 1, RC_NUMBER},
-        {[&] { return cnc_getauxoverdatar(handle, &count, over); }, 21, RC_LENGTH},
-        {[&] { return cnc_setallexauxr(handle, &good, nullptr); }, 1, RC_DATA, 2, 1},
-        {[&] { return cnc_addexauxr(handle, nullptr, &count); }, 1, RC_DATA, 1},
-        {[&] { return cnc_setallexauxr(handle, &good, &count); }, 0, RC_LENGTH},
-        {[&] { return cnc_setallexauxr(handle, &negative, &count); }, 1, RC_NUMBER},
-        {[&] { return cnc_addexauxr(handle, &high, &count); }, 1, RC_NUMBER},
-        {[&] { return cnc_updexauxr(handle, &unknown, &count); }, 1, RC_NUMBER},
-        {[&] { return cnc_delexauxr(handle, nullptr, &count); }, 1, RC_DATA, 1},
-        {[&] { return cnc_getstsaux(handle, nullptr); }, 1, RC_DATA, 1, 1},
+        {[&] { return cnc_getauxdatar(h, 0, 0, nullptr, data); }, 1, RC_DATA, 1, 1},
+        {[&] { return cnc_getauxdatar(h, 0, 0, &count, nullptr); }, 1, RC_DATA, 2},
+        {[&] { return cnc_getauxdatar(h, 0, 1000, &count, data); }, 0, RC_NUMBER},
+        {[&] { return cnc_getauxdatar(h, 4, 0, &count, data); }, 1001, RC_LENGTH},
+        {[&] { return cnc_getauxdatar(h, 4, 0, &count, data); }, 1, RC_NUMBER},
+        {[&] { return cnc_getauxdatar(h, -2, 0, &count, data); }, 1, RC_NUMBER},
+        {[&] { return cnc_getauxoverdatar(h, &count, over); }, 21, RC_LENGTH},
+        {[&] { return cnc_setallexauxr(h, &good, nullptr); }, 1, RC_DATA, 2, 1},
+        {[&] { return cnc_addexauxr(h, nullptr, &count); }, 1, RC_DATA, 1},
+        {[&] { return cnc_setallexauxr(h, &good, &count); }, 0, RC_LENGTH},
+        {[&] { return cnc_setallexauxr(h, &negative, &count); }, 1, RC_NUMBER},
+        {[&] { return cnc_addexauxr(h, &high, &count); }, 1, RC_NUMBER},
+        {[&] { return cnc_updexauxr(h, &unknown, &count); }, 1, RC_NUMBER},
+        {[&] { return cnc_delexauxr(h, nullptr, &count); }, 1, RC_DATA, 1},
+        {[&] { return cnc_getstsaux(h, nullptr); }, 1, RC_DATA, 1, 1},
     };
     for (const auto& c : cases) {
         const auto place = &c - cases;
         machine.record().detail_error = 0;
         count = c.count;
-        EXPECT_EQ(c.call(), c.result) << place;
+        machine.expect(c.call(), "", c.result);
         EXPECT_EQ(machine.record().detail_error, c.detail) << place;
         EXPECT_EQ(count, c.count_after) << place;
     }
-    EXPECT_TRUE(machine.controller.posted.empty());
 }

@@ -5,12 +5,10 @@
 #include <kalep/handles.h>
 #include <kalep/modal.h>
 
-#include "support/requests.h"
+#include "support/machine.h"
 
 using namespace kalep;
-using test::Lines;
 using test::Machine;
-using test::take_requests;
 
 namespace
 {
@@ -37,32 +35,30 @@ std::vector<i32> words_and_values(const Record& record)
 TEST(Compensations, AreThePartsOfAnAnswer)
 {
     Machine machine;
-    const u16 handle = machine.handle();
+    const u16 h = machine.handle();
     for (const u16 command : {0x2D, 0x2F, 0x30, 0x31, 0x34})
         machine.controller.answer(command, numbered_rows(16));
 
     RadiusOffsetRecord radius;
-    EXPECT_EQ(cnc_rdradofs(handle, &radius), RC_OK);
+    machine.expect(cnc_rdradofs(h, &radius), "002D()");
     EXPECT_EQ(words_and_values(radius), (std::vector{0, 2, 3, 10, 20}));
     FixedCycleRecord cycle;
-    EXPECT_EQ(cnc_rdfixcycle(handle, &cycle), RC_OK);
+    machine.expect(cnc_rdfixcycle(h, &cycle), "002F()");
     EXPECT_EQ(words_and_values(cycle), (std::vector{0, 2, 3, 10, 20, 30, 40, 12, 13, 50, 60, 70}));
     CoordRotationRecord rotation;
-    EXPECT_EQ(cnc_rdcdrotate(handle, &rotation), RC_OK);
+    machine.expect(cnc_rdcdrotate(h, &rotation), "0030()");
     EXPECT_EQ(words_and_values(rotation), (std::vector{0, 2, 3, 10, 20, 30}));
     ThreeDConversionRecord conversion;
-    EXPECT_EQ(cnc_rd3dcdcnv(handle, &conversion), RC_OK);
+    machine.expect(cnc_rd3dcdcnv(h, &conversion), "0031()");
     EXPECT_EQ(words_and_values(conversion),
               (std::vector{0, 1, 10, 11, 12, 20, 30, 40, 50, 60, 70, 80, 90, 100, 110, 120, 130, 140, 150}));
     ThreeDToolOffsetRecord offset;
-    EXPECT_EQ(cnc_rd3dtofs(handle, &offset), RC_OK);
+    machine.expect(cnc_rd3dtofs(h, &offset), "0034()");
     EXPECT_EQ(words_and_values(offset), (std::vector{0, 10, 11, 12, 20, 30, 40}));
-    EXPECT_EQ(take_requests(machine), (Lines{"002D:0(0, 0, 0)", "002F:0(0, 0, 0)", "0030:0(0, 0, 0)",
-                                             "0031:0(0, 0, 0)", "0034:0(0, 0, 0)"}));
 
-    machine.controller.answer(0x2D, {.status = 3});
+    machine.controller.answer(0x2D, simulator::refused(RC_MODE));
     radius.words[0] = 77;
-    EXPECT_EQ(cnc_rdradofs(handle, &radius), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_rdradofs(h, &radius), RC_MODE);
     EXPECT_EQ(radius.words[0], 77);
 }
 
@@ -70,7 +66,7 @@ TEST(Compensations, AreThePartsOfAnAnswer)
 TEST(Compensations, HaveZerosForMissingAxes)
 {
     Machine machine;
-    const u16 handle = machine.handle();
+    const u16 h = machine.handle();
     machine.controller.answer(0x2E, numbered_rows(4));
     machine.controller.answer(0x33, numbered_rows(4));
     machine.controller.answer(
@@ -78,23 +74,22 @@ TEST(Compensations, HaveZerosForMissingAxes)
 
     LengthOffsetRecord offset;
     std::ranges::fill(offset.values, 77);
-    EXPECT_EQ(cnc_rdlenofs(handle, &offset), RC_OK);
+    machine.expect(cnc_rdlenofs(h, &offset), "002E(0, 2)");
     EXPECT_EQ(std::vector(offset.values, offset.values + 4), (std::vector{10, 20, 30, 0}));
     EXPECT_EQ(offset.values[31], 0);
     EXPECT_EQ(offset.values[32], 77);
 
     const u32 on = 1;
-    EXPECT_EQ(cnc_setlibopt(handle, LIBOPT_AXIS_LIMIT_8, &on, sizeof on), RC_OK);
+    EXPECT_EQ(cnc_setlibopt(h, LIBOPT_AXIS_LIMIT_8, &on, sizeof on), RC_OK);
     MirrorImageRecord mirror;
     std::ranges::fill(mirror.values, 77);
-    EXPECT_EQ(cnc_rdmirimage(handle, &mirror), RC_OK);
+    machine.expect(cnc_rdmirimage(h, &mirror), "0032(0, 2)");
     EXPECT_EQ(mirror.word, 5);
     EXPECT_EQ(mirror.axes, 0b101u);
     EXPECT_EQ(std::vector(mirror.values, mirror.values + 9), (std::vector{1, 2, 3, 0, 0, 0, 0, 0, 77}));
     ScalingRecord scaling;
     std::ranges::fill(scaling.values, 77);
-    EXPECT_EQ(cnc_rdscaling(handle, &scaling), RC_OK);
+    machine.expect(cnc_rdscaling(h, &scaling), "0033(0, 2)");
     EXPECT_EQ(std::vector(scaling.values, scaling.values + 17),
               (std::vector{10, 20, 30, 0, 0, 0, 0, 0, 12, 22, 32, 0, 0, 0, 0, 0, 77}));
-    EXPECT_EQ(take_requests(machine), (Lines{"002E:0(0, 2, 0)", "0032:0(0, 2, 0)", "0033:0(0, 2, 0)"}));
 }

@@ -5,24 +5,22 @@
 #include <kalep/memory.h>
 
 #include "cnc/status/memory.h"
-#include "support/requests.h"
+#include "support/machine.h"
 
 using namespace kalep;
 using simulator::answer_of;
-using test::Lines;
 using test::Machine;
-using test::take_requests;
 
 TEST(MemoryAreas, AreReachedInItems)
 {
     Machine machine;
-    const u16 handle = machine.handle();
+    const u16 h = machine.handle();
     const CncAddress memory = machine.controller.table(350);
     const u32 area = address_area(memory);
     const i32 offset = address_offset(memory);
     u16 written[] = {1, 2, 3}, read[] = {0, 0, 0, 77};
-    EXPECT_EQ(cnc_wrfbusmem(handle, 1, area, offset, 3, written), RC_OK);
-    EXPECT_EQ(cnc_rdfbusmem(handle, 1, area, offset, 3, read), RC_OK);
+    EXPECT_EQ(cnc_wrfbusmem(h, 1, area, offset, 3, written), RC_OK);
+    EXPECT_EQ(cnc_rdfbusmem(h, 1, area, offset, 3, read), RC_OK);
     EXPECT_EQ(std::vector(read, read + 4), (std::vector<u16>{1, 2, 3, 77}));
 
     constexpr i32 FAR = 0x3FFFFFF, MOST = 0x7FFFFFFF;
@@ -39,15 +37,15 @@ TEST(MemoryAreas, AreReachedInItems)
         {0, area, offset, 0, RC_OK},
     };
     for (const auto& c : cases) {
-        EXPECT_EQ(cnc_rdfbusmem(handle, c.type, c.area, c.offset, c.count, read), c.result) << &c - cases;
-        EXPECT_EQ(cnc_wrfbusmem(handle, c.type, c.area, c.offset, c.count, read), c.result) << &c - cases;
+        EXPECT_EQ(cnc_rdfbusmem(h, c.type, c.area, c.offset, c.count, read), c.result) << &c - cases;
+        EXPECT_EQ(cnc_wrfbusmem(h, c.type, c.area, c.offset, c.count, read), c.result) << &c - cases;
     }
 }
 
 TEST(ControllerMemory, TravelsInDoubleWords)
 {
     Machine machine;
-    const u16 handle = machine.handle();
+    const u16 h = machine.handle();
     // Holds its own addresses, up to 0x2000.
     machine.controller.on(0x100A, [](const KernelQueueEntry& entry) {
         std::vector<u32> items;
@@ -58,20 +56,16 @@ TEST(ControllerMemory, TravelsInDoubleWords)
     machine.controller.answer(0x100B, {});
 
     std::vector<u16> words(301);
-    EXPECT_EQ(cnc_rdcncmem(handle, 1, 0x1E00, 300, words.data()), RC_OK);
+    machine.expect(cnc_rdcncmem(h, 1, 0x1E00, 300, words.data()),
+                   "100A(7680, 128, 1); 100A(7936, 128, 1); 100A(8192, 44, 1)");
     EXPECT_EQ(words[1], 0x1E02);
     EXPECT_EQ(words[255], 0x1FFE);
     EXPECT_EQ(words[256], 0);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"100A:0(7680, 128, 1)", "100A:0(7936, 128, 1)", "100A:0(8192, 44, 1)"}));
 
-    std::vector<u8> bytes(130);
-    std::iota(bytes.begin(), bytes.end(), 0x7F);
-    EXPECT_EQ(cnc_wrcncmem(handle, 0, 0x100, 130, bytes.data()), RC_OK);
-    EXPECT_EQ(machine.controller.posted.size(), 2u);
-    EXPECT_EQ(machine.controller.posted[0].data<u32>()[1], 0x80u);
-    EXPECT_EQ(test::request_line(machine.controller.posted[1]), "100B:0(384, 2, 0) 255 0");
-    take_requests(machine);
+    std::vector<u8> bytes(130, 0xFF);
+    bytes[129] = 1;
+    machine.expect(cnc_wrcncmem(h, 0, 0x100, 130, bytes.data()),
+                   "100B(256, 128) 255*128; 100B(384, 2) 255 1");
 
     const struct {
         i16 type;
@@ -83,36 +77,34 @@ TEST(ControllerMemory, TravelsInDoubleWords)
         {2, 0xFFFFFFFC, 0, RC_OK},
     };
     for (const auto& c : cases) {
-        EXPECT_EQ(cnc_rdcncmem(handle, c.type, c.address, c.count, bytes.data()), c.result) << &c - cases;
-        EXPECT_EQ(cnc_wrcncmem(handle, c.type, c.address, c.count, bytes.data()), c.result) << &c - cases;
+        machine.expect(cnc_rdcncmem(h, c.type, c.address, c.count, bytes.data()), "", c.result);
+        machine.expect(cnc_wrcncmem(h, c.type, c.address, c.count, bytes.data()), "", c.result);
     }
-    EXPECT_TRUE(machine.controller.posted.empty());
-    EXPECT_EQ(cnc_wrcncmem(handle, 2, 0xFFFFFFFC, 1, bytes.data()), RC_OK);
+    machine.expect(cnc_wrcncmem(h, 2, 0xFFFFFFFC, 1, bytes.data()), "100B(-4, 1, 2) -1");
 }
 
 TEST(WorkSetError, IsWidenedForTheController)
 {
     Machine machine;
-    const u16 handle = machine.handle();
+    const u16 h = machine.handle();
     std::vector<i32> kernel(143);
     std::iota(kernel.begin(), kernel.end(), -20);
     machine.controller.answer(0x2128, answer_of(kernel));
     machine.controller.answer(0x2129, {});
     WorkSetErrorRecord error{};
-    EXPECT_EQ(cnc_rdwseterror(handle, 1, -2, 3, &error), RC_OK);
+    machine.expect(cnc_rdwseterror(h, 1, -2, 3, &error), "2128(1, -2, 3)");
     EXPECT_EQ(error.words[14], -6);
     EXPECT_EQ(error.entries[0][0].value, -5);
     EXPECT_EQ(error.entries[0][0].word, -4);
     EXPECT_EQ(error.entries[7][7].word, 122);
-    EXPECT_EQ(cnc_wrwseterror(handle, 4, 5, 6, &error), RC_OK);
+    EXPECT_EQ(cnc_wrwseterror(h, 4, 5, 6, &error), RC_OK);
     const simulator::Posted& written = machine.controller.posted.back();
     EXPECT_EQ(written.entry.data_type, DATA_BYTES);
     EXPECT_EQ(written.data<i32>(), kernel);
 
-    machine.controller.answer(0x2128, {.status = 3});
-    EXPECT_EQ(cnc_rdwseterror(handle, 1, 2, 3, &error), RC_NOT_AVAILABLE);
+    machine.controller.answer(0x2128, simulator::refused(RC_MODE));
+    EXPECT_EQ(cnc_rdwseterror(h, 1, 2, 3, &error), RC_MODE);
     EXPECT_EQ(error.entries[7][7].word, 0);
-    EXPECT_EQ(test::request_line(machine.controller.posted[0]), "2128:1(1, -2, 3)");
 }
 
 TEST(ResetCounter, BelongsToThePath)

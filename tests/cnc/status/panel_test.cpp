@@ -6,13 +6,12 @@
 #include <kalep/panel.h>
 
 #include "cnc/status/panel.h"
-#include "support/requests.h"
+#include "support/machine.h"
 
 using namespace kalep;
 using simulator::answer_of;
-using test::Lines;
+using simulator::refused;
 using test::Machine;
-using test::take_requests;
 
 namespace
 {
@@ -22,7 +21,8 @@ struct PanelMachine : Machine {
     PanelMachine()
     {
         controller.set_parameters({{7200, simulator::BYTE, {0x28}}, {9928, simulator::BYTE, {0xA0}}});
-        for (const u16 command : {0x2018, 0x2019, 0x2028}) controller.answer(command, {});
+        handle();
+        controller.answer_unknown({});
     }
 };
 
@@ -31,18 +31,23 @@ struct PanelMachine : Machine {
 TEST(PanelSignals, AreSeenInTheCallersUnits)
 {
     PanelMachine machine;
-    const u16 handle = machine.handle();
+    const u16 h = machine.handle();
     const struct {
         u32 signal, place; // the caller's and the controller's
         i32 value;
         i16 read;
-        i32 written; // when the caller sends back what it read
+        const char* written; // when the caller sends back what it read
     } cases[] = {
-        {0, 0, 3, 0, 3},      {0, 0, 7, 5, 7},          {0, 0, 8, -1, 0xFFFF},    {0, 0, -1, -1, 0xFFFF},
-        {1, 11, 5, 4, 5},     {2, 12, 6, 6, 6},         {3, 1, 1, 1, 1},          {4, 8, 100, 8, 100},
-        {4, 8, -5, 0, 0},     {4, 8, 13999, 22, 10000}, {4, 8, 30000, 24, 20000}, {5, 9, 129, 12, 120},
-        {5, 9, -15, -1, -10}, {6, 10, 50, 5, 50},       {7, 4, 1, 1, 1},          {8, 3, 1, 1, 1},
-        {9, 5, 1, 1, 1},      {10, 6, 1, 1, 1},         {11, 7, 1, 1, 1},         {12, 2, 1, 1, 1},
+        {0, 0, 3, 0, "2018() 3"},           {0, 0, 7, 5, "2018() 7"},
+        {0, 0, 8, -1, "2018() 65535"},      {0, 0, -1, -1, "2018() 65535"},
+        {1, 11, 5, 4, "2018(11) 5"},        {2, 12, 6, 6, "2018(12) 6"},
+        {3, 1, 1, 1, "2018(1) 1"},          {4, 8, 100, 8, "2018(8) 100"},
+        {4, 8, -5, 0, "2018(8) 0"},         {4, 8, 13999, 22, "2018(8) 10000"},
+        {4, 8, 30000, 24, "2018(8) 20000"}, {5, 9, 129, 12, "2018(9) 120"},
+        {5, 9, -15, -1, "2018(9) -10"},     {6, 10, 50, 5, "2018(10) 50"},
+        {7, 4, 1, 1, "2018(4) 1"},          {8, 3, 1, 1, "2018(3) 1"},
+        {9, 5, 1, 1, "2018(5) 1"},          {10, 6, 1, 1, "2018(6) 1"},
+        {11, 7, 1, 1, "2018(7) 1"},         {12, 2, 1, 1, "2018(2) 1"},
     };
     for (const auto& c : cases) {
         std::vector<i32> values(13, 99);
@@ -51,57 +56,48 @@ TEST(PanelSignals, AreSeenInTheCallersUnits)
         OpnlSignalRecord signals;
         std::ranges::fill(signals.signals, 77);
         const i16 mask = static_cast<i16>(1 << c.signal);
-        EXPECT_EQ(cnc_rdopnlsgnl(handle, mask, &signals), RC_OK);
+        machine.expect(cnc_rdopnlsgnl(h, mask, &signals), "101A()");
         EXPECT_EQ(signals.signals[c.signal], c.read) << c.signal;
         EXPECT_EQ(std::ranges::count(signals.signals, 77), 12);
-
-        EXPECT_EQ(cnc_wropnlsgnl(handle, mask, &signals), RC_OK);
-        const simulator::Posted& posted = machine.controller.posted.back();
-        EXPECT_EQ(posted.entry.arg1, c.place);
-        EXPECT_EQ(posted.data<i32>(), std::vector{c.written}) << c.signal;
+        machine.expect(cnc_wropnlsgnl(h, mask, &signals), c.written);
     }
 }
 
 TEST(PanelSignals, TellWhichOneWasRefused)
 {
     PanelMachine machine;
-    const u16 handle = machine.handle();
+    const u16 h = machine.handle();
     machine.controller.on(0x2018, [](const KernelQueueEntry& entry) {
-        return simulator::Answer{.status = static_cast<u16>(entry.arg1 == 9 ? 9 : 0)};
+        return entry.arg1 == 9 ? refused(RC_DATA) : simulator::Answer{};
     });
     const OpnlSignalRecord signals{{0, 0, 0, 0, 25, 7, 1}};
-    EXPECT_EQ(cnc_wropnlsgnl(handle, 0x71, &signals), RC_DATA);
+    machine.expect(cnc_wropnlsgnl(h, 0x71, &signals), "2018() 3; 2018(8) -1; 2018(9) 70", RC_DATA);
     EXPECT_EQ(machine.record().detail_error, 5);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"2018:1(0, 0, 0) 3", "2018:1(8, 0, 0) -1", "2018:1(9, 0, 0) 70"}));
 }
 
 TEST(PanelSwitches, AreReadAndWrittenByTheirMask)
 {
     PanelMachine machine;
-    const u16 handle = machine.handle();
+    const u16 h = machine.handle();
     machine.controller.answer(0x101B, answer_of<i32>({1, 0, 2, -1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1}));
     OpnlGeneralRecord general{};
     OpnlGeneralRecord2 general2{};
-    EXPECT_EQ(cnc_rdopnlgnrl(handle, 0x800F, &general), RC_OK);
+    machine.expect(cnc_rdopnlgnrl(h, 0x800F, &general), "101B(0, 15)");
     EXPECT_EQ(general.mask, 0x800F);
     EXPECT_EQ(general.switches, 0x05);
-    EXPECT_EQ(cnc_rdopnlgnrl2(handle, 0x800F, &general2), RC_OK);
+    machine.expect(cnc_rdopnlgnrl2(h, 0x800F, &general2), "101B(0, 15)");
     EXPECT_EQ(general2.switches, 0x8005);
-    EXPECT_EQ(take_requests(machine), (Lines{"101B:0(0, 15, 0)", "101B:0(0, 15, 0)"}));
 
     general = {.reserved = 0, .mask = 0x0180, .switches = -128}; // bit 7
-    EXPECT_EQ(cnc_wropnlgnrl(handle, &general), RC_OK);
+    machine.expect(cnc_wropnlgnrl(h, &general), "2019(7, 7) 1; 2019(8, 8) 1");
     general2 = {.reserved = 0, .mask = 0x0180, .switches = 0x80};
-    EXPECT_EQ(cnc_wropnlgnrl2(handle, &general2), RC_OK);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"2019:1(7, 7, 0) 1", "2019:1(8, 8, 0) 1", "2019:1(7, 7, 0) 1", "2019:1(8, 8, 0) 0"}));
+    machine.expect(cnc_wropnlgnrl2(h, &general2), "2019(7, 7) 1; 2019(8, 8) 0");
 }
 
 TEST(PanelSwitches, HaveNames)
 {
     PanelMachine machine;
-    const u16 handle = machine.handle();
+    const u16 h = machine.handle();
     machine.controller.answer(0x1022, answer_of<char>({'C', 'O', 'O', 'L', 'A', 'N', 'T', '1'}));
 
     // Eight names hold no others, whatever the mask says.
@@ -110,22 +106,21 @@ TEST(PanelSwitches, HaveNames)
         char behind[9] = "behind";
     } eight;
     std::ranges::fill(eight.names.names[0], 'x');
-    EXPECT_EQ(cnc_rdopnlgsname(handle, 0xFF82, &eight.names), RC_OK);
+    machine.expect(cnc_rdopnlgsname(h, 0xFF82, &eight.names), "1022(1); 1022(7)");
     EXPECT_EQ(eight.names.mask, 0xFF82);
     EXPECT_STREQ(eight.names.names[0], "");
     EXPECT_STREQ(eight.names.names[1], "COOLANT1");
     EXPECT_STREQ(eight.names.names[7], "COOLANT1");
     EXPECT_STREQ(eight.behind, "behind");
-    EXPECT_EQ(take_requests(machine), (Lines{"1022:0(1, 0, 0)", "1022:0(7, 0, 0)"}));
-    EXPECT_EQ(cnc_wropnlgsname(handle, &eight.names), RC_OK);
-    EXPECT_EQ(take_requests(machine), (Lines{"2028:1(1, 0, 0) <43 4F 4F 4C 41 4E 54 31>",
-                                             "2028:1(7, 0, 0) <43 4F 4F 4C 41 4E 54 31>"}));
+    std::strcpy(eight.names.names[7], "LAMP"); // what followed it is not sent
+    machine.expect(cnc_wropnlgsname(h, &eight.names),
+                   "2028(1, type 4) COOLANT1; 2028(7, type 4) LAMP 00 00 00 00");
 
     OpnlNameRecord2 sixteen;
-    EXPECT_EQ(cnc_rdopnlgsname2(handle, 0x8000, &sixteen), RC_OK);
+    EXPECT_EQ(cnc_rdopnlgsname2(h, 0x8000, &sixteen), RC_OK);
     EXPECT_STREQ(sixteen.names[15], "COOLANT1");
-    machine.controller.answer(0x2028, {.status = 11});
-    EXPECT_EQ(cnc_wropnlgsname2(handle, &sixteen), RC_PROTECTED);
+    machine.controller.answer(0x2028, refused(RC_PROTECTED));
+    EXPECT_EQ(cnc_wropnlgsname2(h, &sixteen), RC_PROTECTED);
 }
 
 TEST(Panel, IsDescribedForRemoteClients)

@@ -3,13 +3,12 @@
 #include <algorithm>
 
 #include "cnc/status/restart.h"
-#include "support/requests.h"
+#include "support/machine.h"
 
 using namespace kalep;
 using simulator::answer_of;
-using test::Lines;
+using simulator::refused;
 using test::Machine;
-using test::take_requests;
 
 TEST(Restart, TellsWhereTheProgramStopped)
 {
@@ -24,13 +23,11 @@ TEST(Restart, TellsWhereTheProgramStopped)
     controller.set<i32>(13, 0, 101, 3, 201, 3, 301, 3);
     controller.set<i32>(15, 0, 102, 3, 202, 3, 302, 3);
     controller.set<i32>(16, 0, 103, 3, 203, 3, 303, 3);
-    const u16 handle = machine.handle();
+    const u16 h = machine.handle();
 
     RestartInfoRecord info{.reserved = -1};
     std::ranges::fill(info.values1, 77);
-    ASSERT_EQ(cnc_rdprstrinfo(handle, &info), RC_OK);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"1015:0(0, 34, 0)", "1016:0(0, 1, 0)", "1017:0(0, 0, 0)", "1018:0(0, 0, 0)"}));
+    machine.expect(cnc_rdprstrinfo(h, &info), "1015(0, 34); 1016(0, 1); 1017(); 1018()");
     EXPECT_EQ(std::vector(info.counts, info.counts + 5), (std::vector<u16>{1, 3, 2, 1, 1}));
     EXPECT_EQ(info.block_count, 4711u);
     EXPECT_EQ(info.values1[2], 13u);
@@ -44,10 +41,10 @@ TEST(Restart, TellsWhereTheProgramStopped)
 
     // Callers of eight axes have no room for more.
     const u32 on = 1;
-    EXPECT_EQ(cnc_setlibopt(handle, LIBOPT_AXIS_LIMIT_8, &on, sizeof on), RC_OK);
+    EXPECT_EQ(cnc_setlibopt(h, LIBOPT_AXIS_LIMIT_8, &on, sizeof on), RC_OK);
     RestartPositionsRecord positions;
     std::ranges::fill(positions.positions, 77);
-    EXPECT_EQ(cnc_rdbrstrinfo(handle, &positions), RC_OK);
+    EXPECT_EQ(cnc_rdbrstrinfo(h, &positions), RC_OK);
     EXPECT_EQ(positions.positions[2], 302);
     EXPECT_EQ(positions.positions[8], 103);
     EXPECT_EQ(positions.positions[16], 77);
@@ -55,11 +52,11 @@ TEST(Restart, TellsWhereTheProgramStopped)
     // More values than the record has room for.
     controller.answer(0x1016, answer_of<u32>({21, 22, 23}));
     info.value3 = 77;
-    EXPECT_EQ(cnc_rdprstrinfo(handle, &info), RC_LENGTH);
+    EXPECT_EQ(cnc_rdprstrinfo(h, &info), RC_LENGTH);
     EXPECT_EQ(info.value3, 77u);
 
     info.block_count = 0;
-    EXPECT_EQ(cnc_rdblockcount(handle, &info), RC_OK);
+    EXPECT_EQ(cnc_rdblockcount(h, &info), RC_OK);
     EXPECT_EQ(info.block_count, 4711u);
     u32 count;
     EXPECT_EQ(read_restart_block_info(machine.record(), 0, {}, count), RC_LENGTH);
@@ -69,65 +66,51 @@ TEST(Restart, TellsWhereTheProgramStopped)
 TEST(Restart, SearchesTheBlock)
 {
     Machine machine;
-    const u16 handle = machine.handle();
-    machine.controller.answer(0x2020, {});
-    machine.controller.answer(0x2198, {});
-    EXPECT_EQ(cnc_rstrseqsrch(handle, 100, 7, 1, 1), RC_OK);
-    EXPECT_EQ(cnc_rstrseqsrch2(handle, 100, 7, 1, 0, 5), RC_OK);
-    EXPECT_EQ(cnc_rstrseqsrch2(handle, 100, 7, 2, 0, 5), RC_NUMBER);
-    EXPECT_EQ(cnc_rstrseqsrch2(handle, 100, 7, 0, -1, 5), RC_ATTRIBUTE);
-    EXPECT_EQ(cnc_setrstraxis_impl(machine.record(), 3), RC_OK);
-    EXPECT_EQ(cnc_clrrstraxis_impl(machine.record()), RC_OK);
-    EXPECT_EQ(take_requests(machine), (Lines{"2020:1(3, 0, 7) 100 | 80", "2020:1(2, 5, 7) 100",
-                                             "2198:1(0, 2, 0)", "2198:1(1, 0, 0)"}));
+    const u16 h = machine.handle();
+    machine.controller.answer_unknown({});
+    machine.expect(cnc_rstrseqsrch(h, 100, 7, 1, 1), "2020(3, 0, 7, flags 80) 100");
+    machine.expect(cnc_rstrseqsrch2(h, 100, 7, 1, 0, 5), "2020(2, 5, 7) 100");
+    machine.expect(cnc_rstrseqsrch2(h, 100, 7, 2, 0, 5), "", RC_NUMBER);
+    machine.expect(cnc_rstrseqsrch2(h, 100, 7, 0, -1, 5), "", RC_ATTRIBUTE);
+    machine.expect(cnc_setrstraxis_impl(machine.record(), 3), "2198(0, 2)");
+    machine.expect(cnc_clrrstraxis_impl(machine.record()), "2198(1)");
 
     u16 state = 77;
-    EXPECT_EQ(cnc_rstrdstatus(handle, &state), RC_UNKNOWN);
+    EXPECT_EQ(cnc_rstrdstatus(h, &state), RC_UNKNOWN);
     machine.controller.set<u16>(308, 0, 3);
-    EXPECT_EQ(cnc_rstrdstatus(handle, &state), RC_OK);
+    EXPECT_EQ(cnc_rstrdstatus(h, &state), RC_OK);
     EXPECT_EQ(state, 3);
 }
 
 TEST(Overstore, KeepsTheCodesOfTheCaller)
 {
+    constexpr RecordLayout CODES = "4*i32 4*u8"_record;
     Machine machine;
-    const u16 handle = machine.handle();
-    struct Data {
-        i32 values[4];
-        char codes[4];
-    };
-    machine.controller.answer(0x1091, answer_of<Data>({{{1, -2, 3, 4}, {'M', 'S', 'T', 'B'}}}));
-    OverstoreRecord overstore{{{'X', {}, 77}, {}, {}, {}}};
-    EXPECT_EQ(cnc_rdoverstore(handle, &overstore), RC_OK);
-    EXPECT_EQ(overstore.entries[0].code, 'X');
-    EXPECT_EQ(overstore.entries[0].value, 1);
-    EXPECT_EQ(overstore.entries[1].code, 'S');
-    EXPECT_EQ(overstore.entries[1].value, -2);
+    const u16 h = machine.handle();
+    machine.controller.answer_unknown({});
+    machine.controller.answer(
+        0x1091, answer_of<u8>({1, 0, 0, 0, 0xFE, 0xFF, 0xFF, 0xFF, 3, 0, 0, 0, 4, 0, 0, 0, 11, 12, 13, 14}));
+    OverstoreRecord overstore{{{99, {}, 77}, {}, {}, {}}};
+    machine.expect(cnc_rdoverstore(h, &overstore), "1091() 0 0 0 0 99 0 0 0", CODES);
+    machine.expect(cnc_wroverstore(h, &overstore), "20E4() 1 -2 3 4 99 12 13 14", CODES);
 
-    machine.controller.answer(0x1091, {.status = 3});
+    machine.controller.answer(0x1091, refused(RC_MODE));
     overstore.entries[3] = {};
-    EXPECT_EQ(cnc_rdoverstore(handle, &overstore), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_rdoverstore(h, &overstore), RC_MODE);
     EXPECT_EQ(overstore.entries[3].code, 0);
-
-    for (const u16 command : {0x20E4, 0x20E5, 0x20E6}) machine.controller.answer(command, {});
-    EXPECT_EQ(cnc_wroverstore(handle, &overstore), RC_OK);
-    EXPECT_EQ(cnc_clroverstore(handle), RC_OK);
-    EXPECT_EQ(cnc_chgoverstore(handle), RC_OK);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"1091:0(0, 0, 0) <00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 58 00 00 00>",
-                     "1091:0(0, 0, 0) <00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 58 53 54 00>",
-                     "20E4:1(0, 0, 0) <01 00 00 00 FE FF FF FF 03 00 00 00 00 00 00 00 58 53 54 00>",
-                     "20E5:1(0, 0, 0)", "20E6:1(0, 0, 0)"}));
+    machine.posted();
+    machine.expect(cnc_clroverstore(h), "20E5()");
+    machine.expect(cnc_chgoverstore(h), "20E6()");
 }
 
 // The controller answers more words than callers have.
 TEST(Overstore, TellsItsModeInOneWord)
 {
     Machine machine;
+    const u16 h = machine.handle();
     machine.controller.answer(0x1092, answer_of<u32>({2, 3, 4, 5}));
     u32 mode[] = {1, 77};
-    EXPECT_EQ(cnc_rdoverstoremode(machine.handle(), mode), RC_OK);
+    machine.expect(cnc_rdoverstoremode(h, mode), "1092() 1 0 0 0");
     EXPECT_EQ(mode[0], 2u);
     EXPECT_EQ(mode[1], 77u);
-    EXPECT_EQ(take_requests(machine), (Lines{"1092:0(0, 0, 0) 1 0 0 0"}));
 }
