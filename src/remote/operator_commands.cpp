@@ -16,10 +16,10 @@ namespace kalep
 namespace
 {
 
-i16 read_overstore(HandleRecord& record, u32 a, u32 b, u32 c, u32 d, OverstoreRecord& overstore)
+i16 read_overstore(HandleRecord& record, u8 a, u8 b, u8 c, u8 d, OverstoreRecord& overstore)
 {
-    const u32 codes[] = {a, b, c, d};
-    for (int i = 0; i < 4; ++i) overstore.entries[i].code = static_cast<u8>(codes[i]);
+    const u8 codes[] = {a, b, c, d};
+    for (int i = 0; i < 4; ++i) overstore.entries[i].code = codes[i];
     return cnc_rdoverstore_impl(record, &overstore);
 }
 
@@ -52,7 +52,7 @@ constexpr Command COMMANDS[] = {
     // Overstore
     {743, run<cnc_chgoverstore_impl>},
     {745, run<cnc_clroverstore_impl>},
-    {790, run<read_overstore, A1, A2, A3, A4, answer<164>>},
+    {790, run<read_overstore, A1B, A2B, A3B, A4B, answer<164>>},
     {791, run<cnc_rdoverstoremode_impl, answer<U32>>},
     {812, run<cnc_wroverstore_impl, data<158>>},
 
@@ -67,9 +67,12 @@ constexpr Command COMMANDS[] = {
 
     // Compensations
     {279, run<cnc_rdradofs_impl, answer<U32, 3>, answer<VALUES, 2>>},
+    {280, run<cnc_rdlenofs_impl, answer<U32>, list<VALUES, AXES>>},
     {281, run<cnc_rdfixcycle_impl, answer<U32, 6>, answer<VALUES, 6>>},
     {282, run<cnc_rdcdrotate_impl, answer<U32, 3>, answer<VALUES, 3>>},
     {283, run<cnc_rd3dcdcnv_impl, answer<U32, 5>, answer<VALUES, 14>>},
+    {284, run<cnc_rdmirimage_impl, answer<U32>, answer<U32>, list<VALUES, AXES>>},
+    {285, run<cnc_rdscaling_impl, answer<U32>, list<VALUES, AXES, 2>>},
     {286, run<cnc_rd3dtofs_impl, answer<U32, 4>, answer<VALUES, 3>>},
 };
 
