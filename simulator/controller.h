@@ -201,8 +201,8 @@ public:
     void on(u16 command, Handler handler);
     void answer_unknown(const Answer& answer); // commands for which there is no answer; else they are refused
 
-    // Answers what has been posted and is due. A cancelled request is refused, with status 3; a cancelled stream
-    // ends well, as uploads end by cancelling.
+    // Answers what has been posted and is due. A cancelled request is refused, with status 3; a cancelled
+    // stream ends well, as uploads end by cancelling.
     void serve();
 
     // What a simulator does that starts again: nothing is on its way any more.

@@ -5,14 +5,16 @@
 //
 // After the body stands where each of its arguments comes from:
 //
-//     A1 ... A4                the four arguments that the client sent; A1W: the lower 16 bits, A1B: the
-//     lower 8 -1, 0, 5 ...             always this number changed<A2>              an argument that the body
-//     changes; changed<A2, U32>: sent back, too data<type, records>      the next records that the client
-//     sent; without a number one data_list<type>          all that are left; data_list<type, A2>: exactly A2
-//     records answer<type, records>    what the body writes here is sent back, in this order list<type, A2>
-//     the same for up to A2 records; without A2 for as many as a packet carries COUNT                    the
-//     length of the list, before and after the body; COUNT16, COUNT32: sent
-//                              before the list, too
+//     A1 ... A4                the four arguments that the client sent
+//     A1W, A1B ...             their lower 16 and 8 bits
+//     -1, 0, 5 ...             always this number
+//     changed<A2>              an argument that the body changes; changed<A2, U32>: sent back, too
+//     data<type, records>      the next records that the client sent; without a number one
+//     data_list<type>          all that are left; data_list<type, A2>: exactly A2 records
+//     answer<type, records>    what the body writes here is sent back, in this order
+//     list<type, A2>           the same for up to A2 records; without A2 for as many as a packet carries
+//     COUNT                    the length of the list, before and after the body
+//     COUNT16, COUNT32         the same, sent before the list, too
 //
 // The length of a list is an argument, a number, or
 //
