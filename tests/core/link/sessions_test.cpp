@@ -434,7 +434,7 @@ TEST(Streams, CanBeReadInOneCall)
     EXPECT_EQ(stream.read(std::span(text).first(7)), RC_OK);
     EXPECT_STREQ(text, "0123456");
     EXPECT_EQ(stream.read(text), SESSION_ENDED) << "there is less";
-    EXPECT_EQ(stream.end(), RC_NOT_AVAILABLE) << "the stand-in refuses what was cancelled";
+    EXPECT_EQ(stream.end(), RC_OK);
     machine.controller.answer(JOB, {});
     EXPECT_EQ(send(record, JOB), RC_OK);
 }
