@@ -7,13 +7,13 @@
 #include "cnc/status/axis_status.h"
 #include "cnc/status/exdigit_positions.h"
 #include "cnc/status/figures.h"
-#include "cnc/status/memory.h"
 #include "cnc/status/positions.h"
 #include "cnc/status/statinfo.h"
 #include "cnc/status/sysinfo.h"
 #include "cnc/status/timers.h"
 #include "core/handle/remote_items.h"
 #include "core/handle/remote_lock.h"
+#include "core/link/views.h"
 #include "core/node_work_area.h"
 #include "remote/byte_order.h"
 #include "remote/commands.h"
@@ -136,12 +136,21 @@ i16 read_exdigit_positions(Call& call)
 
 // ---- The controller's memory -------------------------------------------------------------------------
 
+// RC_ATTRIBUTE for an area that isn't there, RC_NUMBER for bytes outside of it.
+i16 find_shared(const Call& call, std::uint64_t bytes, std::byte*& memory)
+{
+    const u16 area = A1W.get<u16>(call);
+    if (!view_address(area, 0, 0)) return RC_ATTRIBUTE;
+    memory = view_address(area, A2.get<u32>(call), bytes);
+    return memory ? RC_OK : RC_NUMBER;
+}
+
 template <u16 type>
 i16 read_items(Call& call)
 {
     const std::span items = std::as_writable_bytes(call.list<type>(A4.get<u32>(call)));
     std::byte* memory;
-    if (i16 wrong = find_memory(A1W.get<u16>(call), A2.get<u32>(call), items.size(), memory)) return wrong;
+    if (i16 wrong = find_shared(call, items.size(), memory)) return wrong;
     std::copy_n(memory, items.size(), items.data());
     return RC_OK;
 }
@@ -151,7 +160,7 @@ i16 write_items(Call& call)
 {
     const std::span items = std::as_bytes(call.data_list<type>());
     std::byte* memory;
-    if (i16 wrong = find_memory(A1W.get<u16>(call), A2.get<u32>(call), items.size(), memory)) return wrong;
+    if (i16 wrong = find_shared(call, items.size(), memory)) return wrong;
     std::ranges::copy(items, memory);
     return RC_OK;
 }

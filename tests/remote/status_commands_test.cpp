@@ -84,8 +84,8 @@ TEST(StatusCommands, AnswerAsTheirFunctionsDo)
         {{.command = 39, .a1 = area, .a2 = offset, .a3 = 0, .a4 = 9}, 0, {4, 3, 2, 1, 8, 7, 6, 5, 9}},
         {{.command = 39, .a1 = area, .a2 = offset, .a3 = 1, .a4 = 2}, 0, {3, 4, 1, 2}},
         {{.command = 39, .a1 = area, .a2 = offset, .a3 = 3, .a4 = 2}, 0, {}},
-        {{.command = 39, .a1 = 64, .a4 = 1}, RC_NUMBER, {}},
-        {{.command = 40, .a1 = 63, .data = {1}}, RC_NUMBER, {}},
+        {{.command = 39, .a1 = 64, .a4 = 1}, RC_ATTRIBUTE, {}},
+        {{.command = 40, .a1 = 63, .data = {1}}, RC_ATTRIBUTE, {}},
         {{.command = 39, .a1 = 32, .a2 = 0x3FFFFFF, .a4 = 1}, RC_NUMBER, {}},
         {{.command = 40, .a1 = 32, .a2 = ALL, .data = {1, 2}}, RC_NUMBER, {}},
     });
