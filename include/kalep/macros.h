@@ -1,0 +1,240 @@
+/*
+ * Macro variables: custom macros, P-code macros and real-time macros.
+ *
+ * Everything here speaks of the handle's path (cnc_setpath). `count` is the room or the values given, then
+ * those that were read or written.
+ */
+#ifndef KALEP_MACROS_H
+#define KALEP_MACROS_H
+
+#include <kalep/types.h>
+
+/* ---- Custom macro variables --------------------------------------------------------------------------- */
+
+/* value * 10^-decimals; {0, -1} is an empty variable. With a macro type other than 0 (cnc_setmactype,
+ * cnc_setpmactype) it is value * 2^-decimals. */
+typedef struct {
+    int32_t value;
+    int16_t decimals;
+    int16_t reserved;
+} MacroEntry;
+
+typedef struct {
+    int16_t number;
+    int16_t reserved;
+    int32_t value;
+    int16_t decimals;
+} MacroRecord;
+
+typedef struct {
+    int16_t first; /* number */
+    int16_t reserved;
+    int16_t last;
+    int16_t reserved2;
+    MacroEntry values[5]; /* or as many as there are */
+} MacroRangeRecord;
+
+/* `length` is 10. The local variables (below #100) can't be written on most machines. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacro(uint16_t handle, int16_t number, int16_t length,
+                                            MacroRecord* macro);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro(uint16_t handle, int16_t number, int16_t length, int32_t value,
+                                            int16_t decimals);
+
+/* `length` is the size of the record, at least 6 bytes and 8 for each variable. A range ends with its
+ * hundreds
+ * (#1 to #99, #100 to #499, #500 to #999) or where the path has no more variables: `last` tells. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror(uint16_t handle, int16_t first, int16_t last, int16_t length,
+                                             MacroRangeRecord* range);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror(uint16_t handle, int16_t length, const MacroRangeRecord* range);
+
+/* The same for what runs in the background. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacro_bg(uint16_t handle, int16_t number, int16_t length,
+                                               MacroRecord* macro);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro_bg(uint16_t handle, int16_t number, int16_t length, int32_t value,
+                                               int16_t decimals);
+
+/* ---- Custom macro variables as doubles ---------------------------------------------------------------- */
+
+/* An empty variable is not a number. Variables of another path have its number * 10,000,000 added. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror2(uint16_t handle, uint32_t start, uint32_t* count,
+                                              double* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror2(uint16_t handle, uint32_t start, uint32_t* count,
+                                              const double* values);
+
+/* With their names, which end with a NUL when they are shorter than their field. */
+typedef struct {
+    double value;
+    char name[32];
+} MacroName32Record;
+
+typedef struct {
+    double value;
+    char name[64];
+} MacroName64Record;
+
+typedef struct {
+    double value;
+    char name[10];
+    char reserved[6];
+} MacroShortNameRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror3(uint16_t handle, uint32_t start, uint32_t* count,
+                                              MacroName32Record* macros);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror4(uint16_t handle, uint32_t start, uint32_t* count,
+                                              MacroName64Record* macros);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror2_name(uint16_t handle, uint32_t start, uint32_t* count,
+                                                   MacroShortNameRecord* macros); /* #500 to #549 */
+
+/* The number of a variable by its name. Names of system variables begin with "_"; `index` counts those that
+ * have the same name. `attribute` is 0xFFFF for all others. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacronum(uint16_t handle, const char* name, uint32_t index,
+                                               uint32_t* number, uint16_t* attribute);
+
+/* ---- What custom macros there are --------------------------------------------------------------------- */
+
+typedef struct {
+    uint16_t locals;
+    uint16_t commons; /* a code: which common variables there are */
+} MacroInfoRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacroinfo(uint16_t handle, MacroInfoRecord* info);
+
+/* The level of calls that runs, and the local variables #1 to #33 of a level from 0 to 10. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacrolclevel(uint16_t handle, uint16_t* level);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacrolcval(uint16_t handle, uint16_t level, int16_t first, int16_t last,
+                                                 double* values);
+
+/* ---- P-code macro variables --------------------------------------------------------------------------- */
+
+/* Of the first kind of P-code macros that the path has. */
+typedef struct {
+    int32_t number;
+    int32_t reserved;
+    int32_t value;
+    int16_t decimals;
+} PmacroRecord;
+
+typedef struct {
+    int32_t first; /* number */
+    int32_t reserved;
+    int32_t last;
+    MacroEntry values[5]; /* or as many as there are */
+} PmacroRangeRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacro(uint16_t handle, int32_t number, PmacroRecord* macro);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacro(uint16_t handle, int32_t number, int32_t value,
+                                             int16_t decimals);
+
+/* `length` is the size of the record, at least 10 bytes and 8 for each variable. `last` tells where the range
+ * ended. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacror(uint16_t handle, int32_t first, int32_t last, uint16_t length,
+                                              PmacroRangeRecord* range);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacror(uint16_t handle, uint16_t length,
+                                              const PmacroRangeRecord* range);
+
+/* As doubles, of any kind of P-code macros: 0, 1 or 2. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacror2(uint16_t handle, uint32_t start, uint32_t* count,
+                                               uint16_t kind, double* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacror2(uint16_t handle, uint32_t start, uint32_t* count,
+                                               uint16_t kind, const double* values);
+
+/* The copy of #10000 to #97999 for the background. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacror_bg(uint16_t handle, uint32_t start, uint32_t* count,
+                                                 double* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacror_bg(uint16_t handle, uint32_t start, uint32_t* count,
+                                                 const double* values);
+
+/* How many variables there are from #10000 and from #20000 on, and how many word variables. Their types: 0
+ * doubles, 1 integers, 2 word variables. */
+typedef struct {
+    uint16_t from_10000;
+    uint16_t from_20000; /* of word variables the high half of their count */
+    uint16_t type_20000;
+} PmacroInfoRecord;
+
+typedef struct {
+    uint32_t from_10000, from_20000, words;
+    uint16_t type_10000, type_20000, type_words;
+} PmacroInfo2Record;
+
+typedef struct {
+    uint16_t from_10000;
+    uint16_t reserved;
+    uint32_t from_20000;
+    uint16_t type_10000, type_20000;
+} PmacroInfo3Record;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacroinfo(uint16_t handle, PmacroInfoRecord* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacroinfo2(uint16_t handle, PmacroInfo2Record* info); /* 18 bytes */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacroinfo3(uint16_t handle, PmacroInfo3Record* info);
+
+/* Which kinds of P-code macros the path has; each 0 or 1. */
+typedef struct {
+    uint16_t kind2, kind1, kind0;
+} PmacroValFlagRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacvalflag(uint16_t handle, PmacroValFlagRecord* kinds);
+
+/* ---- Real-time macro variables ------------------------------------------------------------------------ */
+
+/* There are two sets of them, each numbered for itself. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_getrtmrvars(uint16_t handle, uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmrvars(uint16_t handle, uint32_t start, uint32_t* count,
+                                               double* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmrvars(uint16_t handle, uint32_t start, uint32_t* count,
+                                               const double* values);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_getrtmrvar(uint16_t handle, uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmrvar(uint16_t handle, uint32_t start, uint32_t* count,
+                                              double* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmrvar(uint16_t handle, uint32_t start, uint32_t* count,
+                                              const double* values);
+
+/* ---- PMC addresses that real-time macros may write ---------------------------------------------------- */
+
+/* `area` is the type of the PMC address, as the controller numbers them. */
+typedef struct {
+    uint16_t area;
+    uint16_t reserved;
+    uint32_t values[3]; /* as the controller has them */
+} RtmIoInfoRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_getrtmioinfo(uint16_t handle, int16_t type, RtmIoInfoRecord* areas,
+                                                 uint32_t* count);
+
+/* Addresses from `first` on, with a byte of flags for each. */
+typedef struct {
+    int16_t area;
+    int16_t reserved;
+    uint32_t first;
+} RtmIoRangeRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmiowrenbl(uint16_t handle, const RtmIoRangeRecord* range,
+                                                  uint32_t* count, uint8_t* flags);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmiowrenbl(uint16_t handle, const RtmIoRangeRecord* range,
+                                                  uint32_t* count, const uint8_t* flags);
+
+/* One bit. A write answers in `flag` what the controller has now. */
+typedef struct {
+    uint32_t area, address, bit;
+} RtmIoBitRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmiowrenblbit(uint16_t handle, const RtmIoBitRecord* bit,
+                                                     uint8_t* flag);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmiowrenblbit(uint16_t handle, const RtmIoBitRecord* bit,
+                                                     uint8_t* flag, uint32_t value);
+
+/* The table as ranges of addresses, from its entry `start` on. */
+typedef struct {
+    uint16_t area;
+    uint16_t reserved[3];
+    uint32_t first, last;
+} RtmIoEnableRangeRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_getrtmiorngnum(uint16_t handle, uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmiowrenblrng(uint16_t handle, RtmIoEnableRangeRecord* ranges,
+                                                     uint32_t start, uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmiowrenblrng(uint16_t handle, const RtmIoEnableRangeRecord* ranges,
+                                                     uint32_t start, uint32_t* count);
+
+#endif
