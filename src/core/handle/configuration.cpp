@@ -60,13 +60,6 @@ T& place(HandleRecord& record, T PathAnswers::*field)
 
 // ---- Parameters and diagnoses ------------------------------------------------------------------------
 
-bool param_bit(HandleRecord& record, u16 number, int bit)
-{
-    u8 set = 0;
-    read_param_bit(record, number, 1 << bit, set);
-    return set != 0;
-}
-
 u8 param_byte(HandleRecord& record, u16 number)
 {
     std::array<u8, MAX_AXES> values{};
@@ -418,24 +411,16 @@ i16 ask_pmacro_kinds(HandleRecord& record)
 
 i16 read_pmacro_block_info(HandleRecord& record)
 {
-    struct Block {
-        u32 present, unused, count;
-        u16 size, unused2;
-    };
-    struct Blocks {
-        Block first, second;
-    };
-    constexpr PathField<Blocks> read_blocks{{.symbol = 82, .row = 40}};
-    Blocks blocks;
-    if (read_blocks(record, record.path_index, blocks) != 0) return RC_OK;
+    PmacroBlocks blocks;
+    if (read_pmacro_blocks(record, record.path_index, blocks) != 0) return RC_OK;
     PathBlock& path = nwa_path_block(record);
-    if (blocks.first.present) {
-        path.pmacro_block1_count = blocks.first.count;
-        path.pmacro_block1_size = blocks.first.size;
+    if (blocks.from_10000.present) {
+        path.pmacro_block1_count = blocks.from_10000.count;
+        path.pmacro_block1_size = blocks.from_10000.size;
     }
-    if (blocks.second.present) {
-        path.pmacro_block2_count = blocks.second.count;
-        path.pmacro_block2_size = blocks.second.size;
+    if (blocks.from_20000.present) {
+        path.pmacro_block2_count = blocks.from_20000.count;
+        path.pmacro_block2_size = blocks.from_20000.size;
     }
     return RC_OK;
 }

@@ -45,6 +45,13 @@ i16 read_param_bit(HandleRecord& record, u16 number, u8 mask, u8& set)
     return read_param_bit_on(record, number, 0, mask, set);
 }
 
+bool param_bit(HandleRecord& record, u16 number, int bit)
+{
+    u8 set = 0;
+    read_param_bit(record, number, 1 << bit, set);
+    return set != 0;
+}
+
 i16 read_param_bit_on(HandleRecord& record, u16 number, i32 axis, u8 mask, u8& set)
 {
     ParamReadRecord read;

@@ -11,6 +11,7 @@ namespace kalep
 
 // 1 when a bit of the mask is set in the parameter's value, else 0.
 i16 read_param_bit(HandleRecord& record, u16 number, u8 mask, u8& set);
+bool param_bit(HandleRecord& record, u16 number, int bit); // false when it can't be read
 i16 read_param_bit_on(HandleRecord& record, u16 number, i32 axis, u8 mask, u8& set); // of an axis, from 1 on
 
 // A value for each axis of the path, or the only one; zeros follow.

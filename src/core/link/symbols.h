@@ -79,11 +79,11 @@ T kread_direct(CncAddress address)
     return view_get<T>(address_area(address), address_offset(address));
 }
 
-// Writes to the simulator's memory; nothing for address 0.
+// Writes to the simulator's memory; false when there is none, as for address 0.
 template <typename T>
-void kwrite(CncAddress address, const T* items, u32 count)
+bool kwrite(CncAddress address, const T* items, u32 count)
 {
-    if (address) view_write(address_area(address), address_offset(address), items, count);
+    return address && view_write(address_area(address), address_offset(address), items, count);
 }
 
 // Some callers pack an address in another way: the area in bits 28 to 31, the offset in bits 0 to 27.
