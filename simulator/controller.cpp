@@ -122,6 +122,7 @@ Controller::Controller(const Setup& setup) : unknown_(REFUSED), pmc_(setup.node,
     furnish_modal_data();
     furnish_answers();
     furnish_alarms();
+    furnish_macros();
     furnish_programs();
     furnish_tools();
     set_process(platform::process_id()); // complete: from here on the controller runs

@@ -232,6 +232,7 @@ private:
     void furnish_modal_data();
     void furnish_answers();
     void furnish_alarms();
+    void furnish_macros();
     void furnish_programs();
     void furnish_tools();
     CncAddress table_place(u32 symbol, u32 offset) const;

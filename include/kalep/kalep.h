@@ -7,6 +7,7 @@
 #include <kalep/axes.h>
 #include <kalep/eth.h>
 #include <kalep/handles.h>
+#include <kalep/macros.h>
 #include <kalep/memory.h>
 #include <kalep/modal.h>
 #include <kalep/panel.h>

@@ -27,6 +27,8 @@ struct LibraryOptions {
 
     i32 operator[](i32 number) const { return values[option_place(number)]; }
     i32& operator[](i32 number) { return values[option_place(number)]; }
+
+    u8 write_flags() const { return (*this)[2048] == 1 ? 0x40 : 0; } // of the requests that write data
 };
 
 void reset_options(LibraryOptions& options);

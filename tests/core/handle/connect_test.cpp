@@ -245,6 +245,7 @@ TEST(Configuration, KeepsDiagnoses)
 TEST(Configuration, HasDefaultsForWhatIsRefused)
 {
     Machine machine;
+    machine.controller.answer(0x0017, {.status = 3});
     const PathBlock& path = connected(machine).paths[0];
     EXPECT_EQ(path.answers.macro_code, 0xFFFF); // no custom macros
     EXPECT_EQ(path.state_table_index, 0xFFFF);
