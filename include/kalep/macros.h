@@ -104,4 +104,75 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacrolclevel(uint16_t handle, uint16_t* le
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacrolcval(uint16_t handle, uint16_t level, int16_t first, int16_t last,
                                                  double* values);
 
+/* ---- P-code macro variables --------------------------------------------------------------------------- */
+
+/* Of the first kind of P-code macros that the path has. */
+typedef struct {
+    int32_t number;
+    int32_t reserved;
+    int32_t value;
+    int16_t decimals;
+} PmacroRecord;
+
+typedef struct {
+    int32_t first; /* number */
+    int32_t reserved;
+    int32_t last;
+    MacroEntry values[5]; /* or as many as there are */
+} PmacroRangeRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacro(uint16_t handle, int32_t number, PmacroRecord* macro);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacro(uint16_t handle, int32_t number, int32_t value,
+                                             int16_t decimals);
+
+/* `length` is the size of the record, at least 10 bytes and 8 for each variable. `last` tells where the range
+ * ended. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacror(uint16_t handle, int32_t first, int32_t last, uint16_t length,
+                                              PmacroRangeRecord* range);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacror(uint16_t handle, uint16_t length,
+                                              const PmacroRangeRecord* range);
+
+/* As doubles, of any kind of P-code macros: 0, 1 or 2. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacror2(uint16_t handle, uint32_t start, uint32_t* count,
+                                               uint16_t kind, double* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacror2(uint16_t handle, uint32_t start, uint32_t* count,
+                                               uint16_t kind, const double* values);
+
+/* The copy of #10000 to #97999 for the background. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacror_bg(uint16_t handle, uint32_t start, uint32_t* count,
+                                                 double* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacror_bg(uint16_t handle, uint32_t start, uint32_t* count,
+                                                 const double* values);
+
+/* How many variables there are from #10000 and from #20000 on, and how many word variables. Their types: 0
+ * doubles, 1 integers, 2 word variables. */
+typedef struct {
+    uint16_t from_10000;
+    uint16_t from_20000; /* of word variables the high half of their count */
+    uint16_t type_20000;
+} PmacroInfoRecord;
+
+typedef struct {
+    uint32_t from_10000, from_20000, words;
+    uint16_t type_10000, type_20000, type_words;
+} PmacroInfo2Record;
+
+typedef struct {
+    uint16_t from_10000;
+    uint16_t reserved;
+    uint32_t from_20000;
+    uint16_t type_10000, type_20000;
+} PmacroInfo3Record;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacroinfo(uint16_t handle, PmacroInfoRecord* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacroinfo2(uint16_t handle, PmacroInfo2Record* info); /* 18 bytes */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacroinfo3(uint16_t handle, PmacroInfo3Record* info);
+
+/* Which kinds of P-code macros the path has; each 0 or 1. */
+typedef struct {
+    uint16_t kind2, kind1, kind0;
+} PmacroValFlagRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacvalflag(uint16_t handle, PmacroValFlagRecord* kinds);
+
 #endif

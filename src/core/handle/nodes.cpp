@@ -10,6 +10,7 @@
 #include "core/handle/handles.h"
 #include "core/handle/node_info.h"
 #include "core/handle/path.h"
+#include "core/handle/word_transfer.h"
 #include "core/link/gateway.h"
 #include "core/link/views.h"
 #include "core/node_work_area.h"
@@ -170,6 +171,7 @@ i32 node_open_count(u16 node)
 void release_node_locks(HandleRecord& record, Drain drain)
 {
     pmc_giveout_node_mutex(&record);
+    release_word_transfers(record);
     release_channels(record, drain);
 }
 

@@ -1,0 +1,411 @@
+#include <cmath>
+#include <vector>
+
+#include <kalep/kalep.h>
+
+#include "cnc/macros/pmacros.h"
+#include "support/machine.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+using namespace simulator;
+using test::Machine;
+using Doubles = std::vector<f64>;
+using Values = std::vector<MacroValue>;
+using Asked = std::vector<std::pair<u32, u32>>;
+
+Asked asked(Machine& machine, u16 command)
+{
+    Asked numbers;
+    for (const Posted& posted : machine.controller.posted)
+        if (posted.entry.command == command) numbers.emplace_back(posted.entry.arg1, posted.entry.arg2);
+    return numbers;
+}
+
+constexpr u32 MEMORY = 250; // a table that the library doesn't know: variables lie there
+constexpr u32 INTEGERS = 0, DOUBLES = 0x1000, FROM_90000 = 0x2000;
+
+// P-code macros of the kinds 0 and 2, with 10 integers from #10000 and 40 doubles from #20000 on.
+struct PcodeMachine : Machine {
+    explicit PcodeMachine(std::vector<Parameter> parameters = {})
+    {
+        controller.set_parameters(std::move(parameters));
+        controller.set<u8>(123, 0, 1, 0, 1);
+        controller.answer(0x108A, {});
+        blocks(82);
+        controller.set<u32>(82, 36, controller.table(MEMORY, FROM_90000));
+        handle();
+    }
+
+    void blocks(u32 symbol)
+    {
+        controller.set<u32>(symbol, 0, 1, controller.table(MEMORY, INTEGERS), 10, 2);
+        controller.set<u32>(symbol, 16, 1, controller.table(MEMORY, DOUBLES), 40, 8);
+    }
+    PathBlock& path() { return record().node_work_area->paths[0]; }
+};
+
+struct Range {
+    alignas(PmacroRangeRecord) std::byte memory[12 + 8 * 2000] = {};
+
+    PmacroRangeRecord* get() { return reinterpret_cast<PmacroRangeRecord*>(memory); }
+    PmacroRangeRecord* operator->() { return get(); }
+    MacroEntry& operator[](u32 index) { return reinterpret_cast<MacroEntry*>(memory + 12)[index]; }
+};
+
+} // namespace
+
+TEST(Pmacros, AreAskedForInRanges)
+{
+    PcodeMachine machine;
+    machine.controller.on(0x105D, [](const KernelQueueEntry& entry) {
+        Values values;
+        for (u32 number = entry.arg1; number <= entry.arg2; ++number)
+            values.push_back(number == 101 ? MacroValue{0, 1} : MacroValue{static_cast<i32>(number * 10), 1});
+        return answer_of(values, DATA_PAIRS);
+    });
+    Range range;
+    EXPECT_EQ(cnc_rdpmacror(machine.handle(), 90, 200, 8 * 10 + 10, range.get()), RC_OK); // up to #99
+    EXPECT_EQ(range->first, 90);
+    EXPECT_EQ(range->last, 99);
+    EXPECT_EQ(range[9].value, 990);
+    EXPECT_EQ(cnc_rdpmacror(machine.handle(), 100, 150, 8 * 51 + 9, range.get()), RC_LENGTH);
+    EXPECT_EQ(cnc_rdpmacror(machine.handle(), 100, 150, 8 * 51 + 10, range.get()), RC_OK);
+    EXPECT_EQ(asked(machine, 0x105D).back(), (std::pair<u32, u32>{132, 150}));
+    EXPECT_EQ(range[1].decimals, -1); // empty
+    EXPECT_EQ(range[50].value, 1500);
+
+    PmacroRecord macro{};
+    EXPECT_EQ(cnc_rdpmacro(machine.handle(), 1234, &macro), RC_OK);
+    EXPECT_EQ(macro.number, 1234);
+    EXPECT_EQ(macro.value, 12340);
+    EXPECT_EQ(cnc_rdpmacro(machine.handle(), 1234, nullptr), RC_DATA);
+    for (const auto& [first, last] : std::vector<std::pair<i32, i32>>{
+             {0, 5}, {-3, -3}, {1000, 1001}, {5, 4}, {98000, 98001}, {1000000, 1000001}, {6000000, 6000000}})
+        EXPECT_EQ(cnc_rdpmacror(machine.handle(), first, last, 100, range.get()), RC_NUMBER) << first;
+    EXPECT_EQ(cnc_rdpmacror(machine.handle(), 200000, 200001, 100, range.get()), RC_NO_OPTION);
+}
+
+TEST(Pmacros, AreWrittenUpToTheFirstThatIsRefused)
+{
+    PcodeMachine machine;
+    machine.controller.on(0x2072, [](const KernelQueueEntry& entry) -> Answer { // up to #140
+        const i16 taken =
+            static_cast<i16>(entry.arg1 > 140 ? 0 : std::min(entry.arg2, 140u) - entry.arg1 + 1);
+        return {.status = static_cast<u16>(taken ? 0 : 5),
+                .type = DATA_PAIRS,
+                .length = static_cast<i16>(-taken)};
+    });
+    Range range;
+    range->first = 100;
+    range->last = 499;
+    for (u32 i = 0; i < 400; ++i) range[i].value = i + 1;
+    EXPECT_EQ(cnc_wrpmacror(machine.handle(), 8 * 400 + 10, range.get()), RC_OK);
+    EXPECT_EQ(asked(machine, 0x2072), (Asked{{100, 131}, {132, 163}, {141, 172}}));
+    EXPECT_EQ(machine.controller.posted.back().data<MacroValue>().front(), (MacroValue{42, 0}));
+
+    EXPECT_EQ(cnc_wrpmacro(machine.handle(), 100, 0, -1), RC_OK);
+    EXPECT_EQ(machine.controller.posted.back().data<MacroValue>(), (Values{{0, 1}}));
+    EXPECT_EQ(cnc_wrpmacro(machine.handle(), 300, 1, 0), RC_NUMBER);
+    EXPECT_EQ(cnc_wrpmacro(machine.handle(), 50, 1, 0), RC_NUMBER);
+    EXPECT_EQ(cnc_wrpmacro(machine.handle(), 100, 1000000000, 0), RC_DATA);
+    EXPECT_EQ(cnc_wrpmacror(machine.handle(), 11, range.get()), RC_LENGTH);
+}
+
+TEST(Pmacros, InMemoryAreIntegersOrDoubles)
+{
+    PcodeMachine machine;
+    for (u32 i = 0; i < 10; ++i) machine.controller.set<i16>(MEMORY, INTEGERS + 2 * i, -i);
+    for (u32 i = 0; i < 40; ++i) machine.controller.set<f64>(MEMORY, DOUBLES + 8 * i, i + 0.5);
+    Range range;
+    EXPECT_EQ(cnc_setpmactype(machine.handle(), 1), RC_OK); // not for integers
+    EXPECT_EQ(cnc_rdpmacror(machine.handle(), 10005, 10100, sizeof range.memory, range.get()), RC_OK);
+    EXPECT_EQ(range->last, 10009);
+    EXPECT_EQ(range[4].value, -9);
+    EXPECT_EQ(range[4].decimals, 0);
+    EXPECT_EQ(cnc_rdpmacror(machine.handle(), 20000, 20100, sizeof range.memory, range.get()), RC_OK);
+    EXPECT_EQ(range->last, 20039);
+    EXPECT_NEAR(std::ldexp(range[39].value, -range[39].decimals), 39.5, 1e-6);
+
+    Doubles values(50, -1), written = {1.25, 2.5};
+    u32 count = 50;
+    EXPECT_EQ(cnc_rdpmacror2(machine.handle(), 10008, &count, 1, values.data()), RC_OK); // of all kinds
+    EXPECT_EQ(count, 2u);
+    EXPECT_EQ(values[1], -9);
+    count = 2;
+    EXPECT_EQ(cnc_wrpmacror2(machine.handle(), 97998, &count, 0, written.data()), RC_OK);
+    EXPECT_EQ(cnc_rdpmacror2(machine.handle(), 97998, &count, 0, values.data()), RC_OK);
+    EXPECT_EQ(Doubles(values.begin(), values.begin() + 2), written);
+    EXPECT_EQ(machine.controller.get<f64>(MEMORY, FROM_90000 + 8 * 7999), 2.5);
+
+    EXPECT_EQ(cnc_rdpmacror2(machine.handle(), 10010, &count, 0, values.data()), RC_NUMBER);
+    EXPECT_EQ(cnc_rdpmacror2(machine.handle(), 97998, &count, 1, values.data()), RC_NO_OPTION);
+    EXPECT_EQ(cnc_rdpmacror2(machine.handle(), 10000, &count, 3, values.data()), RC_ATTRIBUTE);
+    count = 0;
+    EXPECT_EQ(cnc_rdpmacror2(machine.handle(), 10000, &count, 0, values.data()), RC_LENGTH);
+}
+
+// Integers are answered as pairs, too, when they come from the controller.
+TEST(Pmacros, OfRequestsAreCutToTheirType)
+{
+    PcodeMachine machine;
+    machine.path().pmacro_words = {.present = 1, .flag = 0, .attr = 0, .count = 2'000'000};
+    const struct {
+        i32 number;
+        MacroValue answered;
+        i16 result;
+        MacroValue read;
+    } cases[] = {
+        {2'000'000, {12345, 2}, RC_OK, {123, 0}},
+        {2'000'000, {5, -1}, RC_DATA, {}},
+        {1'000'000, {1234567890, 3}, RC_OK, {123456789, 2}},
+    };
+    for (const auto& c : cases) {
+        machine.controller.answer(0x105D, answer_of<MacroValue>({c.answered}, DATA_PAIRS));
+        PmacroRecord macro{};
+        EXPECT_EQ(cnc_rdpmacro(machine.handle(), c.number, &macro), c.result) << c.number;
+        EXPECT_EQ((MacroValue{macro.value, macro.decimals}), c.read) << c.number;
+    }
+}
+
+TEST(Pmacros, OfAnyNumberAreAskedForWhenTheControllerChecksThem)
+{
+    PcodeMachine machine({{24306, BYTE, {0x08}}});
+    machine.controller.on(0x108A, [](const KernelQueueEntry& entry) {
+        Doubles values;
+        for (u32 number = entry.arg1; number <= entry.arg2; ++number) values.push_back(number);
+        return answer_of(values);
+    });
+    const auto set_option = [&](u32 value) { return cnc_setlibopt(machine.handle(), 63, &value, 4); };
+    Doubles values(40);
+    const auto read = [&](u32 start, u32 count) {
+        return cnc_rdpmacror2(machine.handle(), start, &count, 2, values.data());
+    };
+    EXPECT_EQ(read(1000, 6), RC_NUMBER);
+    EXPECT_EQ(read(100, 6), RC_OK);
+    EXPECT_EQ(machine.controller.posted.back().entry.flags, 0x80);
+    EXPECT_EQ(set_option(0), RC_OK);
+    EXPECT_EQ(read(1000, 40), RC_OK);
+    EXPECT_EQ(values[39], 1039);
+    EXPECT_EQ(machine.controller.posted.back().entry.flags, 0);
+    EXPECT_EQ(machine.controller.posted.back().entry.arg3, 2u);
+    EXPECT_EQ(read(98000, 1), RC_NUMBER);
+
+    u32 count = 1;
+    EXPECT_EQ(cnc_wrpmacror2(machine.handle(), 50, &count, 2, values.data()), RC_PROTECTED);
+    EXPECT_EQ(read(1, 1), RC_NOT_AVAILABLE); // these lie in memory, where there are none
+    machine.controller.table(259);
+    EXPECT_EQ(read(1, 1), RC_OK);
+    EXPECT_TRUE(std::isnan(values[0]));
+}
+
+TEST(Pmacros, AreWrittenAsDoubles)
+{
+    PcodeMachine machine;
+    machine.controller.on(0x20E2, [](const KernelQueueEntry& entry) -> Answer {
+        if (entry.arg1 == 532)
+            return {.status = 5, .type = DATA_DOUBLES, .length = -3}; // the last that it takes
+        return {.type = DATA_DOUBLES, .length = static_cast<i16>(-entry.data_length)};
+    });
+    const Doubles values(50, 1.5);
+    u32 count = 50;
+    EXPECT_EQ(cnc_wrpmacror2(machine.handle(), 500, &count, 0, values.data()), RC_OK);
+    EXPECT_EQ(count, 35u);
+    EXPECT_EQ(asked(machine, 0x20E2), (Asked{{500, 531}, {532, 549}}));
+    machine.controller.answer(0x20E2, {.status = 5});
+    EXPECT_EQ(cnc_wrpmacror2(machine.handle(), 500, &count, 0, values.data()), RC_LENGTH);
+    EXPECT_EQ(count, 0u);
+}
+
+TEST(Pmacros, HaveACopyForTheBackground)
+{
+    PcodeMachine machine;
+    machine.record().call.capability = 1;
+    Doubles values = {7, 8}, read(3);
+    u32 count = 2;
+    EXPECT_EQ(cnc_rdpmacror_bg(machine.handle(), 10000, &count, read.data()), RC_NO_OPTION);
+    machine.record().node_work_area->config.bg_macro_enabled = 1;
+    machine.blocks(261);
+    machine.controller.set<u32>(107, 4, machine.controller.table(MEMORY, FROM_90000));
+    machine.controller.set<i16>(MEMORY, INTEGERS + 18, -5);
+    machine.controller.answer(0x222F, {.type = DATA_DOUBLES, .length = -2});
+    const auto exchange = [&](auto function, u32 start, u32 wanted, Doubles& data) {
+        count = wanted;
+        return function(machine.handle(), start, &count, data.data());
+    };
+    EXPECT_EQ(exchange(cnc_rdpmacror_bg, 10009, 3, read), RC_OK);
+    EXPECT_EQ(count, 1u);
+    EXPECT_EQ(read[0], -5);
+    EXPECT_EQ(exchange(cnc_wrpmacror_bg, 90000, 2, values), RC_OK);
+    EXPECT_EQ(exchange(cnc_rdpmacror_bg, 90001, 1, read), RC_OK);
+    EXPECT_EQ(read[0], 8);
+    EXPECT_EQ(exchange(cnc_wrpmacror_bg, 10000, 2, values), RC_OK);
+    EXPECT_EQ(machine.controller.posted.back().data<f64>(), values);
+    EXPECT_EQ(exchange(cnc_wrpmacror_bg, 30000, 2, values), RC_NUMBER);
+    EXPECT_EQ(exchange(cnc_rdpmacror_bg, 98000, 2, read), RC_NUMBER);
+    EXPECT_EQ(exchange(cnc_rdpmacror_bg, 10000, 0, read), RC_LENGTH);
+}
+
+TEST(Pmacros, TellWhatThereIs)
+{
+    PcodeMachine machine;
+    machine.record().call.capability = 1;
+    PmacroInfoRecord info{};
+    PmacroInfo2Record info2{};
+    PmacroInfo3Record info3{};
+    PmacroValFlagRecord kinds{};
+    EXPECT_EQ(cnc_rdpmacroinfo(machine.handle(), &info), RC_OK);
+    EXPECT_EQ(info.from_10000, 10);
+    EXPECT_EQ(info.from_20000, 40);
+    EXPECT_EQ(info.type_20000, 0);
+    machine.path().pmacro_words = {.present = 1, .flag = 1, .attr = 0, .count = 0x20003};
+    EXPECT_EQ(cnc_rdpmacroinfo(machine.handle(), &info), RC_OK);
+    EXPECT_EQ(info.from_20000, 2);
+    EXPECT_EQ(info.type_20000, 2);
+    EXPECT_EQ(cnc_rdpmacroinfo2(machine.handle(), &info2), RC_OK);
+    EXPECT_EQ(info2.words, 0x20003u);
+    EXPECT_EQ(info2.type_10000, 1);
+    EXPECT_EQ(info2.type_words, 2);
+    EXPECT_EQ(cnc_rdpmacroinfo3(machine.handle(), &info3), RC_OK);
+    EXPECT_EQ(info3.from_20000, 0x20003u);
+    EXPECT_EQ(cnc_rdpmacvalflag(machine.handle(), &kinds), RC_OK);
+    EXPECT_EQ(kinds.kind2, 1);
+    EXPECT_EQ(kinds.kind1, 0);
+    EXPECT_EQ(kinds.kind0, 1);
+}
+
+TEST(Pmacros, NeedTheirOption)
+{
+    Machine machine;
+    PmacroInfoRecord info{};
+    PmacroRecord macro{};
+    EXPECT_EQ(cnc_rdpmacroinfo(machine.handle(), &info), RC_NO_OPTION);
+    EXPECT_EQ(cnc_rdpmacro(machine.handle(), 100, &macro), RC_NO_OPTION);
+    EXPECT_EQ(cnc_wrpmacro(machine.handle(), 100, 1, 0), RC_NO_OPTION);
+}
+
+// ---- Word variables ----------------------------------------------------------------------------------
+
+namespace
+{
+
+// Memory that nobody uses otherwise. Word variables don't lie where all tables are.
+constexpr CncAddress AREA = cnc_address(12, 0x80000);
+constexpr CncAddress WORDS = cnc_address(12, 0x90000);
+constexpr u32 IDLE = 0xFFFFFFFF;
+constexpr u32 RING = 28, RING_WORDS = 2048;
+
+struct WordMachine : PcodeMachine {
+    std::vector<u16> words;
+
+    explicit WordMachine(u32 count) : PcodeMachine({{9896, BYTE, {0x10}}}), words(count)
+    {
+        controller.set<u32>(168, 4, AREA, 0, 0, count);
+        controller.set<u8>(168, 22, 1, 1);
+        controller.write<u32>(AREA + 0, IDLE);
+        path().pmacro_words = {.present = 1, .flag = 1, .attr = 0, .count = count};
+    }
+
+    // What the kernel does each time the library waits: it exchanges up to 700 words.
+    void serve()
+    {
+        const u32 control = controller.read<u32>(AREA + 0);
+        if (control == IDLE) return;
+        const u32 first = controller.read<u32>(AREA + 8), last = controller.read<u32>(AREA + 12);
+        u32 taken = controller.read<u32>(AREA + 16), put = controller.read<u32>(AREA + 20);
+        for (u32 i = 0; i < 700; ++i) {
+            if (control == 0 && first + put <= last && put - taken < RING_WORDS - 1) {
+                controller.write<u16>(AREA + RING + 2 * (put % RING_WORDS), words[first + put]);
+                controller.write<u32>(AREA + 20, ++put);
+            } else if (control == 1 && taken < put) {
+                words[first + taken] = controller.read<u16>(AREA + RING + 2 * (taken % RING_WORDS));
+                controller.write<u32>(AREA + 16, ++taken);
+            }
+        }
+        at_next_sleep([this] { serve(); });
+    }
+};
+
+} // namespace
+
+TEST(PmacroWords, TravelThroughTheTransferArea)
+{
+    constexpr u32 COUNT = 5000;
+    WordMachine machine(COUNT);
+    std::vector<i16> written(COUNT), read(COUNT + 1, 77);
+    for (u32 i = 0; i < COUNT; ++i) written[i] = static_cast<i16>(3 * i - 100);
+    u32 count = COUNT;
+    machine.at_next_sleep([&] { machine.serve(); });
+    EXPECT_EQ(write_pmacro_words(machine.record(), 200000, 200000 + COUNT - 1, &count, written.data()),
+              RC_OK);
+    EXPECT_EQ(count, COUNT);
+    EXPECT_EQ(static_cast<i16>(machine.words[COUNT - 1]), written[COUNT - 1]);
+    EXPECT_EQ(machine.controller.read<u32>(AREA + 0), IDLE);
+
+    count = COUNT + 1;
+    machine.at_next_sleep([&] { machine.serve(); });
+    EXPECT_EQ(read_pmacro_words(machine.record(), 20000, 20000 + COUNT, &count, read.data()), RC_OK);
+    EXPECT_EQ(count, COUNT);
+    EXPECT_EQ(read[COUNT], 77);
+    read.resize(COUNT);
+    EXPECT_EQ(read, written);
+    EXPECT_EQ(machine.controller.read<u32>(AREA + 0), IDLE);
+}
+
+TEST(PmacroWords, AreGivenUpWhereNobodyAnswers)
+{
+    WordMachine machine(8);
+    i16 words[10];
+    u32 count = 10;
+    EXPECT_EQ(read_pmacro_words(machine.record(), 20005, 20014, &count, words), RC_SYSTEM); // stalled
+    EXPECT_EQ(count, 3u);
+    EXPECT_EQ(machine.controller.read<u32>(AREA + 0), IDLE);
+    machine.controller.write<u32>(AREA + 0, 0); // somebody else uses it
+    EXPECT_EQ(read_pmacro_words(machine.record(), 20000, 20000, &count, words), RC_SYSTEM);
+    EXPECT_EQ(machine.controller.read<u32>(AREA + 0), 0u);
+
+    machine.controller.set<u32>(168, 12, WORDS); // they are in memory now
+    const i16 written[] = {-1, -2};
+    count = 2;
+    EXPECT_EQ(write_pmacro_words(machine.record(), 2000006, 2000007, &count, written), RC_OK);
+    EXPECT_EQ(machine.controller.read<i16>(WORDS + 14), -2);
+    count = 1;
+    EXPECT_EQ(read_pmacro_words(machine.record(), 20007, 20007, &count, words), RC_OK);
+    EXPECT_EQ(words[0], -2);
+    for (const u32 number : {19999u, 20008u, 85536u, 200008u, 6000000u})
+        EXPECT_EQ(read_pmacro_words(machine.record(), number, number, &count, words), RC_NUMBER) << number;
+    EXPECT_EQ(read_pmacro_words(machine.record(), 20001, 20000, &count, words), RC_NUMBER);
+    EXPECT_EQ(read_pmacro_words(machine.record(), 20000, 20001, &count, words), RC_LENGTH);
+}
+
+TEST(PmacroWords, AreTriedFirstForTheRangesOfCallers)
+{
+    WordMachine machine(1600);
+    machine.controller.set<u32>(168, 12, WORDS);
+    Range range;
+    range->first = 20000;
+    range->last = 21700;
+    for (u32 i = 0; i <= 1700; ++i) range[i] = {static_cast<i32>(i) - 5, 3, 0};
+    EXPECT_EQ(cnc_wrpmacror(machine.handle(), 8 * 1701 + 10, range.get()), RC_OK);
+    EXPECT_EQ(machine.controller.read<i16>(WORDS + 2 * 1599), 1594);
+    EXPECT_EQ(machine.controller.read<i16>(WORDS + 2 * 1600), 0);
+    Range read;
+    EXPECT_EQ(cnc_rdpmacror(machine.handle(), 200000, 201700, 8 * 1600 + 9, read.get()), RC_LENGTH);
+    EXPECT_EQ(cnc_rdpmacror(machine.handle(), 200000, 201700, 8 * 1600 + 10, read.get()), RC_OK);
+    EXPECT_EQ(read->last, 201599);
+    EXPECT_EQ(read[0].value, -5);
+    EXPECT_EQ(read[1599].value, 1594);
+
+    // Without the table they are asked for.
+    machine.controller.set<u32>(168, 12, 0x84000000);
+    machine.controller.answer(0x105D, answer_of<MacroValue>({{42, 0}}, DATA_PAIRS));
+    EXPECT_EQ(cnc_rdpmacror(machine.handle(), 20000, 20000, 18, read.get()), RC_OK);
+    EXPECT_EQ(read[0].value, 42);
+    EXPECT_EQ(cnc_rdpmacror(machine.handle(), 90000, 90000, 18, read.get()), RC_NUMBER);
+}
+
+} // namespace kalep
