@@ -175,4 +175,66 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacvalflag(uint16_t handle, PmacroValFlagRecord* kinds);
 
+/* ---- Real-time macro variables ------------------------------------------------------------------------ */
+
+/* There are two sets of them, each numbered for itself. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_getrtmrvars(uint16_t handle, uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmrvars(uint16_t handle, uint32_t start, uint32_t* count,
+                                               double* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmrvars(uint16_t handle, uint32_t start, uint32_t* count,
+                                               const double* values);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_getrtmrvar(uint16_t handle, uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmrvar(uint16_t handle, uint32_t start, uint32_t* count,
+                                              double* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmrvar(uint16_t handle, uint32_t start, uint32_t* count,
+                                              const double* values);
+
+/* ---- PMC addresses that real-time macros may write ---------------------------------------------------- */
+
+/* `area` is the type of the PMC address, as the controller numbers them. */
+typedef struct {
+    uint16_t area;
+    uint16_t reserved;
+    uint32_t values[3]; /* as the controller has them */
+} RtmIoInfoRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_getrtmioinfo(uint16_t handle, int16_t type, RtmIoInfoRecord* areas,
+                                                 uint32_t* count);
+
+/* Addresses from `first` on, with a byte of flags for each. */
+typedef struct {
+    int16_t area;
+    int16_t reserved;
+    uint32_t first;
+} RtmIoRangeRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmiowrenbl(uint16_t handle, const RtmIoRangeRecord* range,
+                                                  uint32_t* count, uint8_t* flags);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmiowrenbl(uint16_t handle, const RtmIoRangeRecord* range,
+                                                  uint32_t* count, const uint8_t* flags);
+
+/* One bit. A write answers in `flag` what the controller has now. */
+typedef struct {
+    uint32_t area, address, bit;
+} RtmIoBitRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmiowrenblbit(uint16_t handle, const RtmIoBitRecord* bit,
+                                                     uint8_t* flag);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmiowrenblbit(uint16_t handle, const RtmIoBitRecord* bit,
+                                                     uint8_t* flag, uint32_t value);
+
+/* The table as ranges of addresses, from its entry `start` on. */
+typedef struct {
+    uint16_t area;
+    uint16_t reserved[3];
+    uint32_t first, last;
+} RtmIoEnableRangeRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_getrtmiorngnum(uint16_t handle, uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmiowrenblrng(uint16_t handle, RtmIoEnableRangeRecord* ranges,
+                                                     uint32_t start, uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmiowrenblrng(uint16_t handle, const RtmIoEnableRangeRecord* ranges,
+                                                     uint32_t start, uint32_t* count);
+
 #endif

@@ -79,7 +79,8 @@ struct Input {
 
 struct Output {
     std::span<std::byte> bytes;
-    u32 record = 1; // bytes; a part of one is left out
+    u32 record = 1;              // bytes; a part of one is left out
+    bool comes_with_end = false; // RC_LENGTH, the end of a list, brings its last records
 
     Output() = default;
     template <PlainData T>
