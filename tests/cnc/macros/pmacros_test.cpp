@@ -356,6 +356,23 @@ TEST(PmacroWords, TravelThroughTheTransferArea)
     EXPECT_EQ(machine.controller.read<u32>(AREA + 0), IDLE);
 }
 
+// The area's own word can't keep out another thread that looks at the same moment.
+TEST(PmacroWords, AreExchangedByOneCallAtATime)
+{
+    WordMachine machine(8);
+    i16 words[8], second_result = RC_OK;
+    u32 count = 2, second_count = 1, first_word = 0;
+    machine.at_next_sleep([&] {
+        machine.controller.write<u32>(AREA, IDLE);
+        second_result = read_pmacro_words(machine.record(), 20007, 20007, &second_count, words);
+        first_word = machine.controller.read<u32>(AREA + 8);
+        machine.serve();
+    });
+    EXPECT_EQ(read_pmacro_words(machine.record(), 20003, 20004, &count, words), RC_SYSTEM);
+    EXPECT_EQ(second_result, RC_SYSTEM);
+    EXPECT_EQ(first_word, 3u);
+}
+
 TEST(PmacroWords, AreGivenUpWhereNobodyAnswers)
 {
     WordMachine machine(8);
