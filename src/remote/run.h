@@ -3,27 +3,7 @@
 //     {288, run<cnc_rdtimer_impl, A1W, answer<BYTES, 8>>},
 //     {163, run<read_axis_status, A1W, A2W, list<U32>, COUNT>},
 //
-// After the body stands where each of its arguments comes from:
-//
-//     A1 ... A4                the four arguments that the client sent
-//     A1W, A1B ...             their lower 16 and 8 bits
-//     -1, 0, 5 ...             always this number
-//     changed<A2>              an argument that the body changes; changed<A2, U32>: sent back, too
-//     data<type, records>      the next records that the client sent; without a number one
-//     data_list<type>          all that are left; data_list<type, A2>: exactly A2 records
-//     answer<type, records>    what the body writes here is sent back, in this order
-//     list<type, A2>           the same for up to A2 records; without A2 for as many as a packet carries
-//     COUNT                    the length of the list, before and after the body
-//     COUNT16, COUNT32         the same, sent before the list, too
-//
-// The length of a list is an argument, a number, or
-//
-//     Range{A1, A2}            from number A1 to number A2
-//     AXES                     the axes that the node can have
-//     ROOM                     as many as still find room
-//
-// list<type, Range{A1, A2}, AXES> is as long as both multiplied. The compiler refuses rows that can't be
-// right.
+// After the body stands where each of its arguments comes from. CONTRIBUTING.md lists these sources.
 #pragma once
 
 #include <tuple>
@@ -73,6 +53,7 @@ Argument refer_to(T& number)
 
 // ---- Numbers -----------------------------------------------------------------------------------------
 
+// An argument that the client sent.
 template <typename Width>
 struct Sent {
     u8 index;
@@ -95,6 +76,7 @@ inline constexpr Sent<u32> A1{0}, A2{1}, A3{2}, A4{3};
 inline constexpr Sent<u16> A1W{0}, A2W{1}, A3W{2}, A4W{3};
 inline constexpr Sent<u8> A1B{0}, A2B{1}, A3B{2}, A4B{3};
 
+// A copy of it that the body changes; sent back unless the type is BYTES.
 template <auto sent, u16 type>
 struct Changed {
     template <typename Argument, typename T = typename Taken<Argument>::T>
@@ -173,6 +155,7 @@ inline constexpr Records<Way::to_client, type, records> answer;
 
 // ---- Lists -------------------------------------------------------------------------------------------
 
+// Lengths: from number to number, and one for each axis that the node can have.
 struct Range {
     Sent<u32> first, last;
 
@@ -186,7 +169,7 @@ struct Axes {
     u32 value(const Call& call) const { return call.max_axes(); }
 };
 inline constexpr Axes AXES;
-struct Open { // as long as there are records, or as a packet can be
+struct Open { // as long as there are data, or as a packet can be
     bool held_to_room = false;
 };
 inline constexpr Open ROOM{true};
@@ -248,6 +231,7 @@ inline constexpr List<Way::from_client, type, length, times> data_list;
 template <u16 type, auto length = Open{}, auto times = 1>
 inline constexpr List<Way::to_client, type, length, times> list;
 
+// The length of the row's list.
 struct Count {
     u16 sent_as = BYTES; // not at all
 

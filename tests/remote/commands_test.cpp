@@ -92,6 +92,7 @@ TEST_P(RemoteFamily, TouchesNothingButItsAnswers)
             send(client, command.number, {a1, others, DATA, 4900});
             for (const u8 byte : {0, 0xFF}) {
                 machine.controller.answer_unknown(page(byte));
+                machine.controller.pmc().answer_unknown(page(byte));
                 send(client, command.number, {a1, others, DATA, 0});
             }
         }
