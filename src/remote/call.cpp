@@ -55,11 +55,11 @@ u32 Call::max_axes() const
 std::byte* Call::allocate(u32 bytes)
 {
     if (bytes + GAP > sizeof memory_ - used_) throw PacketError::no_room;
-    const std::span memory(memory_ + used_, bytes);
-    open_memory(memory);
-    std::ranges::fill(memory, std::byte{});
+    std::byte* const memory = memory_ + used_;
     used_ += (bytes + 7) / 8 * 8 + GAP;
-    return memory.data();
+    open_memory({memory, bytes});
+    std::memset(memory, 0, bytes);
+    return memory;
 }
 
 std::byte* Call::take(u16 type, u32 records, u32 bytes)

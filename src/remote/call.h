@@ -183,7 +183,7 @@ public:
 
     // Memory that is not sent.
     template <typename T>
-    T& own()
+    T& unsent()
     {
         return *reinterpret_cast<T*>(allocate(sizeof(T)));
     }

@@ -3,27 +3,7 @@
 //     {288, run<cnc_rdtimer_impl, A1W, answer<BYTES, 8>>},
 //     {163, run<read_axis_status, A1W, A2W, list<U32>, COUNT>},
 //
-// After the body stands where each of its arguments comes from:
-//
-//     A1 ... A4                the four arguments that the client sent
-//     A1W, A1B ...             their lower 16 and 8 bits
-//     -1, 0, 5 ...             always this number
-//     changed<A2>              an argument that the body changes; changed<A2, U32>: sent back, too
-//     data<type, records>      the next records that the client sent; without a number one
-//     data_list<type>          all that are left; data_list<type, A2>: exactly A2 records
-//     answer<type, records>    what the body writes here is sent back, in this order
-//     list<type, A2>           the same for up to A2 records; without A2 for as many as a packet carries
-//     COUNT                    the length of the list, before and after the body
-//     COUNT16, COUNT32         the same, sent before the list, too
-//
-// The length of a list is an argument, a number, or
-//
-//     Range{A1, A2}            from number A1 to number A2
-//     AXES                     the axes that the node can have
-//     ROOM                     as many as still find room
-//
-// list<type, Range{A1, A2}, AXES> is as long as both multiplied. The compiler refuses rows that can't be
-// right.
+// After the body stands where each of its arguments comes from. CONTRIBUTING.md lists these sources.
 #pragma once
 
 #include <tuple>
@@ -37,12 +17,6 @@ namespace kalep
 
 // Why a row is refused.
 enum class Mistake { none, body, sources, width, constant, type, record, count };
-
-// What a source needs to know about its row.
-struct RowLists {
-    int lists;    // also of the client's data
-    bool counted; // by a COUNT
-};
 
 // ---- How bodies take their arguments -----------------------------------------------------------------
 
@@ -63,8 +37,8 @@ struct Taken<std::string_view> {
     static constexpr bool several = true;
 };
 
-template <typename Argument>
-constexpr bool is_number = std::is_arithmetic_v<Argument> || std::is_enum_v<Argument>;
+template <typename T>
+constexpr bool is_number = std::is_arithmetic_v<T> || std::is_enum_v<T>;
 
 template <typename Argument, typename T>
 Argument refer_to(T& number)
@@ -75,8 +49,11 @@ Argument refer_to(T& number)
         return number;
 }
 
+// Below, `get` fetches an argument of the body, and `mistake` tells why it can't.
+
 // ---- Numbers -----------------------------------------------------------------------------------------
 
+// An argument that the client sent.
 template <typename Width>
 struct Sent {
     u8 index;
@@ -86,11 +63,11 @@ struct Sent {
     template <typename Argument>
     Argument get(const Call& call) const
     {
-        static_assert(sizeof(Argument) == sizeof(Width));
+        static_assert(sizeof(Argument) == sizeof(Width), "A1 is for 32 bits, A1W for 16, A1B for 8");
         return static_cast<Argument>(value(call));
     }
     template <typename Argument>
-    constexpr Mistake mistake(RowLists) const
+    constexpr Mistake mistake(bool) const
     {
         return is_number<Argument> && sizeof(Argument) == sizeof(Width) ? Mistake::none : Mistake::width;
     }
@@ -99,77 +76,86 @@ inline constexpr Sent<u32> A1{0}, A2{1}, A3{2}, A4{3};
 inline constexpr Sent<u16> A1W{0}, A2W{1}, A3W{2}, A4W{3};
 inline constexpr Sent<u8> A1B{0}, A2B{1}, A3B{2}, A4B{3};
 
+// A copy of it that the body changes; sent back unless the type is BYTES.
 template <auto sent, u16 type>
 struct Changed {
     template <typename Argument, typename T = typename Taken<Argument>::T>
     Argument get(Call& call) const
     {
+        T* number;
         if constexpr (type == BYTES)
-            return refer_to<Argument>(call.own<T>() = sent.template get<T>(call));
+            number = &call.unsent<T>();
         else
-            return refer_to<Argument>(call.answer<type, T>() = sent.template get<T>(call));
+            number = &call.answer<type, T>();
+        *number = sent.template get<T>(call);
+        return refer_to<Argument>(*number);
     }
     template <typename Argument, typename T = typename Taken<Argument>::T>
-    constexpr Mistake mistake(RowLists lists) const
+    constexpr Mistake mistake(bool counted) const
     {
         if (std::is_same_v<Argument, T>) return Mistake::width;
         if (type != BYTES && !holds<T>(type)) return Mistake::record;
-        return sent.template mistake<T>(lists);
+        return sent.template mistake<T>(counted);
     }
 };
 template <auto sent, u16 type = BYTES>
 inline constexpr Changed<sent, type> changed;
 
+template <typename Argument, auto value>
+concept Holds = !std::is_reference_v<Argument> && requires
+{
+    Argument{value};
+};
+
+template <auto value>
+struct Constant {
+    template <typename Argument>
+    Argument get(Call&) const
+    {
+        return Argument{value};
+    }
+    template <typename Argument>
+    constexpr Mistake mistake(bool) const
+    {
+        return Holds<Argument, value> ? Mistake::none : Mistake::constant;
+    }
+};
+
 // ---- Records -----------------------------------------------------------------------------------------
 
-// The argument's T, or as many of them as there are bytes.
-template <typename Argument, u32 bytes, typename T = typename Taken<Argument>::T>
-using Records = std::conditional_t<Taken<Argument>::several, T[std::max<u32>(1, bytes / sizeof(T))], T>;
+enum class Way { from_client, to_client };
 
-template <typename Argument, u16 type, u32 records>
-constexpr Mistake mistake_in_records()
-{
-    constexpr u32 bytes = records * record_size(type);
-    using T = Records<Argument, bytes>;
-    if (bytes == 0) return Mistake::type;
-    const bool fits = sizeof(T) == bytes && holds<T>(type) && std::is_convertible_v<T&, Argument>;
-    return fits ? Mistake::none : Mistake::record;
-}
+template <Way way, u16 type, u32 records>
+struct Records {
+    static constexpr u32 BYTES_IN_ALL = records * record_size(type);
 
-template <u16 type, u32 records>
-struct Data {
-    template <typename Argument>
+    // The body's T, or as many of them as there are bytes.
+    template <typename Argument, typename T = typename Taken<Argument>::T>
+    using Memory =
+        std::conditional_t<Taken<Argument>::several, T[std::max<u32>(1, BYTES_IN_ALL / sizeof(T))], T>;
+
+    template <typename Argument, typename T = Memory<Argument>>
     Argument get(Call& call) const
     {
-        return call.data<type, Records<Argument, records * record_size(type)>>();
+        T& memory = way == Way::from_client ? call.data<type, T>() : call.answer<type, T>();
+        return memory;
     }
-    template <typename Argument>
-    constexpr Mistake mistake(RowLists) const
+    template <typename Argument, typename T = Memory<Argument>>
+    constexpr Mistake mistake(bool) const
     {
-        return mistake_in_records<Argument, type, records>();
+        if (BYTES_IN_ALL == 0) return Mistake::type;
+        const bool fits = sizeof(T) == BYTES_IN_ALL && holds<T>(type) && std::is_convertible_v<T&, Argument>;
+        return fits ? Mistake::none : Mistake::record;
     }
 };
 template <u16 type, u32 records = 1>
-inline constexpr Data<type, records> data;
-
-template <u16 type, u32 records>
-struct Answer {
-    template <typename Argument>
-    Argument get(Call& call) const
-    {
-        return call.answer<type, Records<Argument, records * record_size(type)>>();
-    }
-    template <typename Argument>
-    constexpr Mistake mistake(RowLists) const
-    {
-        return mistake_in_records<Argument, type, records>();
-    }
-};
+inline constexpr Records<Way::from_client, type, records> data;
 template <u16 type, u32 records = 1>
-inline constexpr Answer<type, records> answer;
+inline constexpr Records<Way::to_client, type, records> answer;
 
 // ---- Lists -------------------------------------------------------------------------------------------
 
+// Lengths: from number to number, and one for each axis that the node can have.
 struct Range {
     Sent<u32> first, last;
 
@@ -183,7 +169,7 @@ struct Axes {
     u32 value(const Call& call) const { return call.max_axes(); }
 };
 inline constexpr Axes AXES;
-struct Open { // as long as there are records, or as a packet can be
+struct Open { // as long as there are data, or as a packet can be
     bool held_to_room = false;
 };
 inline constexpr Open ROOM{true};
@@ -197,150 +183,118 @@ std::uint64_t length_of(const Call& call)
         return length.value(call);
 }
 
-template <auto length>
-inline constexpr bool is_open = std::is_same_v<decltype(length), const Open>;
-
-// The body's T, or as many numbers as a record has.
-template <u16 type, typename T>
-using ListItem = Records<std::conditional_t<(sizeof(T) < record_size(type)), T*, T>, record_size(type)>;
-
-template <typename Argument, typename Item>
-Argument pass_list(std::span<Item> items)
-{
-    if constexpr (std::is_convertible_v<std::span<Item>, Argument>)
-        return items;
-    else
-        return reinterpret_cast<typename Taken<Argument>::T*>(items.data());
-}
-
-template <typename Argument, u16 type>
-constexpr Mistake mistake_in_list(bool length_is_known)
-{
-    using Item = ListItem<type, typename Taken<Argument>::T>;
-    if (record_size(type) == 0) return Mistake::type;
-    const bool passes = std::is_pointer_v<Argument> || std::is_convertible_v<std::span<Item>, Argument>;
-    if (!passes || !is_record<Item>(type)) return Mistake::record;
-    return length_is_known ? Mistake::none : Mistake::count;
-}
-
-template <u16 type, auto length, auto times>
-struct DataList {
-    template <typename Argument, typename Item = ListItem<type, typename Taken<Argument>::T>>
-    Argument get(Call& call) const
-    {
-        if constexpr (is_open<length>)
-            return pass_list<Argument>(call.data_list<type, Item>());
-        else
-            return pass_list<Argument>(
-                call.data_list<type, Item>(length_of<length>(call) * length_of<times>(call)));
-    }
-    template <typename Argument>
-    constexpr Mistake mistake(RowLists lists) const
-    {
-        const bool ends_itself = !std::is_pointer_v<Argument> || std::is_same_v<Argument, const char*>;
-        return mistake_in_list<Argument, type>(lists.counted || !is_open<length> || ends_itself);
-    }
-};
-template <u16 type, auto length = Open{}, auto times = 1>
-inline constexpr DataList<type, length, times> data_list;
-
-template <u16 type, auto length, auto times>
+template <Way way, u16 type, auto length, auto times>
 struct List {
-    template <typename Argument, typename Item = ListItem<type, typename Taken<Argument>::T>>
+    static constexpr bool is_open = std::is_same_v<decltype(length), const Open>;
+
+    // The body's T, or as many numbers as a record has.
+    template <typename Argument, typename T = typename Taken<Argument>::T>
+    using Item = std::conditional_t<(sizeof(T) < record_size(type)),
+                                    T[std::max<u32>(1, record_size(type) / sizeof(T))], T>;
+
+    template <typename Argument, typename T = Item<Argument>>
     Argument get(Call& call) const
     {
-        if constexpr (!is_open<length>)
-            return pass_list<Argument>(
-                call.list<type, Item>(length_of<length>(call) * length_of<times>(call)));
-        else if constexpr (length.held_to_room)
-            return pass_list<Argument>(call.open_list<type, Item>(call.room() / sizeof(Item)));
+        const std::span<T> items = find<T>(call);
+        if constexpr (std::is_convertible_v<std::span<T>, Argument>)
+            return items;
         else
-            return pass_list<Argument>(call.open_list<type, Item>());
+            return reinterpret_cast<typename Taken<Argument>::T*>(items.data());
     }
-    template <typename Argument>
-    constexpr Mistake mistake(RowLists lists) const
+    template <typename Argument, typename T = Item<Argument>>
+    constexpr Mistake mistake(bool counted) const
     {
-        return mistake_in_list<Argument, type>(lists.counted || !is_open<length>);
+        if (record_size(type) == 0) return Mistake::type;
+        const bool passes = std::is_pointer_v<Argument> || std::is_convertible_v<std::span<T>, Argument>;
+        if (!passes || !is_record<T>(type)) return Mistake::record;
+        const bool knows_end = way == Way::from_client &&
+                               (!std::is_pointer_v<Argument> || std::is_same_v<Argument, const char*>);
+        return counted || !is_open || knows_end ? Mistake::none : Mistake::count;
+    }
+
+private:
+    template <typename T>
+    static std::span<T> find(Call& call)
+    {
+        if constexpr (!is_open) {
+            const std::uint64_t records = length_of<length>(call) * length_of<times>(call);
+            return way == Way::from_client ? call.data_list<type, T>(records) : call.list<type, T>(records);
+        } else if (way == Way::from_client)
+            return call.data_list<type, T>();
+        else
+            return length.held_to_room ? call.open_list<type, T>(call.room() / sizeof(T))
+                                       : call.open_list<type, T>();
     }
 };
 template <u16 type, auto length = Open{}, auto times = 1>
-inline constexpr List<type, length, times> list;
+inline constexpr List<Way::from_client, type, length, times> data_list;
+template <u16 type, auto length = Open{}, auto times = 1>
+inline constexpr List<Way::to_client, type, length, times> list;
 
-// A body that takes the count by value gets it when the list has been found, wherever that stands.
-struct CountByValue {
-    const Call& call;
-
-    template <typename T>
-    operator T() const
-    {
-        return static_cast<T>(call.get_count());
-    }
-};
-
+// The length of the row's list.
 struct Count {
     u16 sent_as = BYTES; // not at all
+
+    // A body that takes the count by value gets it when the list has been found, wherever that stands.
+    struct Value {
+        const Call& call;
+
+        template <typename T>
+        operator T() const
+        {
+            return static_cast<T>(call.get_count());
+        }
+    };
 
     template <typename Argument>
     decltype(auto) get(Call& call) const
     {
         if (sent_as != BYTES) call.send_count(sent_as);
         if constexpr (is_number<Argument>)
-            return CountByValue{call};
+            return Value{call};
         else
             return refer_to<Argument>(call.count<typename Taken<Argument>::T>());
     }
     template <typename Argument>
-    constexpr Mistake mistake(RowLists lists) const
+    constexpr Mistake mistake(bool) const
     {
-        const bool fits = is_number<typename Taken<Argument>::T> && lists.lists == 1;
-        return fits ? Mistake::none : Mistake::count;
+        return is_number<typename Taken<Argument>::T> ? Mistake::none : Mistake::count;
     }
 };
 inline constexpr Count COUNT, COUNT16{U16}, COUNT32{U32};
 
 // ---- The command -------------------------------------------------------------------------------------
 
-template <typename Source>
-constexpr bool is_list(Source)
-{
-    return false;
-}
-template <u16 type, auto... length>
-constexpr bool is_list(DataList<type, length...>)
-{
-    return true;
-}
-template <u16 type, auto... length>
-constexpr bool is_list(List<type, length...>)
-{
-    return true;
-}
-
-template <typename Argument, auto source>
-constexpr Mistake mistake_in_argument(RowLists lists)
+template <auto source>
+constexpr auto as_source()
 {
     if constexpr (std::is_class_v<decltype(source)>)
-        return source.template mistake<Argument>(lists);
+        return source;
     else
-        return !std::is_reference_v<Argument> && requires
-        {
-            Argument{source};
-        }
-    ? Mistake::none : Mistake::constant;
+        return Constant<source>{};
 }
+
+template <typename Source>
+constexpr bool is_list = requires
+{
+    Source::is_open;
+};
 
 template <auto... sources, typename... Arguments>
 consteval Mistake mistake_in_row(i16 (*)(HandleRecord&, Arguments...))
 {
-    Mistake mistake = Mistake::none;
-    if constexpr (sizeof...(sources) == sizeof...(Arguments)) {
-        const RowLists lists{(0 + ... + is_list(sources)),
-                             (false || ... || std::is_same_v<decltype(sources), const Count>)};
-        ((mistake = mistake == Mistake::none ? mistake_in_argument<Arguments, sources>(lists) : mistake),
-         ...);
-    } else
-        mistake = Mistake::sources;
-    return mistake;
+    if constexpr (sizeof...(sources) != sizeof...(Arguments))
+        return Mistake::sources;
+    else {
+        const bool counted = (false || ... || std::is_same_v<decltype(sources), const Count>);
+        Mistake first = Mistake::none;
+        const auto look_at = [&](Mistake mistake) {
+            if (first == Mistake::none) first = mistake;
+        };
+        (look_at(as_source<sources>().template mistake<Arguments>(counted)), ...);
+        if (counted && (0 + ... + is_list<decltype(sources)>) != 1) look_at(Mistake::count);
+        return first;
+    }
 }
 template <auto...>
 consteval Mistake mistake_in_row(...)
@@ -351,10 +305,7 @@ consteval Mistake mistake_in_row(...)
 template <typename Argument, auto source>
 decltype(auto) fetch(Call& call)
 {
-    if constexpr (std::is_class_v<decltype(source)>)
-        return source.template get<Argument>(call);
-    else
-        return Argument{source};
+    return as_source<source>().template get<Argument>(call);
 }
 
 template <auto body, auto... sources, typename... Arguments>
@@ -371,14 +322,13 @@ i16 run(Call& call)
     constexpr Mistake mistake = mistake_in_row<sources...>(body);
     static_assert(mistake != Mistake::body, "a body is an i16 (HandleRecord&, ...)");
     static_assert(mistake != Mistake::sources, "say where each argument of the body comes from");
-    static_assert(mistake != Mistake::width,
-                  "A1 is for arguments of 32 bits, A1W of 16, A1B of 8, and changed<A1> for those that the "
-                  "body takes by pointer or reference");
+    static_assert(mistake != Mistake::width, "A1 is for 32 bits, A1W for 16, A1B for 8, and changed<A1> for "
+                                             "an argument that the body takes by pointer or reference");
     static_assert(mistake != Mistake::constant, "an argument can't hold its constant");
     static_assert(mistake != Mistake::type, "there is no such type of records (record_types.h)");
     static_assert(mistake != Mistake::record, "an argument doesn't hold records of its type");
-    static_assert(mistake != Mistake::count,
-                  "a row with a COUNT has one list, and a list without a length has a COUNT");
+    static_assert(mistake != Mistake::count, "a row with a COUNT has one list, and a list without a length "
+                                             "has a COUNT");
     if constexpr (mistake == Mistake::none)
         return call_body<body, sources...>(call, body);
     else

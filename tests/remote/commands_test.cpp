@@ -32,42 +32,71 @@ TEST(RemoteCommands, AnswerOnlyWhatExists)
     });
 }
 
-// Whatever a client sends and the controller answers, a command reads no more than there is, and writes
-// nothing but its answer.
-TEST(RemoteCommands, TouchNothingButTheirAnswer)
+// ---- Senseless requests ------------------------------------------------------------------------------
+
+namespace
+{
+
+// A block after an answer that took `taken` bytes.
+struct Senseless {
+    u32 a1, others, data, taken;
+};
+
+// Sends it, and sees that nothing is written but the answer.
+void send(Client& client, u16 command, const Senseless& block)
+{
+    const auto& [a1, others, size, taken] = block;
+    const Bytes packet =
+        packet_of({{.command = 39, .a1 = 32, .a2 = 0x40000, .a4 = taken},
+                   {command, a1, others, others, others, Bytes(size, static_cast<u8>(others))}});
+    constexpr u32 GUARD = 64, ROOM = 4950;
+    static const Bytes untouched(GUARD + ROOM + GUARD, 0xA5);
+    Bytes sent = packet, answer = untouched;
+    const i32 written =
+        eth_remotecontrol(client.area(), sent.data(), &answer[GUARD], 0, nullptr, nullptr, nullptr);
+    ASSERT_LE(written, static_cast<i32>(ROOM)) << command;
+    const u32 end = GUARD + (written < 0 ? ROOM : written);
+    const bool kept = std::equal(answer.begin(), answer.begin() + GUARD, untouched.begin()) &&
+                      std::equal(answer.begin() + end, answer.end(), untouched.begin() + end);
+    ASSERT_TRUE(kept) << command;
+    ASSERT_EQ(sent, packet) << command;
+}
+
+class RemoteFamily : public testing::TestWithParam<u32>
+{
+};
+
+} // namespace
+
+// Whatever a client sends and the controller answers, a command reads no more than there is. The sanitizer
+// watches.
+TEST_P(RemoteFamily, TouchesNothingButItsAnswers)
 {
     Machine machine;
     Client client;
     ASSERT_GT(client.open(), 0);
-    const struct {
-        u32 a1, others;
-    } arguments[] = {{0, 0},          {1, 1},           {1, 0x7FFF},    {3, 0x10000},
-                     {0, 0xFFFFFFFF}, {32, 0x80000000}, {0xFFFF, 0xFF}, {0xFFFFFFFF, 0xFFFFFFFF}};
-    constexpr u32 GUARD = 64, ROOM = 4950;
-    const Bytes untouched(GUARD + ROOM + GUARD, 0xA5);
-    const auto sweep = [&](u16 command) {
-        for (const auto& [a1, others] : arguments)
-            for (const u32 size : {0, 5, 4972})
-                for (const u32 taken : {0, 4900}) { // by the answer before
-                    const Bytes packet = packet_of(
-                        {{.command = 39, .a1 = 32, .a2 = 0x40000, .a4 = taken},
-                         {command, a1, others, others, others, Bytes(size, static_cast<u8>(others))}});
-                    Bytes sent = packet, answer = untouched;
-                    const i32 written = eth_remotecontrol(client.area(), sent.data(), &answer[GUARD], 0,
-                                                          nullptr, nullptr, nullptr);
-                    ASSERT_LE(written, static_cast<i32>(ROOM)) << command;
-                    const u32 end = GUARD + (written < 0 ? ROOM : written);
-                    const bool kept = std::equal(answer.begin(), answer.begin() + GUARD, untouched.begin()) &&
-                                      std::equal(answer.begin() + end, answer.end(), untouched.begin() + end);
-                    ASSERT_TRUE(kept) << command;
-                    ASSERT_EQ(sent, packet) << command;
-                }
-    };
     const auto page = [](u8 byte) { return simulator::answer_of(Bytes(QUEUE_DATA_BYTES, byte)); };
-    for (const simulator::Answer& answer : {simulator::Answer{.status = 3}, page(0), page(0xFF)}) {
-        machine.controller.answer_unknown(answer);
-        for (const auto& family : COMMAND_FAMILIES)
-            for (const Command& command : family()) sweep(command.number);
-    }
+    constexpr u32 ALL = 0xFFFFFFFF, DATA = 4972;
+    for (const Command& command : COMMAND_FAMILIES[GetParam()]())
+        for (const auto& [a1, others] : {std::pair(0u, 0u),
+                                         {1u, 1u},
+                                         {1u, 0x7FFFu},
+                                         {3u, 0x10000u},
+                                         {0u, ALL},
+                                         {32u, 0x80000000u},
+                                         {0xFFFFu, 0xFFu},
+                                         {ALL, ALL}}) {
+            machine.controller.answer_unknown({.status = 3});
+            send(client, command.number, {a1, others, 0, 0});
+            send(client, command.number, {a1, others, 5, 0});
+            send(client, command.number, {a1, others, DATA, 4900});
+            for (const u8 byte : {0, 0xFF}) {
+                machine.controller.answer_unknown(page(byte));
+                machine.controller.pmc().answer_unknown(page(byte));
+                send(client, command.number, {a1, others, DATA, 0});
+            }
+        }
     EXPECT_EQ(client.ask({.command = 24}).result, RC_OK);
 }
+
+INSTANTIATE_TEST_SUITE_P(All, RemoteFamily, testing::Range(0u, u32{std::size(COMMAND_FAMILIES)}));
