@@ -1,5 +1,5 @@
 #include "remote/client.h"
-#include "support/requests.h"
+#include "support/machine.h"
 
 using namespace kalep;
 using namespace kalep::test;
@@ -40,7 +40,7 @@ TEST(OperatorCommands, RestartPrograms)
     controller.set<u16>(314, 0, 4, 5);
     Client client;
     ASSERT_GT(client.open(), 0);
-    take_requests(machine);
+    machine.posted();
 
     const Bytes codes = text({"M\0\0\0\0\0\0\1S\0\0\0\0\0\0\2T\0\0\0\0\0\0\3B\0\0\0\xFF\xFF\xFF\xFF", 32});
     client.expect({
@@ -60,12 +60,9 @@ TEST(OperatorCommands, RestartPrograms)
         {{.command = 791}, 0, dwords({2})},
         {{.command = 812, .data = codes}, 0, {}},
     });
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"1015:0(0, 34, 0)", "2020:1(3, 5, 7) 100", "2198:1(1, 0, 0)", "2198:1(0, 1, 0)",
-                     "20E6:1(0, 0, 0)", "20E5:1(0, 0, 0)",
-                     "1091:0(0, 0, 0) <00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 58 00 00 59>",
-                     "1092:0(0, 0, 0) 0 0 0 0",
-                     "20E4:1(0, 0, 0) <01 00 00 00 02 00 00 00 03 00 00 00 FF FF FF FF 4D 53 54 42>"}));
+    EXPECT_EQ(machine.posted(), "1015(0, 34); 2020(3, 5, 7) 100; 2198(1); 2198(0, 1); 20E6(); 20E5(); "
+                                "1091() 00*16 58 00 00 59; 1092() 0 0 0 0; "
+                                "20E4() 01 00 00 00 02 00 00 00 03 00 00 00 FF FF FF FF 4D 53 54 42");
     EXPECT_EQ(client.ask({.command = 812, .data = Bytes(31)}), Response{});
 }
 
@@ -80,7 +77,7 @@ TEST(OperatorCommands, WorkThePanel)
     for (const u16 command : {0x2018, 0x2019, 0x2028}) controller.answer(command, {});
     Client client;
     ASSERT_GT(client.open(), 0);
-    take_requests(machine);
+    machine.posted();
 
     Bytes names = text({"\0\0\0\0\0\0\0\0LAMP", 12});
     names.resize(16 * 8);
@@ -93,14 +90,13 @@ TEST(OperatorCommands, WorkThePanel)
         {{.command = 97, .a1 = 2}, 0, names},
         {{.command = 98, .a1 = 2, .data = text("12345678LAMP0001")}, 0, {}},
     });
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"101A:0(0, 0, 0)", "2018:1(0, 0, 0) 3", "2018:1(8, 0, 0) 100", "101B:0(0, 15, 0)",
-                     "2019:1(0, 0, 0) 1", "2019:1(15, 15, 0) 0", "1022:0(1, 0, 0)",
-                     "2028:1(1, 0, 0) <4C 41 4D 50 30 30 30 31>"}));
+    EXPECT_EQ(machine.posted(),
+              "101A(); 2018() 3; 2018(8) 100; 101B(0, 15); 2019() 1; 2019(15, 15) 0; 1022(1); "
+              "2028(1, type 4) LAMP0001");
     // A name that isn't there is not written, and none before it.
     EXPECT_EQ(client.ask({.command = 98, .a1 = 3, .data = Bytes(15)}), Response{});
     EXPECT_EQ(client.ask({.command = 94, .a1 = 1, .data = Bytes(31)}), Response{});
-    EXPECT_EQ(take_requests(machine), Lines{});
+    EXPECT_EQ(machine.posted(), "");
 }
 
 TEST(OperatorCommands, TellCompensations)

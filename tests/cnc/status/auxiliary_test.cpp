@@ -2,19 +2,15 @@
 
 #include <kalep/auxiliary.h>
 
-#include "support/requests.h"
+#include "support/machine.h"
 
 using namespace kalep;
-using simulator::Answer;
 using simulator::answer_of;
-using test::Lines;
+using simulator::refused;
 using test::Machine;
-using test::take_requests;
 
 namespace
 {
-
-constexpr u16 WRONG_DATA = 9; // as a status
 
 } // namespace
 
@@ -35,8 +31,7 @@ TEST(Auxiliary, OperationIsStartedAndWatched)
     EXPECT_EQ(cnc_getstsaux(handle, state), RC_OK);
     EXPECT_EQ(state[0], 7);
     EXPECT_EQ(state[1], 77);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"22A2:1(0, 0, 0) 1 0 13 11 12", "22A3:1(0, 0, 0)", "22A1:1(0, 0, 0)"}));
+    EXPECT_EQ(machine.posted(), "22A2() 1 0 13 11 12; 22A3(); 22A1()");
 
     AuxInfoRecord info;
     EXPECT_EQ(cnc_getinfoaux(handle, &info), RC_OK);
@@ -53,7 +48,7 @@ TEST(Auxiliary, OperationIsStartedAndWatched)
     start.selector = 1;
     EXPECT_EQ(cnc_startaux(handle, &start), RC_NUMBER);
     start.selector = 0;
-    machine.controller.answer(0x22A2, {.status = WRONG_DATA});
+    machine.controller.answer(0x22A2, refused(RC_DATA));
     EXPECT_EQ(cnc_startaux(handle, &start), RC_DATA);
     EXPECT_EQ(machine.record().detail_error, 2);
 }
@@ -74,10 +69,9 @@ TEST(Auxiliary, DataAreReadByTheirNumbers)
     EXPECT_EQ(cnc_getauxdatar(handle, -1, 4, &count, records.data()), RC_OK);
     EXPECT_EQ(count, 138);
     EXPECT_EQ(records[137].number, 279);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"22A5:1(-1, 4, 70)", "22A5:1(-1, 144, 39)", "22A5:1(-1, 222, 41)"}));
+    EXPECT_EQ(machine.posted(), "22A5(-1, 4, 70); 22A5(-1, 144, 70)");
 
-    machine.controller.answer(0x22A5, {.status = WRONG_DATA});
+    machine.controller.answer(0x22A5, refused(RC_DATA));
     EXPECT_EQ(cnc_getauxdatar(handle, 0, 4, &count, records.data()), RC_DATA);
     EXPECT_EQ(count, 0);
     EXPECT_EQ(machine.record().detail_error, 3);
@@ -116,19 +110,10 @@ TEST(Auxiliary, ExtendedDataGetTheirNumbers)
     EXPECT_EQ(records[0].number, 100);
     EXPECT_EQ(records[299].number, 399);
     EXPECT_EQ(records[300].number, 77);
-    const auto& posted = machine.controller.posted;
-    ASSERT_EQ(posted.size(), 3u);
-    const u32 sent[][2] = {{165, 1}, {91, 0}, {44, 0}};
-    for (u32 i = 0; i < 3; ++i) {
-        EXPECT_EQ(posted[i].entry.arg1, sent[i][0]);
-        EXPECT_EQ(posted[i].entry.arg2, sent[i][1]);
-        EXPECT_EQ(posted[i].entry.data_length, static_cast<i32>(12 * sent[i][0]));
-    }
-    EXPECT_EQ(posted[0].data<u8>()[4], 0xFF);
-    take_requests(machine);
+    EXPECT_EQ(machine.posted("4*x8 i32 4*x8"_record), "22A8(165, 1) -1*165; 22A8(135) -1*135");
 
     machine.controller.on(0x22A9, [](const KernelQueueEntry& entry) {
-        return entry.arg2 == 3 ? Answer{.status = WRONG_DATA} : answer_of<u32>({entry.arg2 + 10});
+        return entry.arg2 == 3 ? refused(RC_DATA) : answer_of<u32>({entry.arg2 + 10});
     });
     for (const u16 command : {0x22AA, 0x22AB, 0x22A7}) machine.controller.answer(command, {});
     ExAuxRecord added[] = {{0, 0, 1, 9}, {0, 1, 2, 9}, {0, 2, 3, 9}, {0, 2, 4, 9}};
@@ -144,10 +129,9 @@ TEST(Auxiliary, ExtendedDataGetTheirNumbers)
     EXPECT_EQ(count, 2);
     EXPECT_EQ(cnc_delallauxdata(handle, 2), RC_OK);
     EXPECT_EQ(cnc_delallauxdata(handle, 3), RC_NUMBER);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"22A9:1(0, 1, 9)", "22A9:1(1, 2, 9)", "22A9:1(2, 3, 9)", "22AA:1(0, 1, 9)",
-                     "22AA:1(1, 2, 9)", "22AB:1(11, 0, 0)", "22AB:1(12, 0, 0)", "22A7:1(0, 0, 0)",
-                     "22A7:1(2, 0, 0)", "22A7:1(1, 0, 0)"}));
+    EXPECT_EQ(machine.posted(),
+              "22A9(0, 1, 9); 22A9(1, 2, 9); 22A9(2, 3, 9); 22AA(0, 1, 9); 22AA(1, 2, 9); 22AB(11); "
+              "22AB(12); 22A7(); 22A7(2); 22A7(1)");
 }
 
 TEST(Auxiliary, WrongArgumentsAreNamed)

@@ -5,12 +5,10 @@
 #include <kalep/handles.h>
 #include <kalep/modal.h>
 
-#include "support/requests.h"
+#include "support/machine.h"
 
 using namespace kalep;
-using test::Lines;
 using test::Machine;
-using test::take_requests;
 
 namespace
 {
@@ -57,10 +55,9 @@ TEST(Compensations, AreThePartsOfAnAnswer)
     ThreeDToolOffsetRecord offset;
     EXPECT_EQ(cnc_rd3dtofs(handle, &offset), RC_OK);
     EXPECT_EQ(words_and_values(offset), (std::vector{0, 10, 11, 12, 20, 30, 40}));
-    EXPECT_EQ(take_requests(machine), (Lines{"002D:0(0, 0, 0)", "002F:0(0, 0, 0)", "0030:0(0, 0, 0)",
-                                             "0031:0(0, 0, 0)", "0034:0(0, 0, 0)"}));
+    EXPECT_EQ(machine.posted(), "002D(); 002F(); 0030(); 0031(); 0034()");
 
-    machine.controller.answer(0x2D, {.status = 3});
+    machine.controller.answer(0x2D, simulator::refused(RC_NOT_AVAILABLE));
     radius.words[0] = 77;
     EXPECT_EQ(cnc_rdradofs(handle, &radius), RC_NOT_AVAILABLE);
     EXPECT_EQ(radius.words[0], 77);
@@ -96,5 +93,5 @@ TEST(Compensations, HaveZerosForMissingAxes)
     EXPECT_EQ(cnc_rdscaling(handle, &scaling), RC_OK);
     EXPECT_EQ(std::vector(scaling.values, scaling.values + 17),
               (std::vector{10, 20, 30, 0, 0, 0, 0, 0, 12, 22, 32, 0, 0, 0, 0, 0, 77}));
-    EXPECT_EQ(take_requests(machine), (Lines{"002E:0(0, 2, 0)", "0032:0(0, 2, 0)", "0033:0(0, 2, 0)"}));
+    EXPECT_EQ(machine.posted(), "002E(0, 2); 0032(0, 2); 0033(0, 2)");
 }

@@ -5,13 +5,11 @@
 #include <kalep/memory.h>
 
 #include "cnc/status/memory.h"
-#include "support/requests.h"
+#include "support/machine.h"
 
 using namespace kalep;
 using simulator::answer_of;
-using test::Lines;
 using test::Machine;
-using test::take_requests;
 
 TEST(MemoryAreas, AreReachedInItems)
 {
@@ -62,16 +60,13 @@ TEST(ControllerMemory, TravelsInDoubleWords)
     EXPECT_EQ(words[1], 0x1E02);
     EXPECT_EQ(words[255], 0x1FFE);
     EXPECT_EQ(words[256], 0);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"100A:0(7680, 128, 1)", "100A:0(7936, 128, 1)", "100A:0(8192, 44, 1)"}));
+    EXPECT_EQ(machine.posted(), "100A(7680, 128, 1); 100A(7936, 128, 1); 100A(8192, 44, 1)");
 
-    std::vector<u8> bytes(130);
-    std::iota(bytes.begin(), bytes.end(), 0x7F);
-    EXPECT_EQ(cnc_wrcncmem(handle, 0, 0x100, 130, bytes.data()), RC_OK);
-    EXPECT_EQ(machine.controller.posted.size(), 2u);
-    EXPECT_EQ(machine.controller.posted[0].data<u32>()[1], 0x80u);
-    EXPECT_EQ(test::request_line(machine.controller.posted[1]), "100B:0(384, 2, 0) 255 0");
-    take_requests(machine);
+    std::vector<u8> bytes(130, 255);
+    bytes[0] = 1;
+    bytes[129] = 2;
+    machine.expect(cnc_wrcncmem(handle, 0, 0x100, 130, bytes.data()),
+                   "100B(256, 128) 1 255*127; 100B(384, 2) 255 2");
 
     const struct {
         i16 type;
@@ -86,7 +81,7 @@ TEST(ControllerMemory, TravelsInDoubleWords)
         EXPECT_EQ(cnc_rdcncmem(handle, c.type, c.address, c.count, bytes.data()), c.result) << &c - cases;
         EXPECT_EQ(cnc_wrcncmem(handle, c.type, c.address, c.count, bytes.data()), c.result) << &c - cases;
     }
-    EXPECT_TRUE(machine.controller.posted.empty());
+    EXPECT_EQ(machine.posted(), "");
     EXPECT_EQ(cnc_wrcncmem(handle, 2, 0xFFFFFFFC, 1, bytes.data()), RC_OK);
 }
 
@@ -99,7 +94,7 @@ TEST(WorkSetError, IsWidenedForTheController)
     machine.controller.answer(0x2128, answer_of(kernel));
     machine.controller.answer(0x2129, {});
     WorkSetErrorRecord error{};
-    EXPECT_EQ(cnc_rdwseterror(handle, 1, -2, 3, &error), RC_OK);
+    machine.expect(cnc_rdwseterror(handle, 1, -2, 3, &error), "2128(1, -2, 3)");
     EXPECT_EQ(error.words[14], -6);
     EXPECT_EQ(error.entries[0][0].value, -5);
     EXPECT_EQ(error.entries[0][0].word, -4);
@@ -109,10 +104,9 @@ TEST(WorkSetError, IsWidenedForTheController)
     EXPECT_EQ(written.entry.data_type, DATA_BYTES);
     EXPECT_EQ(written.data<i32>(), kernel);
 
-    machine.controller.answer(0x2128, {.status = 3});
+    machine.controller.answer(0x2128, simulator::refused(RC_NOT_AVAILABLE));
     EXPECT_EQ(cnc_rdwseterror(handle, 1, 2, 3, &error), RC_NOT_AVAILABLE);
     EXPECT_EQ(error.entries[7][7].word, 0);
-    EXPECT_EQ(test::request_line(machine.controller.posted[0]), "2128:1(1, -2, 3)");
 }
 
 TEST(ResetCounter, BelongsToThePath)

@@ -6,13 +6,11 @@
 #include <kalep/panel.h>
 
 #include "cnc/status/panel.h"
-#include "support/requests.h"
+#include "support/machine.h"
 
 using namespace kalep;
 using simulator::answer_of;
-using test::Lines;
 using test::Machine;
-using test::take_requests;
 
 namespace
 {
@@ -67,13 +65,12 @@ TEST(PanelSignals, TellWhichOneWasRefused)
     PanelMachine machine;
     const u16 handle = machine.handle();
     machine.controller.on(0x2018, [](const KernelQueueEntry& entry) {
-        return simulator::Answer{.status = static_cast<u16>(entry.arg1 == 9 ? 9 : 0)};
+        return entry.arg1 == 9 ? simulator::refused(RC_DATA) : simulator::Answer{};
     });
     const OpnlSignalRecord signals{{0, 0, 0, 0, 25, 7, 1}};
     EXPECT_EQ(cnc_wropnlsgnl(handle, 0x71, &signals), RC_DATA);
     EXPECT_EQ(machine.record().detail_error, 5);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"2018:1(0, 0, 0) 3", "2018:1(8, 0, 0) -1", "2018:1(9, 0, 0) 70"}));
+    EXPECT_EQ(machine.posted(), "2018() 3; 2018(8) -1; 2018(9) 70");
 }
 
 TEST(PanelSwitches, AreReadAndWrittenByTheirMask)
@@ -88,14 +85,13 @@ TEST(PanelSwitches, AreReadAndWrittenByTheirMask)
     EXPECT_EQ(general.switches, 0x05);
     EXPECT_EQ(cnc_rdopnlgnrl2(handle, 0x800F, &general2), RC_OK);
     EXPECT_EQ(general2.switches, 0x8005);
-    EXPECT_EQ(take_requests(machine), (Lines{"101B:0(0, 15, 0)", "101B:0(0, 15, 0)"}));
+    EXPECT_EQ(machine.posted(), "101B(0, 15); 101B(0, 15)");
 
     general = {.reserved = 0, .mask = 0x0180, .switches = -128}; // bit 7
     EXPECT_EQ(cnc_wropnlgnrl(handle, &general), RC_OK);
     general2 = {.reserved = 0, .mask = 0x0180, .switches = 0x80};
     EXPECT_EQ(cnc_wropnlgnrl2(handle, &general2), RC_OK);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"2019:1(7, 7, 0) 1", "2019:1(8, 8, 0) 1", "2019:1(7, 7, 0) 1", "2019:1(8, 8, 0) 0"}));
+    EXPECT_EQ(machine.posted(), "2019(7, 7) 1; 2019(8, 8) 1; 2019(7, 7) 1; 2019(8, 8) 0");
 }
 
 TEST(PanelSwitches, HaveNames)
@@ -116,15 +112,14 @@ TEST(PanelSwitches, HaveNames)
     EXPECT_STREQ(eight.names.names[1], "COOLANT1");
     EXPECT_STREQ(eight.names.names[7], "COOLANT1");
     EXPECT_STREQ(eight.behind, "behind");
-    EXPECT_EQ(take_requests(machine), (Lines{"1022:0(1, 0, 0)", "1022:0(7, 0, 0)"}));
+    EXPECT_EQ(machine.posted(), "1022(1); 1022(7)");
     EXPECT_EQ(cnc_wropnlgsname(handle, &eight.names), RC_OK);
-    EXPECT_EQ(take_requests(machine), (Lines{"2028:1(1, 0, 0) <43 4F 4F 4C 41 4E 54 31>",
-                                             "2028:1(7, 0, 0) <43 4F 4F 4C 41 4E 54 31>"}));
+    EXPECT_EQ(machine.posted(), "2028(1, type 4) COOLANT1; 2028(7, type 4) COOLANT1");
 
     OpnlNameRecord2 sixteen;
     EXPECT_EQ(cnc_rdopnlgsname2(handle, 0x8000, &sixteen), RC_OK);
     EXPECT_STREQ(sixteen.names[15], "COOLANT1");
-    machine.controller.answer(0x2028, {.status = 11});
+    machine.controller.answer(0x2028, simulator::refused(RC_PROTECTED));
     EXPECT_EQ(cnc_wropnlgsname2(handle, &sixteen), RC_PROTECTED);
 }
 

@@ -3,13 +3,11 @@
 #include <algorithm>
 
 #include "cnc/status/restart.h"
-#include "support/requests.h"
+#include "support/machine.h"
 
 using namespace kalep;
 using simulator::answer_of;
-using test::Lines;
 using test::Machine;
-using test::take_requests;
 
 TEST(Restart, TellsWhereTheProgramStopped)
 {
@@ -29,8 +27,7 @@ TEST(Restart, TellsWhereTheProgramStopped)
     RestartInfoRecord info{.reserved = -1};
     std::ranges::fill(info.values1, 77);
     ASSERT_EQ(cnc_rdprstrinfo(handle, &info), RC_OK);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"1015:0(0, 34, 0)", "1016:0(0, 1, 0)", "1017:0(0, 0, 0)", "1018:0(0, 0, 0)"}));
+    EXPECT_EQ(machine.posted(), "1015(0, 34); 1016(0, 1); 1017(); 1018()");
     EXPECT_EQ(std::vector(info.counts, info.counts + 5), (std::vector<u16>{1, 3, 2, 1, 1}));
     EXPECT_EQ(info.block_count, 4711u);
     EXPECT_EQ(info.values1[2], 13u);
@@ -78,8 +75,7 @@ TEST(Restart, SearchesTheBlock)
     EXPECT_EQ(cnc_rstrseqsrch2(handle, 100, 7, 0, -1, 5), RC_ATTRIBUTE);
     EXPECT_EQ(cnc_setrstraxis_impl(machine.record(), 3), RC_OK);
     EXPECT_EQ(cnc_clrrstraxis_impl(machine.record()), RC_OK);
-    EXPECT_EQ(take_requests(machine), (Lines{"2020:1(3, 0, 7) 100 | 80", "2020:1(2, 5, 7) 100",
-                                             "2198:1(0, 2, 0)", "2198:1(1, 0, 0)"}));
+    EXPECT_EQ(machine.posted(), "2020(3, 0, 7, flags 80) 100; 2020(2, 5, 7) 100; 2198(0, 2); 2198(1)");
 
     u16 state = 77;
     EXPECT_EQ(cnc_rstrdstatus(handle, &state), RC_UNKNOWN);
@@ -104,7 +100,7 @@ TEST(Overstore, KeepsTheCodesOfTheCaller)
     EXPECT_EQ(overstore.entries[1].code, 'S');
     EXPECT_EQ(overstore.entries[1].value, -2);
 
-    machine.controller.answer(0x1091, {.status = 3});
+    machine.controller.answer(0x1091, simulator::refused(RC_NOT_AVAILABLE));
     overstore.entries[3] = {};
     EXPECT_EQ(cnc_rdoverstore(handle, &overstore), RC_NOT_AVAILABLE);
     EXPECT_EQ(overstore.entries[3].code, 0);
@@ -113,11 +109,8 @@ TEST(Overstore, KeepsTheCodesOfTheCaller)
     EXPECT_EQ(cnc_wroverstore(handle, &overstore), RC_OK);
     EXPECT_EQ(cnc_clroverstore(handle), RC_OK);
     EXPECT_EQ(cnc_chgoverstore(handle), RC_OK);
-    EXPECT_EQ(take_requests(machine),
-              (Lines{"1091:0(0, 0, 0) <00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 58 00 00 00>",
-                     "1091:0(0, 0, 0) <00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 00 58 53 54 00>",
-                     "20E4:1(0, 0, 0) <01 00 00 00 FE FF FF FF 03 00 00 00 00 00 00 00 58 53 54 00>",
-                     "20E5:1(0, 0, 0)", "20E6:1(0, 0, 0)"}));
+    EXPECT_EQ(machine.posted("4*i32 t4"_record),
+              "1091() 0 0 0 0 X; 1091() 0 0 0 0 XST; 20E4() 1 -2 3 0 XST; 20E5(); 20E6()");
 }
 
 // The controller answers more words than callers have.
@@ -129,5 +122,5 @@ TEST(Overstore, TellsItsModeInOneWord)
     EXPECT_EQ(cnc_rdoverstoremode(machine.handle(), mode), RC_OK);
     EXPECT_EQ(mode[0], 2u);
     EXPECT_EQ(mode[1], 77u);
-    EXPECT_EQ(take_requests(machine), (Lines{"1092:0(0, 0, 0) 1 0 0 0"}));
+    EXPECT_EQ(machine.posted(), "1092() 1 0 0 0");
 }
