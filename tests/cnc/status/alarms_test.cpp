@@ -11,6 +11,7 @@
 using namespace kalep;
 using simulator::Answer;
 using simulator::answer_of;
+using simulator::refused;
 using test::Machine;
 
 namespace
@@ -94,15 +95,6 @@ Found find(Machine& machine, i16 form, i16 type, u32 count)
     return found;
 }
 
-// The commands and arguments of each request.
-std::vector<std::vector<u32>> asked(Machine& machine)
-{
-    std::vector<std::vector<u32>> requests;
-    for (const simulator::Posted& posted : std::exchange(machine.controller.posted, {}))
-        requests.push_back({posted.entry.command, posted.entry.arg1, posted.entry.arg2, posted.entry.arg3});
-    return requests;
-}
-
 } // namespace
 
 TEST(Alarms, AppearInEveryRecordAndAreGoneWhenCleared)
@@ -136,8 +128,8 @@ TEST(Alarms, AppearInEveryRecordAndAreGoneWhenCleared)
            {{500, 0, 3, "(Z)OVERTRAVEL"}, {501, 0, 0, "TOO HOT"}},
            {{500, 4, 3, "(Z)OVERTRAVEL"}, {501, 4, 0, "TOO HOT"}});
 
-    EXPECT_EQ(cnc_clearalm(handle, 5), RC_OK);
-    EXPECT_EQ(machine.controller.posted.back().entry.arg1, 1u);
+    machine.posted();
+    machine.expect(cnc_clearalm(handle, 5), "2148(1)");
     expect({}, {}, {}, {});
 }
 
@@ -247,7 +239,6 @@ TEST(Alarms, NameTheirAxesAndSpindles)
 
 TEST(Alarms, AreAskedForAsTheControllerKnowsThem)
 {
-    using Requests = std::vector<std::vector<u32>>;
     Machine machine;
     simulator::Controller& controller = machine.controller;
     machine.handle();
@@ -258,28 +249,19 @@ TEST(Alarms, AreAskedForAsTheControllerKnowsThem)
     const auto at_places = [&](std::vector<u32> places) {
         return [=](const KernelQueueEntry& entry) -> Answer {
             const u32 asked = entry.arg1 + entry.arg2 + entry.arg3;
-            if (std::ranges::find(places, asked) == places.end()) return {.status = 4};
+            if (std::ranges::find(places, asked) == places.end()) return refused(RC_ATTRIBUTE);
             return answer_of<u32>({asked, NONE});
         };
     };
     controller.on(0x10EA, at_places({8, 15, 16, 18, 20}));
     EXPECT_EQ(find<read_alarm_messages>(machine, 0, ALL, 99), (Found{RC_OK, {8, 15, 16, 20}}));
-    EXPECT_EQ(asked(machine), (Requests{{0x10EA, 8, 0, 0},
-                                        {0x10EA, 15, 0, 0},
-                                        {0x10EA, 15, 0, 1},
-                                        {0x10EA, 15, 0, 2},
-                                        {0x10EA, 20, 0, 0}}));
+    EXPECT_EQ(machine.posted(), "10EA(8); 10EA(15); 10EA(15, 0, 1); 10EA(15, 0, 2); 10EA(20)");
 
     // Background editing has four places, under numbers of their own. Like older commands it has gaps there.
     controller.on(0x1094, at_places({8, 16, 18, 19, 20}));
     EXPECT_EQ(find<cnc_rdalminfo_bg_impl>(machine, 0, ALL, 99), (Found{RC_OK, {8, 16, 18, 20}}));
-    EXPECT_EQ(asked(machine), (Requests{{0x1094, 8, 0, 0},
-                                        {0x1094, 15, 0, 0},
-                                        {0x1094, 16, 0, 0},
-                                        {0x1094, 17, 0, 0},
-                                        {0x1094, 18, 0, 0},
-                                        {0x1094, 20, 0, 0}}));
-    controller.answer(0x10EA, {.status = 3});
+    EXPECT_EQ(machine.posted(), "1094(8); 1094(15); 1094(16); 1094(17); 1094(18); 1094(20)");
+    controller.answer(0x10EA, refused(RC_NOT_AVAILABLE));
     controller.on(0x101C, at_places({8, 15, 17, 30, 31, 20}));
     EXPECT_EQ(find<read_alarm_messages>(machine, 0, ALL, 99), (Found{RC_OK, {8, 15, 17, 20, 30, 20}}));
     EXPECT_EQ(controller.count(0x10EA), 1);
@@ -308,8 +290,8 @@ TEST(Alarms, WithoutATextEndTheirKind)
         Answer text;
         i16 short_texts, long_texts, background; // results
     } cases[] = {
-        {{.status = 4}, RC_OK, RC_OK, RC_OK},
-        {{.status = 3}, RC_OK, RC_NOT_AVAILABLE, RC_OK},
+        {refused(RC_ATTRIBUTE), RC_OK, RC_OK, RC_OK},
+        {refused(RC_NOT_AVAILABLE), RC_OK, RC_NOT_AVAILABLE, RC_OK},
         {{.silent = true}, RC_TIMEOUT, RC_TIMEOUT, RC_TIMEOUT},
     };
     for (const auto& c : cases) {
@@ -382,6 +364,6 @@ TEST(SystemAlarms, AreTextsOfLimitedLength)
     EXPECT_EQ(record.detail_error, 1);
     EXPECT_EQ(cnc_rdsysalm_impl(record, 3, 0, text), RC_DATA);
     EXPECT_EQ(record.detail_error, 2);
-    EXPECT_EQ(cnc_delsysalm_impl(record), RC_NOT_AVAILABLE);
-    EXPECT_EQ(machine.controller.posted.back().entry.command, 0x21A7);
+    machine.posted();
+    machine.expect(cnc_delsysalm_impl(record), "21A7()", RC_NOT_AVAILABLE);
 }

@@ -123,7 +123,7 @@ TEST(OperatorMessages, WithoutATextAreEmpty)
 {
     Machine machine;
     machine.controller.show_message(0, 0, 7, "A");
-    machine.controller.answer(0x0039, {.status = 9});
+    machine.controller.answer(0x0039, simulator::refused(RC_DATA));
     EXPECT_EQ(read3(machine, 0, 1), (Messages{{7, 0, ""}}));
 }
 
