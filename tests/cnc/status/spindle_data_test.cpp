@@ -1,8 +1,10 @@
-#include "cnc/status/axis_data.h"
+#include "cnc/status/spindle_data.h"
 
 #include <vector>
 
 #include <gtest/gtest.h>
+
+#include "cnc/status/axis_units.h"
 
 #include "support/machine.h"
 
@@ -87,7 +89,7 @@ TEST(SpindleData, AreReadFromTheirTables)
         const Spindles all = read_spindles(machine, kind, -1);
         ASSERT_EQ(all.values.size(), MAX_SPINDLES_HERE);
         EXPECT_EQ(all.values[0], expected.values[0]);
-        EXPECT_EQ(all.values[1], (ValuePair{7, 7})); // left alone
+        EXPECT_EQ(all.values[1], (ValuePair{0, 0})); // of the other path
     }
 
     machine.controller.set<u8>(327, 8, 2, 0); // commanded elsewhere?
