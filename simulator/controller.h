@@ -202,8 +202,8 @@ public:
     void on(u16 command, Handler handler);
     void answer_unknown(const Answer& answer); // commands for which there is no answer; else they are refused
 
-    // Answers what has been posted and is due. A cancelled request is refused, with status 3; a cancelled stream
-    // ends well, as uploads end by cancelling.
+    // Answers what has been posted and is due. A cancelled request is refused, with status 3; a cancelled
+    // stream ends well, as uploads end by cancelling.
     void serve();
 
     // What a simulator does that starts again: nothing is on its way any more.
@@ -240,9 +240,9 @@ private:
     std::optional<Answer> work_on(Queue& queue);
     void publish_alarms(u32 path);
 
-    std::string axes_[2];                      // of the paths
-    u32 run_times_[2] = {};                    // of the paths' programs
-    std::map<u32, std::map<u32, i32>> shifts_; // by preset positions, for each table and axis
+    std::string axes_[2];                            // of the paths
+    u32 run_times_[2] = {};                          // of the paths' programs
+    std::map<u32, std::map<u32, i32>> shifts_;       // by preset positions, for each table and axis
     std::map<u32, std::vector<Alarm>> alarms_;       // by path
     std::map<u32, std::map<u32, Message>> messages_; // by path and type
     std::map<u16, platform::SharedMemory> areas_;

@@ -100,6 +100,7 @@ void Controller::furnish_tables()
     set_parameters({
         {1006, BIT | PER_AXIS, {}},
         {1013, BIT | PER_AXIS, {}},
+        {3104, BIT, {}},
         {3115, BIT | PER_AXIS, {}},
         {3132, BYTE | PER_AXIS, {}}, // the names of the axes, as in their table
         {3133, BYTE | PER_AXIS, {}},

@@ -25,8 +25,8 @@ i32 read_monitor(HandleRecord& record, i16 kind, i32 axis, ValuePair& monitor)
 {
     const u32 path = record.path_index;
     const AxisNumbering numbering = axis_numbering(record);
-    i32 missing = 0;
     u16 half = 0;
+    i32 missing;
     switch (kind) {
     case SERVO_LOOP_GAIN:
         return read_axis_loop_gain(record, path, axis, monitor.value);
@@ -38,7 +38,7 @@ i32 read_monitor(HandleRecord& record, i16 kind, i32 axis, ValuePair& monitor)
         return read_axis_servo_speed(record, path, axis, monitor.value);
     case SERVO_VALUE2:
         missing = read_axis_pair28b(record, path, axis, numbering, monitor);
-        monitor = with_decimals(monitor, 2);
+        if (!missing) monitor = with_decimals(monitor, 2);
         return missing;
     case SERVO_TSA:
         missing = read_axis_u16_98(record, path, axis, numbering, half);
@@ -59,14 +59,9 @@ i16 servo_monitor_by_kind(HandleRecord& record, i16 kind, std::span<ValuePair> v
     if (kind < SERVO_LOOP_GAIN || kind > SERVO_TORQUE_COMMAND) return RC_ATTRIBUTE;
     count = axes;
     std::ranges::fill(values.first(axes), ValuePair{});
-    for (u32 axis = 0; axis < axes; ++axis) {
-        ValuePair monitor{};
-        const i32 missing = read_monitor(record, kind, axis, monitor);
-        if (missing == INDEX_OUT_OF_RANGE) return RC_OK;
-        if (missing) return RC_UNKNOWN;
-        values[axis] = monitor;
-    }
-    return RC_OK;
+    const i32 there =
+        read_existing(axes, [&](i32 axis) { return read_monitor(record, kind, axis, values[axis]); });
+    return there < 0 ? RC_UNKNOWN : RC_OK;
 }
 
 } // namespace kalep

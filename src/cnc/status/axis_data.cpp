@@ -18,6 +18,7 @@
 #include "core/link/ask.h"
 #include "core/node_work_area.h"
 #include "core/tables/node_tables.h"
+#include "core/text/text.h"
 
 using namespace kalep;
 
@@ -50,7 +51,7 @@ i16 fill_rows(Types types, i32 existing, i16* count, Record* data, Fill fill)
 template <typename Record, typename Value>
 void put(Record& to, const ExAxisNameRecord& name, const Value& value, i32 unit, u32 flag)
 {
-    std::ranges::copy(name.name, to.name);
+    copy_text(name.name, to.name);
     to.data = value.value;
     to.dec = static_cast<i16>(value.decimals);
     to.unit = static_cast<i16>(unit);
@@ -242,7 +243,7 @@ i16 read_speed_data(HandleRecord& record, Types types, i16* count, AxisDataRecor
             flag = has_spindle;
             break;
         case 2:
-            failed = rdaxisdata_speed_item2(record, 1, value, word);
+            failed = rdaxisdata_speed_item2(record, 1, value, &word);
             flag = word ? 2 : 0;
             break;
         case 3:
@@ -254,7 +255,7 @@ i16 read_speed_data(HandleRecord& record, Types types, i16* count, AxisDataRecor
             unit = UNIT_OF_SPEED;
             break;
         case 5:
-            failed = rdaxisdata_speed_item5(record, value, has_other_unit);
+            failed = rdaxisdata_speed_item5(record, value, &has_other_unit);
             if (has_other_unit) unit = feed_unit + 3;
             flag = has_spindle;
             break;
@@ -289,7 +290,7 @@ i16 read_items(HandleRecord& record, u16 type, i16 item, i16* count, AxisDataIte
                 ask(record, {.command = command, .arg1 = i, .arg2 = item, .type = DATA_BYTES_4, .length = 4},
                     value))
             return failed;
-        std::ranges::copy(names[i].name, data[i].name);
+        copy_text(names[i].name, data[i].name);
         data[i].data = value;
     }
     *count = shown;

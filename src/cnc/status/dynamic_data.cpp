@@ -32,13 +32,17 @@ i16 read_dynamic_data(HandleRecord& record, i16 axis, i16 length, Record* data)
     const u32 shown = axis == ALL_AXES ? curpath_api_axis_limit(record) : 1;
     if (length < static_cast<i32>(offsetof(Record, pos) + 4 * sizeof data->pos[0] * shown)) return RC_LENGTH;
 
-    u32 alarms, running, main, sequence;
-    ValuePair feed, speed;
+    u32 alarms, running, main, sequence, count;
+    ValuePair feed, speed, positions[std::size(POSITIONS)][MAX_AXES];
+    const u32 kinds = curpath_is_w_type(record) ? 3 : 4; // without the distance to go
     if (read_path_status_word32(record, record.path_index, alarms) != 0) return RC_UNKNOWN;
     if (i16 failed = cnc_rdprgnumo8_impl(record, &running, &main)) return failed;
     if (i16 failed = cnc_rdseqnum_impl(record, &sequence)) return failed;
     if (i16 failed = get_actual_feed(record, feed)) return failed;
     if (i16 failed = get_actual_spindle_speed(record, speed)) return failed;
+    for (u32 i = 0; i < kinds; ++i)
+        if (i16 failed = read_positions(record, POSITIONS[i], axis, positions[i], count)) return failed;
+
     data->axis = axis;
     data->alarm = static_cast<decltype(data->alarm)>(shown_alarms(record, alarms));
     data->prgnum = static_cast<decltype(data->prgnum)>(running);
@@ -46,14 +50,10 @@ i16 read_dynamic_data(HandleRecord& record, i16 axis, i16 length, Record* data)
     data->seqnum = static_cast<i32>(sequence);
     data->actf = feed.value;
     data->acts = speed.value;
-
     i32* to = data->pos;
-    for (const i16 kind : std::span(POSITIONS).first(curpath_is_w_type(record) ? 3 : 4)) {
-        ValuePair positions[MAX_AXES];
-        u32 count;
-        if (i16 failed = read_positions(record, kind, axis, positions, count)) return failed;
-        for (const ValuePair& position : std::span(positions, std::min(count, shown))) *to++ = position.value;
-    }
+    for (u32 i = 0; i < kinds; ++i)
+        for (const ValuePair& position : std::span(positions[i], std::min(count, shown)))
+            *to++ = position.value;
     return RC_OK;
 }
 

@@ -77,6 +77,7 @@ i16 copy_positions(HandleRecord& record, i16 kind, StatusField status, i16 axis,
 struct DoublePosition {
     f64 value;
     i32 decimals;
+    u32 unused; // remote clients get it, too
 };
 // The tables that hold doubles, in an order of their own. One axis from 0 on, or all of the path with
 // ALL_AXES. Results are those of core/link/symbols.h.

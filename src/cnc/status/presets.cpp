@@ -74,8 +74,8 @@ i16 write_axes(HandleRecord& record, Command command, DataType type, i16 axis, s
         const auto& digits =
             numbering == AxisNumbering::standard ? axis_decimal_digits : axis_decimal_digits_mapped;
         for (u32 i = 0; i < axes.count; ++i) {
-            const auto& [value, decimals] = values[i];
-            entries[i] = {value, decimals < 0 ? static_cast<i32>(digits(record, axes.first + i)) : decimals};
+            entries[i] = {values[i].value, values[i].decimals};
+            if (entries[i].decimals < 0) entries[i].decimals = digits(record, axes.first + i);
         }
     });
     return ask(record, {.command = command,

@@ -36,13 +36,13 @@ i16 get_actual_spindle_speed(HandleRecord& record, ValuePair& speed)
     return RC_OK;
 }
 
-i16 rdaxisdata_speed_item2(HandleRecord& record, i16 axis, ValuePair& speed, u16& word)
+i16 rdaxisdata_speed_item2(HandleRecord& record, i16 axis, ValuePair& speed, u16* word)
 {
     if (axis < 0 || axis > record.node_work_area->system.max_axes) return RC_ATTRIBUTE;
     u32 values[3];
     const i32 missing = read_axis_triple43(record, record.path_index, std::max(axis - 1, 0), values);
     if (missing) return missing == INDEX_OUT_OF_RANGE ? RC_ATTRIBUTE : RC_NO_OPTION;
-    word = static_cast<u16>(values[0]);
+    *word = static_cast<u16>(values[0]);
     speed = {static_cast<i32>(values[1]), static_cast<i32>(values[2])};
     return RC_OK;
 }
@@ -57,12 +57,12 @@ i16 rdaxisdata_speed_item4(HandleRecord& record, ValuePair& speed)
     return read_speed(record, read_path_pair155, speed);
 }
 
-i16 rdaxisdata_speed_item5(HandleRecord& record, ValuePair& speed, u8& flag)
+i16 rdaxisdata_speed_item5(HandleRecord& record, ValuePair& speed, u8* flag)
 {
     PathSpeed read;
     if (read_path_speed186(record, record.path_index, read) != 0) return RC_UNKNOWN;
     speed = {read.value, read.decimals};
-    flag = read.flags >> 2 & 1;
+    *flag = read.flags >> 2 & 1;
     return RC_OK;
 }
 

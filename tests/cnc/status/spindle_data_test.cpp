@@ -2,9 +2,7 @@
 
 #include <vector>
 
-#include <gtest/gtest.h>
-
-#include "cnc/status/axis_units.h"
+#include <kalep/axis_data.h>
 
 #include "support/machine.h"
 
@@ -13,19 +11,6 @@ using test::Machine;
 
 namespace
 {
-
-struct Units {
-    i16 result;
-    std::vector<u16> programs, machine;
-    bool operator==(const Units&) const = default;
-};
-
-Units read_units(Machine& machine, i16 kind)
-{
-    Units units{.programs = std::vector<u16>(4, 9), .machine = std::vector<u16>(4, 9)};
-    units.result = read_axis_unit_codes(machine.record(), kind, units.programs, units.machine);
-    return units;
-}
 
 struct Spindles {
     i16 result;
@@ -47,21 +32,6 @@ Spindles read_spindles(Machine& machine, i16 kind, i16 spindle, u32 room = MAX_S
 }
 
 } // namespace
-
-TEST(AxisUnits, AreThoseOfTheirPathUnlessTheyTurn)
-{
-    Machine machine;
-    machine.controller.set_parameters({{3104, simulator::BIT, {1}}});
-    machine.controller.set<u32>(2, 4, 0x11);   // Y turns
-    machine.controller.set<u32>(40, 20, 0, 1); // the machine has another unit than programs
-    EXPECT_EQ(read_units(machine, 0), (Units{RC_OK, {0, 9, 9, 9}, {1, 9, 9, 9}}));
-    EXPECT_EQ(read_units(machine, 1), (Units{RC_OK, {0, 2, 0, 9}, {1, 2, 1, 9}}));
-    EXPECT_EQ(read_units(machine, 2), (Units{RC_OK, {0, 2, 0, 9}, {0, 2, 0, 9}}));
-    for (i16 kind : {3, 4}) EXPECT_EQ(read_units(machine, kind), (Units{RC_OK, {3, 9, 9, 9}, {3, 9, 9, 9}}));
-    machine.controller.set<u32>(40, 20, 1);
-    EXPECT_EQ(read_units(machine, 3).programs[0], 4);
-    for (i16 kind : {-1, 5}) EXPECT_EQ(read_units(machine, kind).result, RC_ATTRIBUTE);
-}
 
 TEST(SpindleData, AreReadFromTheirTables)
 {
@@ -114,4 +84,43 @@ TEST(SpindleData, AreRefusedForWrongArguments)
         EXPECT_EQ(read_spindles(machine, kind, spindle, room).result, result) << kind << ' ' << spindle;
     machine.controller.set<u32>(40, 28, -1); // no spindle is active
     EXPECT_EQ(read_spindles(machine, 4, 0).result, RC_ATTRIBUTE);
+}
+
+TEST(SpindleExports, ShowThePathsSpindles)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    const u16 handle = machine.handle();
+    machine.controller.set<i32>(36, 0, 70000, 101, 102);
+    machine.controller.set<i32>(9, 0, 70003, 3);
+    SpindleValuesRecord values;
+    SpindleSpeedsRecord speeds;
+    const struct {
+        i16(KALEP_CALL* call)(u16, i16, SpindleValuesRecord*);
+        u16 value;
+    } exports[] = {{cnc_rdspload, 70000 & 0xFFFF}, {cnc_rdspmaxrpm, 101}, {cnc_rdspgear, 102}};
+    for (const auto& [call, value] : exports)
+        for (const i16 spindle : {-1, 0, 1}) {
+            values = {.reserved = 7, .data = {7, 7}};
+            EXPECT_EQ(call(handle, spindle, &values), RC_OK);
+            EXPECT_EQ(values.spindle, spindle);
+            EXPECT_EQ(values.reserved, 7);
+            EXPECT_EQ(values.data[0], value);
+            EXPECT_EQ(values.data[1], 7);
+        }
+    EXPECT_EQ(cnc_acts2(handle, 1, &speeds), RC_OK);
+    EXPECT_EQ(speeds.data[0], 70003);
+    EXPECT_EQ(cnc_acts2(handle, 2, &speeds), RC_NUMBER);
+    EXPECT_EQ(cnc_acts2(handle, -2, &speeds), RC_NUMBER);
+
+    u16 spindle = 7, path = 7;
+    EXPECT_EQ(cnc_rdactspdl(handle, &spindle, &path), RC_OK);
+    EXPECT_EQ(spindle, 0);
+    EXPECT_EQ(path, 0);
+    machine.controller.set<u32>(40, 28, -1); // none is selected
+    EXPECT_EQ(cnc_rdactspdl(handle, &spindle, &path), 9);
+    machine.controller.set<u32>(40, 16, 0); // nor is there one
+    EXPECT_EQ(cnc_rdspload(handle, -1, &values), RC_NO_OPTION);
+    record.call.capability = 0;
+    EXPECT_EQ(cnc_rdactspdl(handle, &spindle, &path), RC_NO_OPTION);
 }
