@@ -18,6 +18,8 @@ constexpr u32 ABSOLUTE = 5;
 constexpr u32 MACHINE = 6;
 constexpr u32 DISTANCE = 7;
 constexpr u32 ALWAYS_ZERO[] = {10, 11, 51}; // delays and the last skip
+constexpr u32 FEED = 8;                     // of each path
+constexpr u32 SPEED = 9;                    // of each spindle
 constexpr u32 SCALES = 65;                  // none: a word for each axis
 
 constexpr i32 DECIMALS = 3;
@@ -39,6 +41,7 @@ void Controller::furnish_axes()
     for (u32 axis = 0; axis < axes_[0].size() + axes_[1].size(); ++axis)
         for (const u32 table : ALWAYS_ZERO) set<i32>(table, 8 * axis, 0, DECIMALS);
     table(SCALES);
+    for (u32 path = 0; path < std::size(axes_); ++path) run_program(path, false);
     move_axes(0);
     answer_preset(0x2001, RELATIVE);
     answer_preset(0x201A, ABSOLUTE);
@@ -47,6 +50,8 @@ void Controller::furnish_axes()
 void Controller::run_program(u32 path, bool runs)
 {
     set<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path + RUN_STATE, runs ? STARTED : STOPPED);
+    set<i32>(FEED, 8 * path, runs ? 1200 : 0, 0);
+    set<i32>(SPEED, 8 * path, runs ? 500 : 0, 0); // each path has a spindle
 }
 
 void Controller::move_axes(u32 milliseconds)

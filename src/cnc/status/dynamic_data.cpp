@@ -4,12 +4,12 @@
 #include <algorithm>
 
 #include "cnc/programs/directory.h"
+#include "cnc/status/alarms.h"
 #include "cnc/status/positions.h"
 #include "cnc/status/speeds.h"
 #include "core/handle/frame.h"
 #include "core/handle/path.h"
 #include "core/node_work_area.h"
-#include "core/tables/path_tables.h"
 
 using namespace kalep;
 
@@ -17,12 +17,6 @@ namespace
 {
 
 constexpr i16 POSITIONS[] = {POS_ABSOLUTE, POS_MACHINE, POS_RELATIVE, POS_DISTANCE};
-
-// Callers that know 8 axes know 16 alarm states, too: one of them stands for all others.
-u32 shown_alarms(const HandleRecord& record, u32 alarms)
-{
-    return record.options[LIBOPT_AXIS_LIMIT_8] && alarms >> 16 ? alarms | 1 << 14 : alarms;
-}
 
 // `length` must have room for four positions of each axis, also where there are only three.
 template <typename Record>
@@ -35,7 +29,7 @@ i16 read_dynamic_data(HandleRecord& record, i16 axis, i16 length, Record* data)
     u32 alarms, running, main, sequence, count;
     ValuePair feed, speed, positions[std::size(POSITIONS)][MAX_AXES];
     const u32 kinds = curpath_is_w_type(record) ? 3 : 4; // without the distance to go
-    if (read_path_status_word32(record, record.path_index, alarms) != 0) return RC_UNKNOWN;
+    if (i16 failed = read_alarm_word(record, alarms)) return failed;
     if (i16 failed = cnc_rdprgnumo8_impl(record, &running, &main)) return failed;
     if (i16 failed = cnc_rdseqnum_impl(record, &sequence)) return failed;
     if (i16 failed = get_actual_feed(record, feed)) return failed;
@@ -44,7 +38,7 @@ i16 read_dynamic_data(HandleRecord& record, i16 axis, i16 length, Record* data)
         if (i16 failed = read_positions(record, POSITIONS[i], axis, positions[i], count)) return failed;
 
     data->axis = axis;
-    data->alarm = static_cast<decltype(data->alarm)>(shown_alarms(record, alarms));
+    data->alarm = static_cast<decltype(data->alarm)>(alarms);
     data->prgnum = static_cast<decltype(data->prgnum)>(running);
     data->prgmnum = static_cast<decltype(data->prgmnum)>(main);
     data->seqnum = static_cast<i32>(sequence);

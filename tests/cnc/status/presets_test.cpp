@@ -47,6 +47,7 @@ TEST(Presets, MoveTheAxesThatHaveValues)
 TEST(Presets, SendAPairForEachAxis)
 {
     Machine machine;
+    const u16 h = machine.handle();
     HandleRecord& record = machine.record();
     simulator::Controller& controller = machine.controller;
     controller.set<i32>(264, 0, 4, 1, -1); // the alternative numbering: Z of path 2, then Y
@@ -54,67 +55,30 @@ TEST(Presets, SendAPairForEachAxis)
     controller.set<u32>(2, 4, 0x21); // Y has four decimals
     controller.answer_unknown({});
     for (const u16 command : {0x2001, 0x201A}) controller.answer(command, {});
-    const auto preset = [](auto* call) {
-        return [=](u16 handle, i16 axis) {
-            const AxisPresetRecord values{.axis = axis, .data = {1500, -2, 3}};
-            return call(handle, axis == -1 ? 16 : 8, &values);
-        };
-    };
-    const struct {
-        std::function<i16(u16 handle, i16 axis)> call;
-        i32 option29;
-        i16 axis;
-        u16 command;
-        u32 first, last;
-        std::vector<i32> pairs;
-    } cases[] = {
-        {preset(cnc_wrrelpos), 0, 2, 0x2001, 1, 1, {1500, 4}},
-        {preset(cnc_wrrelpos), 0, -1, 0x2001, 0, 2, {1500, 3, -2, 4, 3, 3}},
-        {preset(cnc_wrrelpos), 1, -1, 0x2233, 0, 1, {1500, 3, -2, 4}},
-        {preset(cnc_prstwkcd), 1, -1, 0x201A, 0, 2, {1500, 3, -2, 4, 3, 3}},
-        {cnc_setfrp, 0, -1, 0x2088, 0, 2, {0, 0, 0, 0, 0, 0}},
-        {cnc_canmovrlap, 0, 3, 0x201B, 2, 2, {0, 0}},
-    };
-    for (const auto& c : cases) {
-        SCOPED_TRACE(testing::Message() << std::hex << c.command << ", axis " << std::dec << c.axis);
-        record.options[LIBOPT_ALT_AXIS_MODE] = c.option29;
-        EXPECT_EQ(c.call(machine.handle(), c.axis), RC_OK);
-        const simulator::Posted& posted = controller.posted.back();
-        EXPECT_EQ(posted.entry.command, c.command);
-        EXPECT_EQ(posted.kind, 1);
-        EXPECT_EQ(posted.entry.arg1, c.first);
-        EXPECT_EQ(posted.entry.arg2, c.last);
-        EXPECT_EQ(posted.entry.data_type, DATA_PAIRS);
-        EXPECT_EQ(posted.data<i32>(), c.pairs);
-    }
+
+    const AxisPresetRecord y{.axis = 2, .data = {1500}}, all{.axis = -1, .data = {1500, -2, 3}};
+    machine.expect(cnc_wrrelpos(h, 8, &y), "2001(1, 1, type 5) 1500 4");
+    machine.expect(cnc_wrrelpos(h, 16, &all), "2001(0, 2, type 5) 1500 3 -2 4 3 3");
+    machine.expect(cnc_setfrp(h, -1), "2088(0, 2, type 5) 0*6");
+    machine.expect(cnc_canmovrlap(h, 3), "201B(2, 2, type 5) 0 0");
+    record.options[LIBOPT_ALT_AXIS_MODE] = 1;
+    machine.expect(cnc_wrrelpos(h, 16, &all), "2233(0, 1, type 5) 1500 3 -2 4");
+    machine.expect(cnc_prstwkcd(h, 16, &all), "201A(0, 2, type 5) 1500 3 -2 4 3 3");
 }
 
 TEST(Presets, TakeDoublesWhereTheControllerHasThem)
 {
     Machine machine;
-    AxisPreset64Record values{.axis = -1, .data = {{1e12, 2, 7}, {-0.5, -1, 7}, {3, -1, 7}}};
-    EXPECT_EQ(cnc_wrrelpos64(machine.handle(), 56, &values), RC_NO_OPTION);
+    const u16 h = machine.handle();
+    const AxisPreset64Record values{.axis = -1, .data = {{1e12, 2, 7}, {-0.5, -1, 7}, {3, -1, 7}}};
+    machine.expect(cnc_wrrelpos64(h, 56, &values), "", RC_NO_OPTION);
     machine.record().node_work_area->config.function64_gate = 1;
-    for (const auto& [call, command] :
-         {std::pair(&cnc_wrrelpos64, 0x2001), std::pair(&cnc_prstwkcd64, 0x201A)}) {
-        machine.controller.answer(command, {});
-        EXPECT_EQ(call(machine.handle(), 55, &values), RC_LENGTH);
-        EXPECT_EQ(call(machine.handle(), 56, &values), RC_OK);
-        const simulator::Posted& posted = machine.controller.posted.back();
-        struct Entry {
-            f64 value;
-            i32 decimals;
-            u32 unused[3];
-        };
-        const std::vector<Entry> entries = posted.data<Entry>();
-        EXPECT_EQ(posted.entry.command, command);
-        EXPECT_EQ(posted.entry.data_type, DATA_MONITORS);
-        ASSERT_EQ(entries.size(), 3u);
-        EXPECT_EQ(entries[0].value, 1e12);
-        EXPECT_EQ(entries[0].decimals, 2);
-        EXPECT_EQ(entries[1].value, -0.5);
-        EXPECT_EQ(entries[1].decimals, 3);
-    }
+    for (const u16 command : {0x2001, 0x201A}) machine.controller.answer(command, {});
+    machine.expect(cnc_wrrelpos64(h, 55, &values), "", RC_LENGTH);
+    machine.expect(cnc_wrrelpos64(h, 56, &values),
+                   "2001(0, 2, type 9) 1000000000000 2 0 0 0 -0.5 3 0 0 0 3 3 0 0 0");
+    machine.expect(cnc_prstwkcd64(h, 56, &values),
+                   "201A(0, 2, type 9) 1000000000000 2 0 0 0 -0.5 3 0 0 0 3 3 0 0 0");
 }
 
 TEST(Presets, CheckTheirArguments)

@@ -13,6 +13,7 @@ TEST(Speeds, AreThoseOfThePathAndItsSelectedSpindle)
     const u16 handle = machine.handle();
     ActValueRecord value{{7, 7}, 7};
     i32 values[3];
+    for (const u32 table : {8, 9}) machine.controller.remove_table(table);
     EXPECT_EQ(cnc_actf(handle, &value), RC_UNKNOWN); // without their tables
     EXPECT_EQ(cnc_rdspcss(handle, values), RC_NO_OPTION);
     EXPECT_EQ(cnc_acts(handle, &value), RC_OK);
