@@ -40,14 +40,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacro(uint16_t handle, int16_t number, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro(uint16_t handle, int16_t number, int16_t length, int32_t value,
                                             int16_t decimals);
 
-<<<<<<< HEAD
-/* `length` is the size of the record, at least 6 bytes and 8 for each variable. A range ends with its
- * hundreds
- * (#1 to #99, #100 to #499, #500 to #999) or where the path has no more variables: `last` tells. */
-=======
 /* `length` is the size of the record, at least 6 bytes and 8 for each variable. A range ends with #99, #499
  * or #999, and where the path has no more variables: `last` tells. */
->>>>>>> dce5c2f77edd9e84a45e42573bd29bde4945c38d
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror(uint16_t handle, int16_t first, int16_t last, int16_t length,
                                              MacroRangeRecord* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror(uint16_t handle, int16_t length, const MacroRangeRecord* range);
