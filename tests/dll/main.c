@@ -38,7 +38,7 @@ static uint16_t allocate(void)
 {
     uint16_t handle = 0;
     int16_t result = cnc_allclibhndl2(NODE, &handle);
-    for (int tries = 0; result != RC_OK && tries < 6000; ++tries) { /* a minute, as the machine may be slow */
+    for (int tries = 0; result != RC_OK && tries < 30000; ++tries) { /* 5 minutes, if the machine is slow */
         usleep(10000);
         result = cnc_allclibhndl2(NODE, &handle);
     }

@@ -14,7 +14,7 @@ namespace
 
 const Part visible("show", [](const std::string&) {
     open_window();
-    platform::sleep(60'000);
+    platform::sleep(300'000);
     return 0;
 });
 

@@ -40,13 +40,13 @@ private:
     u32 id_ = 0;
 };
 
-// Polls on the real clock until another process has done its part. False after a minute: emulated and busy
-// machines start programs slowly.
+// Polls on the real clock until another process has done its part. False after five minutes: an emulated and
+// busy machine may need one to start a program.
 template <typename Condition>
 bool comes_true(Condition condition)
 {
     using std::chrono::steady_clock;
-    const auto end = steady_clock::now() + std::chrono::minutes(1);
+    const auto end = steady_clock::now() + std::chrono::minutes(5);
     while (!condition()) {
         if (steady_clock::now() > end) return false;
         std::this_thread::sleep_for(std::chrono::milliseconds(5));

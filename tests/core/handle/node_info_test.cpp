@@ -53,7 +53,7 @@ TEST(NodeInfoMap, SparesOtherProcessesTheQuestions)
     Service service;
     service.controller.answer(0x1133, simulator::answer_of<u32>({64}));
     test::Child first(test::own_program(), {"connect", "stay"});
-    while (service.controller.count(0x1133) < 2) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    ASSERT_TRUE(test::comes_true([&] { return service.controller.count(0x1133) == 2; }));
 
     const int asked = service.controller.count(0x1133);
     test::Child second(test::own_program(), {"connect", "leave"});

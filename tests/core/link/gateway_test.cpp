@@ -3,6 +3,7 @@
 #include <numeric>
 #include <thread>
 
+#include "core/link/queue_marks.h"
 #include "core/link/sessions.h"
 #include "core/node_work_area.h"
 #include "core/pmc/mailbox.h"
@@ -351,12 +352,11 @@ TEST(Channels, AreTakenOverFromAKilledProgram)
         machine.controller.answer(WRITE, {.silent = true});
         {
             test::Child program(test::own_program(), {"ask and wait", collects});
-            for (int tries = 0; machine.controller.count(WRITE) == 0 && tries < 10000; ++tries) {
-                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            ASSERT_TRUE(test::comes_true([&] {
                 machine.controller.serve();
-            }
-            std::this_thread::sleep_for(
-                std::chrono::milliseconds(20)); // it marks the queue once it has asked
+                const bool marked = queue_is_marked(0, request_lane(record, {.command = WRITE}), 1);
+                return machine.controller.count(WRITE) > 0 && (marked || !*collects);
+            }));
             if (*collects) {
                 EXPECT_EQ(send(record, WRITE), RC_BUSY);
             }

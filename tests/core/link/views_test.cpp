@@ -123,7 +123,9 @@ TEST(Views, FindTheSimulatorByItsProgram)
         machine.controller.set_process(0);
         const test::Child host(program.string(), {"show", ""});
         u16 handle = 0;
-        EXPECT_TRUE(test::comes_true([&] { return cnc_allclibhndl2(0, &handle) == RC_OK; }));
+        i16 result;
+        test::comes_true([&] { return (result = cnc_allclibhndl2(0, &handle)) != RC_SIMULATOR_GONE; });
+        EXPECT_EQ(result, RC_OK);
         EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
     }
     std::filesystem::remove(program);
