@@ -81,6 +81,7 @@ int main()
     uint32_t timers[2];
     AxisPositionRecord positions;
     ParamDataRecord parameter;
+    Dynamic2Record dynamic;
     PmcRangeRecord signals;
     report_read("cnc_sysinfo", sizeof info, [&] { return cnc_sysinfo(handle, &info); });
     report_read("cnc_statinfo", sizeof status, [&] { return cnc_statinfo(handle, &status); });
@@ -90,6 +91,7 @@ int main()
     report_read("cnc_absolute", 16, [&] { return cnc_absolute(handle, -1, sizeof positions, &positions); });
     report_read("cnc_rdparam", 8,
                 [&] { return cnc_rdparam(handle, 1013, -1, sizeof parameter, &parameter); });
+    report_read("cnc_rddynamic2", 540, [&] { return cnc_rddynamic2(handle, -1, sizeof dynamic, &dynamic); });
     report_work("cnc_rdtimer", [&] { return cnc_rdtimer(handle, 0, timers); });
 
     const auto open_and_free = [] {

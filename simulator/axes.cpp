@@ -18,54 +18,82 @@ constexpr u32 ABSOLUTE = 5;
 constexpr u32 MACHINE = 6;
 constexpr u32 DISTANCE = 7;
 constexpr u32 ALWAYS_ZERO[] = {10, 11, 51}; // delays and the last skip
+constexpr u32 FEED = 8;                     // of each path
+constexpr u32 SPEED = 9;                    // of each spindle
 constexpr u32 SCALES = 65;                  // none: a word for each axis
 
 constexpr i32 DECIMALS = 3;
 constexpr i32 WORK_ORIGIN = -200'000; // where the machine has the origin of the program, on every axis
 
-// The programs go round these corners: X, Y and Z of the mill, X and Z of the lathe.
-constexpr u32 PATH_OF_AXIS[] = {0, 0, 0, 1, 1};
-constexpr i32 CORNERS[][std::size(PATH_OF_AXIS)] = {
-    {0, 0, 5'000, 40'000, 2'000},
-    {80'000, 0, -2'000, 40'000, -60'000},
-    {80'000, 50'000, -2'000, 44'000, -60'000},
-    {0, 50'000, -2'000, 60'000, 2'000},
+// The programs go round these corners: X, Y and Z of the mill, X and Z of the lathe. Other axes stand still.
+constexpr i32 CORNERS[2][4][3] = {
+    {{0, 0, 5'000}, {80'000, 0, -2'000}, {80'000, 50'000, -2'000}, {0, 50'000, -2'000}},
+    {{40'000, 2'000}, {40'000, -60'000}, {44'000, -60'000}, {60'000, 2'000}},
 };
 constexpr i32 TIME_TO_CORNER = 4000; // milliseconds
+
+constexpr u16 WRONG_DATA = 9; // as a status
 
 } // namespace
 
 void Controller::furnish_axes()
 {
-    for (u32 axis = 0; axis < std::size(PATH_OF_AXIS); ++axis)
+    for (u32 axis = 0; axis < axes_[0].size() + axes_[1].size(); ++axis)
         for (const u32 table : ALWAYS_ZERO) set<i32>(table, 8 * axis, 0, DECIMALS);
     table(SCALES);
+    for (u32 path = 0; path < std::size(axes_); ++path) run_program(path, false);
     move_axes(0);
+    answer_preset(0x2001, RELATIVE);
+    answer_preset(0x201A, ABSOLUTE);
 }
 
 void Controller::run_program(u32 path, bool runs)
 {
     set<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path + RUN_STATE, runs ? STARTED : STOPPED);
+    set<i32>(FEED, 8 * path, runs ? 1200 : 0, 0);
+    set<i32>(SPEED, 8 * path, runs ? 500 : 0, 0); // each path has a spindle
 }
 
 void Controller::move_axes(u32 milliseconds)
 {
-    for (u32 path = 0; path < std::size(run_times_); ++path)
-        if (get<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path + RUN_STATE) == STARTED)
-            run_times_[path] += milliseconds;
-
-    for (u32 axis = 0; axis < std::size(PATH_OF_AXIS); ++axis) {
-        const u32 time = run_times_[PATH_OF_AXIS[axis]];
-        const u32 corner = time / TIME_TO_CORNER;
-        const i32 on_way = time % TIME_TO_CORNER;
-        const i32 from = CORNERS[corner % std::size(CORNERS)][axis];
-        const i32 to = CORNERS[(corner + 1) % std::size(CORNERS)][axis];
-        const i32 position = from + (to - from) * on_way / TIME_TO_CORNER;
-        set<i32>(RELATIVE, 8 * axis, position, DECIMALS);
-        set<i32>(ABSOLUTE, 8 * axis, position, DECIMALS);
-        set<i32>(MACHINE, 8 * axis, position + WORK_ORIGIN, DECIMALS);
-        set<i32>(DISTANCE, 8 * axis, to - position, DECIMALS);
+    u32 axis = 0;
+    for (u32 path = 0; path < std::size(axes_); ++path) {
+        u32& time = run_times_[path];
+        if (get<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path + RUN_STATE) == STARTED) time += milliseconds;
+        const auto& corners = CORNERS[path];
+        const auto& from = corners[time / TIME_TO_CORNER % std::size(corners)];
+        const auto& to = corners[(time / TIME_TO_CORNER + 1) % std::size(corners)];
+        for (u32 i = 0; i < axes_[path].size(); ++i, ++axis) {
+            const i32 start = i < std::size(from) ? from[i] : 0, end = i < std::size(to) ? to[i] : 0;
+            const i32 position =
+                start + (end - start) * static_cast<i32>(time % TIME_TO_CORNER) / TIME_TO_CORNER;
+            set<i32>(RELATIVE, 8 * axis, position + shifts_[RELATIVE][axis], DECIMALS);
+            set<i32>(ABSOLUTE, 8 * axis, position + shifts_[ABSOLUTE][axis], DECIMALS);
+            set<i32>(MACHINE, 8 * axis, position + WORK_ORIGIN, DECIMALS);
+            set<i32>(DISTANCE, 8 * axis, end - position, DECIMALS);
+        }
     }
+}
+
+// Neighbouring axes of a path get new positions where they stand.
+void Controller::answer_preset(u16 command, u32 table)
+{
+    on(command, [=, this](const KernelQueueEntry& entry) -> Answer {
+        const u32 first = entry.arg1, last = entry.arg2;
+        if (entry.path_index >= std::size(axes_) || first > last || last >= axes_[entry.path_index].size() ||
+            entry.data_type != DATA_PAIRS || entry.data_length != static_cast<i32>(last - first + 1))
+            return {.status = WRONG_DATA};
+        const u32 first_of_path = entry.path_index ? axes_[0].size() : 0;
+        for (u32 i = first; i <= last; ++i) {
+            i32 value[2]; // and its decimals
+            std::memcpy(value, entry.data + sizeof value * (i - first), sizeof value);
+            if (value[1] != DECIMALS) return {.status = WRONG_DATA};
+            const u32 axis = first_of_path + i;
+            shifts_[table][axis] += value[0] - get<i32>(table, 8 * axis);
+        }
+        move_axes(0);
+        return {};
+    });
 }
 
 } // namespace kalep::simulator

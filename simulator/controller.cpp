@@ -113,7 +113,8 @@ void write_answer(KernelQueueEntry& entry, const Answer& answer)
 
 } // namespace
 
-Controller::Controller(const Setup& setup) : unknown_(REFUSED), pmc_(setup.node, setup.pmc_paths)
+Controller::Controller(const Setup& setup)
+    : axes_{setup.axes, "XZ"}, unknown_(REFUSED), pmc_(setup.node, setup.pmc_paths)
 {
     map_areas(setup);
     publish_directories();

@@ -109,15 +109,16 @@ struct Posted {
 
 struct Setup {
     u16 node = 0;
-    bool area_list = true; // publishes a list of its areas; else they are known by their names
-    int pmc_paths = 1;     // 1 to 6
+    bool area_list = true;    // publishes a list of its areas; else they are known by their names
+    int pmc_paths = 1;        // 1 to 6
+    std::string axes = "XYZ"; // of path 1: a letter each
 };
 
 class Controller
 {
 public:
-    // The standard controller: path 1 is a mill with the axes X, Y and Z, path 2 a lathe with X and Z. Each
-    // has a spindle. Throws std::runtime_error when another controller runs on the node.
+    // The standard controller: path 1 is a mill with the axes X, Y and Z, or others, path 2 a lathe with X
+    // and Z. Each has a spindle. Throws std::runtime_error when another controller runs on the node.
     explicit Controller(const Setup& setup = {});
     ~Controller();
     Controller(const Controller&) = delete;
@@ -229,6 +230,7 @@ private:
     void publish_directories();
     void furnish_tables();
     void furnish_axes();
+    void answer_preset(u16 command, u32 table);
     void furnish_modal_data();
     void furnish_answers();
     void furnish_alarms();
@@ -239,7 +241,9 @@ private:
     std::optional<Answer> work_on(Queue& queue);
     void publish_alarms(u32 path);
 
+    std::string axes_[2];                            // of the paths
     u32 run_times_[2] = {};                          // of the paths' programs
+    std::map<u32, std::map<u32, i32>> shifts_;       // by preset positions, for each table and axis
     std::map<u32, std::vector<Alarm>> alarms_;       // by path
     std::map<u32, std::map<u32, Message>> messages_; // by path and type
     std::map<u16, platform::SharedMemory> areas_;

@@ -11,13 +11,8 @@ namespace kalep::simulator
 namespace
 {
 
-struct Path {
-    u32 kind; // 1 mill, 0 lathe
-    std::string_view axes;
-};
-constexpr Path PATHS[] = {{1, "XYZ"}, {0, "XZ"}}; // and a spindle each
-constexpr u32 PATH_COUNT = std::size(PATHS);
-constexpr u32 AXIS_COUNT = 5;
+constexpr u32 PATH_KINDS[] = {1, 0}; // mill and lathe, with a spindle each
+constexpr u32 PATH_COUNT = std::size(PATH_KINDS);
 
 constexpr u32 MAX_AXES_HERE = 32; // the length of a path's row in the axis map
 constexpr u32 MAX_SPINDLES_HERE = 8;
@@ -36,6 +31,7 @@ constexpr u32 SPINDLE_MAP = 42;
 constexpr u32 AXIS_NAMES = 44;
 constexpr u32 DIAGNOSES = 68;
 constexpr u32 CLOCK = 70;
+constexpr u32 GENERATION = 71;
 constexpr u32 SPINDLE_NAMES = 77;
 constexpr u32 TOOL_OFFSETS = 79;
 constexpr u32 PATH_TOOL_OFFSETS = 80;
@@ -56,7 +52,8 @@ constexpr u16 WRONG_DATA = 9;
 
 void Controller::furnish_tables()
 {
-    set<u32>(SYSTEM, 0, 1, MAX_AXES_HERE, AXIS_COUNT, AXIS_COUNT, PATH_COUNT);
+    const u32 axis_count = axes_[0].size() + axes_[1].size();
+    set<u32>(SYSTEM, 0, 1, MAX_AXES_HERE, axis_count, axis_count, PATH_COUNT);
     set<u32>(SYSTEM, 32, PATH_COUNT, 1);
     set_text(SYSTEM, 40, "KA100100K3"); // series, version and model code
     set<u32>(SYSTEM, 52, PATH_COUNT);   // spindles
@@ -66,7 +63,8 @@ void Controller::furnish_tables()
 
     u32 axis = 0;
     for (u32 path = 0; path < PATH_COUNT; ++path) {
-        const auto& [kind, axes] = PATHS[path];
+        const u32 kind = PATH_KINDS[path];
+        const std::string& axes = axes_[path];
         set<u32>(PATH_CONFIGURATION, 56 * path, kind, kind, axes.size(), axes.size(), 1);
         set<u32>(PATH_CONFIGURATION, 56 * path + 32, path); // of the selected spindle
         set<u32>(PATH_CONFIGURATION, 56 * path + 36, axis); // the reference axis
@@ -90,7 +88,8 @@ void Controller::furnish_tables()
         set_text(SPINDLE_NAMES, 36 * path + 20, "S");
     }
 
-    table(DIAGNOSES); // empty, as these two
+    table(GENERATION); // the configuration never changes
+    table(DIAGNOSES);  // empty, as these two
     table(TOOL_OFFSETS);
     table(PATH_TOOL_OFFSETS);
 
@@ -101,6 +100,7 @@ void Controller::furnish_tables()
     set_parameters({
         {1006, BIT | PER_AXIS, {}},
         {1013, BIT | PER_AXIS, {}},
+        {3104, BIT, {}},
         {3115, BIT | PER_AXIS, {}},
         {3132, BYTE | PER_AXIS, {}}, // the names of the axes, as in their table
         {3133, BYTE | PER_AXIS, {}},

@@ -28,6 +28,7 @@ typedef struct {
 /* The axes or the spindles of the path. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdaxisname(uint16_t handle, int16_t* count, AxisNameRecord* names);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlname(uint16_t handle, int16_t* count, SpindleNameRecord* names);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlnamem(uint16_t handle, int16_t* count, SpindleNameRecord* names);
 
 /* The same with all characters of the names. `type` is 0 for axes and 1 for spindles. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_exaxisname(uint16_t handle, int16_t type, int16_t* count,

@@ -5,6 +5,7 @@
 #include <kalep/alarms.h>
 #include <kalep/auxiliary.h>
 #include <kalep/axes.h>
+#include <kalep/axis_data.h>
 #include <kalep/eth.h>
 #include <kalep/handles.h>
 #include <kalep/macros.h>

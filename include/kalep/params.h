@@ -75,6 +75,31 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetr(uint16_t handle, int16_t* start, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_diagnosr(uint16_t handle, int16_t* start, int16_t axis, int16_t* end,
                                              int16_t* length, void* buffer);
 
+/* The parameters between which the controller selects by the cutting condition. `type` is 1 to 3; the flags
+ * tell which values mean something. */
+typedef struct {
+    ParamRangeRecord head;
+    int32_t values[64];
+} CutCondRange;
+
+typedef struct {
+    ParamRealValue values0[32]; /* of the axes, as all arrays */
+    int32_t value1;
+    int32_t reserved;
+    ParamRealValue values2[32]; /* with flag 0x04 */
+    ParamRealValue values3[32]; /* with flag 0x08 */
+    uint8_t value4;             /* with flag 0x10 */
+    uint8_t reserved4[3];
+    ParamRealValue values5[32];
+    uint16_t values6[32];
+    ParamRealValue values7[32];
+    ParamRealValue values8[32];
+    CutCondRange ranges[2]; /* as cnc_rdparar writes them; those of type 3 with flags 0x200 and 0x400 */
+} CutCondSelectRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcdslctprmm(uint16_t handle, int16_t type, uint16_t* flags,
+                                                 CutCondSelectRecord* conditions);
+
 /* Any numbers, each with all its values and what it is. A number that can't be read has type -1. */
 typedef struct {
     uint32_t number;

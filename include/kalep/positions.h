@@ -58,6 +58,30 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_srvdelay(uint16_t handle, int16_t axis, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_accdecdly(uint16_t handle, int16_t axis, int16_t length,
                                               AxisPositionRecord* positions);
 
+KALEP_EXPORT int16_t KALEP_CALL cnc_slide(uint16_t handle, int16_t axis, int16_t length,
+                                          AxisPositionRecord* positions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_allowance(uint16_t handle, int16_t axis, int16_t length,
+                                              AxisPositionRecord* positions);
+
+/* ---- Overlapping movements ---------------------------------------------------------------------------- */
+
+/* A value for each axis, then another one for each. They are as many as the controller can have axes, and 8
+ * with LIBOPT_AXIS_LIMIT_8. `axis` must be -1. */
+typedef struct {
+    int16_t reserved;
+    int16_t axis;
+    int32_t data[2 * 96];
+} OverlapRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovrlap(uint16_t handle, int16_t axis, int16_t length,
+                                              OverlapRecord* overlaps);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovrlapm(uint16_t handle, int16_t axis, int16_t length,
+                                               OverlapRecord* overlaps);
+
+/* For one axis, or all with -1. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_canmovrlap(uint16_t handle, int16_t axis);
+KALEP_EXPORT int16_t KALEP_CALL cnc_setfrp(uint16_t handle, int16_t axis);
+
 /* ---- Positions of background editing ------------------------------------------------------------------ */
 
 /* These leave `status` alone. */
@@ -96,5 +120,22 @@ typedef struct {
 /* As cnc_machine3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine4(uint16_t handle, int16_t axis, int16_t length, int16_t type,
                                              ExDigitMachineRecord* positions);
+
+/* ---- Presets ------------------------------------------------------------------------------------------ */
+
+/* Give the axes other positions where they stand: the relative ones, or those in the work coordinates. The
+ * axis and the values come in the records in which positions are read. With axis -1 there must be a value for
+ * each axis that cnc_absolute would report; axes beyond them keep their positions. */
+typedef AxisPositionRecord AxisPresetRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrrelpos(uint16_t handle, int16_t length, const AxisPresetRecord* preset);
+KALEP_EXPORT int16_t KALEP_CALL cnc_prstwkcd(uint16_t handle, int16_t length, const AxisPresetRecord* preset);
+
+/* The same with doubles, on controllers that have them. A negative `dec` means the decimal places of the
+ * axis; `dgt` means nothing. */
+typedef ExDigitMachineRecord AxisPreset64Record;
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrrelpos64(uint16_t handle, int16_t length,
+                                               const AxisPreset64Record* preset);
+KALEP_EXPORT int16_t KALEP_CALL cnc_prstwkcd64(uint16_t handle, int16_t length,
+                                               const AxisPreset64Record* preset);
 
 #endif

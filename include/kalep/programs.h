@@ -97,4 +97,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_download(uint16_t handle, const void* data, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_cdownload(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend(uint16_t handle);
 
+/* ---- Folders ------------------------------------------------------------------------------------------ */
+
+/* How many folders belong to the controller itself. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_getsysfolder_num(uint16_t handle, uint16_t* count);
+
 #endif

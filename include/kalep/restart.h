@@ -26,6 +26,7 @@ typedef struct {
  * controller could have (cnc_sysinfo), at most 8 with LIBOPT_AXIS_LIMIT_8; only their positions are written.
  * When a part cannot be read, those before it have been written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprstrinfo(uint16_t handle, RestartInfoRecord* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprstrinfom(uint16_t handle, RestartInfoRecord* info);
 
 /* Writes only the block count and counts[0]. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdblockcount(uint16_t handle, RestartInfoRecord* info);

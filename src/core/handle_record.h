@@ -7,6 +7,8 @@
 #include "core/handle/options.h"
 #include "core/types.h"
 
+#include <kalep/axes.h>
+
 namespace kalep
 {
 
@@ -34,6 +36,21 @@ struct PathCounts {
 struct AlarmRotation {
     u32 stamp[MAX_PATHS];
     i8 row[MAX_PATHS];
+};
+
+// What the axes of a path are called, and their units (cnc/status/axis_data.cpp).
+struct AxisCache {
+    // What they were read for; all zeros: for nothing yet.
+    struct Key {
+        bool read;
+        u16 path_index;
+        u32 generation;              // of the controller's configuration
+        i32 numbering, second_names; // options
+        bool operator==(const Key&) const = default;
+    } key;
+    u16 axes;
+    ExAxisNameRecord names[4 * MAX_AXES]; // of each axis all four
+    u16 units[MAX_AXES], machine_units[MAX_AXES], shown_machine_units[MAX_AXES];
 };
 
 // The text of an upload, between two of its bytes (core/text/controller_text.h).
@@ -88,7 +105,7 @@ struct HandleRecord {
     u8 busy_op_1, busy_op_dnc, busy_op_3; // an operation of several calls runs: the path stays
     bool param_limit_29999;               // highest parameter number: 29999, else 39999
     u8 sysinfo_flag;                      // 1 for applications, 0 for remote sessions
-    u32 axis_cache_generation;            // 0: the cached axis data are stale
+    AxisCache axis_cache;
     TransferState transfer;
 
     bool remote_locked;

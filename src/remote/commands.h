@@ -18,6 +18,7 @@ struct Command {
 };
 
 std::span<const Command> alarm_commands();
+std::span<const Command> axis_commands();
 std::span<const Command> macro_commands();
 std::span<const Command> modal_commands();
 std::span<const Command> operator_commands();
@@ -25,6 +26,7 @@ std::span<const Command> status_commands();
 
 inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     alarm_commands,    //
+    axis_commands,     //
     macro_commands,    //
     modal_commands,    //
     operator_commands, //

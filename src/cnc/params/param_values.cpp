@@ -1,10 +1,11 @@
 // The values of parameters, settings and diagnoses, in the records of callers.
+#include "cnc/params/param_values.h"
+
 #include <algorithm>
 #include <cstring>
 
 #include <kalep/params.h>
 
-#include "cnc/params/param_source.h"
 #include "core/handle/frame.h"
 #include "core/handle/path.h"
 
@@ -86,10 +87,12 @@ i16 read_one(HandleRecord& record, const ParamSource& source, i16 number, i16 ax
     });
 }
 
+} // namespace
+
 // ---- A range -----------------------------------------------------------------------------------------
 
-i16 read_range(HandleRecord& record, const ParamSource& source, i16* start, i16 axis, i16* end, i16* length,
-               void* buffer)
+i16 kalep::read_range(HandleRecord& record, const ParamSource& source, i16* start, i16 axis, i16* end,
+                      i16* length, void* buffer)
 {
     std::byte* const bytes = static_cast<std::byte*>(buffer);
     i32 used = 0, first = 0, last = 0;
@@ -114,6 +117,9 @@ i16 read_range(HandleRecord& record, const ParamSource& source, i16* start, i16 
     *end = static_cast<i16>(last);
     return RC_OK;
 }
+
+namespace
+{
 
 // ---- A list ------------------------------------------------------------------------------------------
 

@@ -240,14 +240,13 @@ i32 read_numbered_name(HandleRecord& record, u32 path, i32 spindle, KernelName& 
 
 i16 read_spindle_names(HandleRecord& record, i16 kind, std::span<Name> names, u32& count)
 {
-    constexpr i16 ACTIVE = 1;
     constexpr i32 SELECTED = -1;
     const u32 path = record.path_index;
-    if (kind == ACTIVE)
+    if (kind == NAME_OF_ACTIVE)
         return read_names(1, names, count, [&](i32, KernelName& name) {
             return read_spindle_name77(record, path, SELECTED, name);
         });
-    if (kind != 0 && kind != -1) return RC_ATTRIBUTE;
+    if (kind != NAMES_OF_ALL && kind != -1) return RC_ATTRIBUTE;
     i32 spindles;
     if (read_path_spindle_count(record, path, spindles) != 0) return RC_UNKNOWN;
     return read_names(
@@ -307,6 +306,11 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdspdlname(u16 handle, i16* count, SpindleNameRe
     return framed(handle, {count, names}, [&](HandleRecord& record) -> i16 {
         return copy_names(record, read_spindle_names, 0, count, names);
     });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdspdlnamem(u16 handle, i16* count, SpindleNameRecord* names)
+{
+    return cnc_rdspdlname(handle, count, names);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_exaxisname(u16 handle, i16 type, i16* count, ExAxisNameRecord* names)

@@ -31,7 +31,8 @@ i16 read_axis_names(HandleRecord& record, i16 kind, std::span<ExAxisNameRecord> 
 inline constexpr u16 AXIS_LETTER = 3132;
 char axis_name_char(u8 value);
 
-// All spindles of the path with kind 0 or -1, its active one with 1.
+// All spindles of the path, also with kind -1, or its active one.
+inline constexpr i16 NAMES_OF_ALL = 0, NAME_OF_ACTIVE = 1;
 i16 read_spindle_names(HandleRecord& record, i16 kind, std::span<ExAxisNameRecord> names, u32& count);
 
 // ---- Of the path with scope 0, else of the whole controller ------------------------------------------

@@ -94,4 +94,15 @@ i16 read_axis_status(HandleRecord& record, AxisStatusKind kind, i16 number, std:
     return RC_ATTRIBUTE;
 }
 
+i16 cnc_rdaxisstatus_bg_impl(HandleRecord& record, std::span<u32> words, u32& count)
+{
+    if (words.empty()) return RC_LENGTH;
+    MappedAxes axes;
+    if (map_path_axes(record, record.path_index, axis_numbering(record), 0, words.size(), axes) != 0 ||
+        read_axis_rows(record, read_axis_word178.table, axes, words.data()) != 0)
+        return RC_NO_OPTION;
+    count = axes.count;
+    return RC_OK;
+}
+
 } // namespace kalep

@@ -17,4 +17,7 @@ inline constexpr u32 OTHER_MACHINE_POSITION = 1u << 26;
 // the number of words that were asked for; those of axes and spindles that the path does not have are 0.
 i16 read_axis_status(HandleRecord& record, AxisStatusKind kind, i16 number, std::span<u32> words, u32& count);
 
+// Another word for each axis of the path, as many as there is room for.
+i16 cnc_rdaxisstatus_bg_impl(HandleRecord& record, std::span<u32> words, u32& count);
+
 } // namespace kalep

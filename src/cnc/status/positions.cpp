@@ -81,6 +81,8 @@ constexpr Source KINDS[] = {
     {46, 318, PAIR | ALTERNATE},
 };
 
+constexpr Source PLAIN_ABSOLUTE2{0, 156, PAIR}; // for read_positions_plain
+
 // All axes as they were at one moment.
 constexpr Source BASIC_KINDS[] = {
     {0, 5, ALTERNATE, 5},
@@ -300,6 +302,20 @@ i16 begin_reading(HandleRecord& record, i16 axis, std::span<ValuePair> positions
     return RC_OK;
 }
 
+i16 read_kind(HandleRecord& record, const Source& source, const AxisRange& range,
+              std::span<ValuePair> positions)
+{
+    UnitFlags flags;
+    const bool converted = source.kind == CONVERTED;
+    if (converted && (read_path_flag20(record, record.path_index, flags.a) ||
+                      read_path_flag24(record, record.path_index, flags.b)))
+        return RC_UNKNOWN;
+    Reading reading;
+    if (read_source(record, source, range, positions.data(), reading) != 0) return RC_NO_OPTION;
+    if (converted) convert_units(record, flags, reading.axes, positions.data());
+    return RC_OK;
+}
+
 } // namespace
 
 i16 check_axis_argument(HandleRecord& record, i16 axis, std::size_t room, AxisRange& axes)
@@ -334,33 +350,47 @@ i16 read_positions_ex(HandleRecord& record, i16 kind, i16 axis, std::span<ValueP
     if (i16 wrong = begin_reading(record, axis, positions, range, count)) return wrong;
     const Source* source = find_source(KINDS, kind);
     if (!source) return RC_NUMBER;
-    UnitFlags flags;
-    if (kind == CONVERTED && (read_path_flag20(record, record.path_index, flags.a) ||
-                              read_path_flag24(record, record.path_index, flags.b)))
-        return RC_UNKNOWN;
-
-    Reading reading;
-    if (read_source(record, *source, range, positions.data(), reading) != 0) return RC_NO_OPTION;
-    if (kind == CONVERTED) convert_units(record, flags, reading.axes, positions.data());
+    if (i16 failed = read_kind(record, *source, range, positions)) return failed;
     if (kind != 1 && kind != 26) return RC_OK;
     return for_other_machine_positions(record, kind == 1 ? 30 : 31, axis,
                                        [&](u32 i, const ValuePair& other) { positions[i] = other; });
 }
 
-i16 for_other_machine_positions(HandleRecord& record, i16 kind, i16 axis,
-                                FunctionRef<void(u32 i, const ValuePair& position)> replace)
+i16 read_positions_plain(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions, u32& count)
+{
+    constexpr i16 LAST = 18;
+    AxisRange range;
+    if (i16 wrong = begin_reading(record, axis, positions, range, count)) return wrong;
+    const Source* found = kind <= LAST ? find_source(KINDS, kind) : nullptr;
+    if (!found) return RC_NUMBER;
+    Source source = kind == POS_ABSOLUTE2 ? PLAIN_ABSOLUTE2 : *found;
+    source.traits &= ~ALTERNATE;
+    return read_kind(record, source, range, positions);
+}
+
+i16 for_axes_with_other_machine_position(HandleRecord& record, i16 axis,
+                                         FunctionRef<i16(u32 i, i16 number)> read)
 {
     if (!record.options[1024]) return RC_OK;
-    u32 words[MAX_AXES], count, one;
+    u32 words[MAX_AXES], count;
     if (i16 failed = read_axis_status(record, AxisStatusKind::axes, axis, words, count)) return failed;
     for (u32 i = 0; i < count; ++i) {
         if (!(words[i] & OTHER_MACHINE_POSITION)) continue;
-        ValuePair position;
-        const i16 number = axis == ALL_AXES ? static_cast<i16>(i + 1) : axis;
-        if (i16 failed = read_positions(record, kind, number, {&position, 1}, one)) return failed;
-        replace(i, position);
+        if (i16 failed = read(i, axis == ALL_AXES ? static_cast<i16>(i + 1) : axis)) return failed;
     }
     return RC_OK;
+}
+
+i16 for_other_machine_positions(HandleRecord& record, i16 kind, i16 axis,
+                                FunctionRef<void(u32 i, const ValuePair& position)> replace)
+{
+    return for_axes_with_other_machine_position(record, axis, [&](u32 i, i16 number) -> i16 {
+        ValuePair position;
+        u32 one;
+        if (i16 failed = read_positions(record, kind, number, {&position, 1}, one)) return failed;
+        replace(i, position);
+        return RC_OK;
+    });
 }
 
 i16 read_positions_basic(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions, u32& count,
@@ -466,6 +496,29 @@ i16 copy_positions(HandleRecord& record, i16 kind, StatusField status, i16 axis,
     return RC_OK;
 }
 
+namespace
+{
+
+constexpr i16 OVERLAPS[] = {11, 12}; // kinds
+
+i16 copy_overlaps(HandleRecord& record, i16 axis, i16 length, OverlapRecord* overlaps)
+{
+    const u32 shown = curpath_api_axis_limit(record);
+    if (axis != ALL_AXES) return RC_ATTRIBUTE;
+    if (static_cast<u16>(length) < 4 + 8 * shown) return RC_LENGTH;
+    i32* to = overlaps->data;
+    for (const i16 kind : OVERLAPS) {
+        ValuePair read[MAX_AXES];
+        u32 count;
+        if (i16 failed = read_positions(record, kind, ALL_AXES, read, count)) return failed;
+        for (const ValuePair& overlap : std::span(read, std::min(count, shown))) *to++ = overlap.value;
+    }
+    overlaps->axis = axis;
+    return RC_OK;
+}
+
+} // namespace
+
 } // namespace kalep
 
 // ---- Exported functions ------------------------------------------------------------------------------
@@ -531,6 +584,25 @@ KALEP_EXPORT i16 KALEP_CALL cnc_srvdelay(u16 handle, i16 axis, i16 length, AxisP
 KALEP_EXPORT i16 KALEP_CALL cnc_accdecdly(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
 {
     return current(handle, POS_ACCELERATION_DELAY, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_slide(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return framed<copy_positions>(handle, POS_SLIDE, StatusField::untouched, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_allowance(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return framed<copy_positions>(handle, POS_ALLOWANCE, StatusField::untouched, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdmovrlap(u16 handle, i16 axis, i16 length, OverlapRecord* overlaps)
+{
+    return framed<copy_overlaps, Gate::capability>(handle, axis, length, overlaps);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_rdmovrlapm(u16 handle, i16 axis, i16 length, OverlapRecord* overlaps)
+{
+    return cnc_rdmovrlap(handle, axis, length, overlaps);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_absolute_bg(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)

@@ -30,6 +30,8 @@ enum PositionKind : i16 {
     POS_MACHINE_TYPE2 = 23,
     POS_OTHER_MACHINE = 30,
     POS_MACHINE_BG = 32,
+    POS_SLIDE = 38,
+    POS_ALLOWANCE = 39,
 };
 // By the type that callers give.
 inline constexpr i16 MACHINE_TYPES[] = {POS_MACHINE_TYPE0, POS_MACHINE, POS_MACHINE_TYPE2};
@@ -47,8 +49,14 @@ i16 read_positions_basic(HandleRecord& record, i16 kind, i16 axis, std::span<Val
                          u8& status);
 i16 read_positions_bg(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions, u32& count);
 
+// Kinds 0 to 18 as the controller keeps them, whatever the handle's options say.
+i16 read_positions_plain(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions,
+                         u32& count);
+
 // With option 1024, axes with OTHER_MACHINE_POSITION (axis_status.h) have their machine position in a table
-// of its own: kind 30, scaled 31. Calls `replace` for those among the requested ones; `i` counts from 0.
+// of its own: kind 30, scaled 31. Calls back for those among the requested ones; `i` counts from 0.
+i16 for_axes_with_other_machine_position(HandleRecord& record, i16 axis,
+                                         FunctionRef<i16(u32 i, i16 number)> read);
 i16 for_other_machine_positions(HandleRecord& record, i16 kind, i16 axis,
                                 FunctionRef<void(u32 i, const ValuePair& position)> replace);
 
@@ -69,6 +77,7 @@ i16 copy_positions(HandleRecord& record, i16 kind, StatusField status, i16 axis,
 struct DoublePosition {
     f64 value;
     i32 decimals;
+    u32 unused; // remote clients get it, too
 };
 // The tables that hold doubles, in an order of their own. One axis from 0 on, or all of the path with
 // ALL_AXES. Results are those of core/link/symbols.h.

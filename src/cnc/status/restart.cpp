@@ -148,6 +148,10 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdprstrinfo(u16 handle, RestartInfoRecord* info)
         return copy_restart_positions(record, PROGRAM_RESTART_POSITIONS, info->positions);
     });
 }
+KALEP_EXPORT i16 KALEP_CALL cnc_rdprstrinfom(u16 handle, RestartInfoRecord* info)
+{
+    return cnc_rdprstrinfo(handle, info);
+}
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdblockcount(u16 handle, RestartInfoRecord* info)
 {

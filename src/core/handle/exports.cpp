@@ -56,10 +56,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_getpath(u16 handle, u16* path, u16* path_count)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_setpath(u16 handle, i16 path)
 {
-    return framed(handle, {}, [&](HandleRecord& record) -> i16 {
-        if (path != record.path_no) record.axis_cache_generation = 0;
-        return cnc_setpath_impl(record, path);
-    });
+    return framed<cnc_setpath_impl>(handle, path);
 }
 
 // ---- Detail errors -----------------------------------------------------------------------------------

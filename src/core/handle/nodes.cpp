@@ -54,7 +54,7 @@ void reset_record(HandleRecord& record)
     record.busy_op_1 = record.busy_op_dnc = record.busy_op_3 = 0;
     record.param_limit_29999 = true;
     record.sysinfo_flag = 1;
-    record.axis_cache_generation = 0;
+    record.axis_cache.key = {};
     record.transfer = {};
     record.remote_locked = false;
     record.alarm_rotation = {};

@@ -193,9 +193,6 @@ void store_option(HandleRecord& record, const OptionRule& rule, u32 value)
     case LIBOPT_MA_OPT:
         store_ma_opt(record, kept);
         break;
-    case 4096:
-        record.axis_cache_generation = 0;
-        break;
     }
 }
 

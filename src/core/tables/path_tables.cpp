@@ -47,6 +47,22 @@ i32 read_5ax_data_triplet(HandleRecord& record, u32 path, u32 kind, u16 (&axes)[
     return 0;
 }
 
+// ---- Feed and speed ----------------------------------------------------------------------------------
+
+i32 read_feed_mode(HandleRecord& record, u32 path, u32 item, u8& mode)
+{
+    struct Row {
+        u32 unused[7];
+        u32 items[3]; // from the start of the values
+        u32 unused2[6];
+        CncAddress values;
+    } row;
+    if (item >= std::size(row.items)) return INDEX_OUT_OF_RANGE;
+    if (i32 absent = read_row(record, {.symbol = 54, .row = sizeof row}, path, 0, row)) return absent;
+    mode = kread<u8>(record, row.values + row.items[item] + 4) & 0x7F;
+    return 0;
+}
+
 // ---- Programs ----------------------------------------------------------------------------------------
 
 i32 read_mdi_program_state(HandleRecord& record, u32 path, u16& state)

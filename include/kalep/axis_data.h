@@ -1,0 +1,199 @@
+/*
+ * What operator screens show of the axes and spindles of the path, and read again and again.
+ *
+ * Values are whole numbers in units of their last decimal place; `dec` or cnc_getfigure tells how many places
+ * there are.
+ */
+#ifndef KALEP_AXIS_DATA_H
+#define KALEP_AXIS_DATA_H
+
+#include <kalep/types.h>
+
+/* ---- All in one call ---------------------------------------------------------------------------------- */
+
+/* `axis` is the number of an axis, from 1, or -1 for all. `length` is the room at `data` in bytes: the whole
+ * record is enough. `pos` holds the absolute positions of the axes, then the machine's, the relative ones and
+ * the distances to go: 4 values for one axis; for all, as many of each as the controller can have axes, and 8
+ * with LIBOPT_AXIS_LIMIT_8. Wire-cut machines have no distances. */
+typedef struct {
+    int16_t reserved;
+    int16_t axis;
+    uint32_t alarm;  /* the states of cnc_alarm2 */
+    int32_t prgnum;  /* the running program */
+    int32_t prgmnum; /* the main program */
+    int32_t seqnum;
+    int32_t actf; /* actual feed */
+    int32_t acts; /* actual speed of the selected spindle */
+    int32_t pos[4 * 96];
+} Dynamic2Record;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamic2(uint16_t handle, int16_t axis, int16_t length,
+                                               Dynamic2Record* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamic3(uint16_t handle, int16_t axis, int16_t length,
+                                               Dynamic2Record* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamic3m(uint16_t handle, int16_t axis, int16_t length,
+                                                Dynamic2Record* data);
+
+/* The same with 16 bits of the alarm states, and in the first record of the program numbers, too. */
+typedef struct {
+    int16_t reserved;
+    int16_t axis;
+    uint16_t alarm;
+    uint16_t prgnum;
+    uint16_t prgmnum;
+    uint16_t reserved2;
+    int32_t seqnum;
+    int32_t actf;
+    int32_t acts;
+    int32_t pos[4 * 96];
+} DynamicRecord;
+
+typedef struct {
+    int16_t reserved;
+    int16_t axis;
+    uint16_t alarm;
+    uint16_t reserved2;
+    int32_t prgnum;
+    int32_t prgmnum;
+    int32_t seqnum;
+    int32_t actf;
+    int32_t acts;
+    int32_t pos[4 * 96];
+} DynamicO8Record;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamic(uint16_t handle, int16_t axis, int16_t length,
+                                              DynamicRecord* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamico8(uint16_t handle, int16_t axis, int16_t length,
+                                                DynamicO8Record* data);
+
+/* ---- Feed and speed ----------------------------------------------------------------------------------- */
+
+typedef struct {
+    int16_t reserved[2];
+    int32_t data;
+} ActValueRecord;
+
+/* The actual feed, and the actual speed of the selected spindle: 0 when there is none. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_actf(uint16_t handle, ActValueRecord* feed);
+KALEP_EXPORT int16_t KALEP_CALL cnc_acts(uint16_t handle, ActValueRecord* speed);
+
+/* Three further values of the path's speed. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdspcss(uint16_t handle, int32_t* values);
+
+/* How the path feeds. `kind` is 0 to 2. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdfeedmode(uint16_t handle, int16_t kind, uint16_t* mode);
+
+/* ---- Spindles ----------------------------------------------------------------------------------------- */
+
+/* Of one spindle of the path, from 1, of the selected one with 0, or of all with -1. RC_NO_OPTION on a path
+ * without spindles. */
+typedef struct {
+    int16_t spindle; /* as it was asked for */
+    int16_t reserved;
+    uint16_t data[32]; /* only as many as were asked for are written */
+} SpindleValuesRecord;
+
+typedef struct {
+    int16_t spindle;
+    int16_t reserved;
+    int32_t data[32];
+} SpindleSpeedsRecord;
+
+/* Load, highest speed, gear and actual speed. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdspload(uint16_t handle, int16_t spindle, SpindleValuesRecord* loads);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdspmaxrpm(uint16_t handle, int16_t spindle, SpindleValuesRecord* speeds);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdspgear(uint16_t handle, int16_t spindle, SpindleValuesRecord* gears);
+KALEP_EXPORT int16_t KALEP_CALL cnc_acts2(uint16_t handle, int16_t spindle, SpindleSpeedsRecord* speeds);
+
+/* The selected spindle and its path, both from 0. The result is 9 when there is none. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdactspdl(uint16_t handle, uint16_t* spindle, uint16_t* path);
+
+/* ---- Values with their names and units ---------------------------------------------------------------- */
+
+/* Some letters of the name follow each other without an end; the others are 0. */
+typedef struct {
+    char name[4];
+    int32_t data;
+    int16_t dec;
+    int16_t unit; /* 0 mm, 1 inch, 2 degrees; higher codes for feeds, speeds and loads */
+    int16_t flag; /* bit 0: to be shown */
+    uint8_t attr; /* only written with positions */
+    uint8_t reserved;
+} AxisDataRecord;
+
+typedef struct {
+    char name[4];
+    int32_t data;
+} AxisDataItemRecord;
+
+/* Up to four types of data of a class:
+ *   1  positions: 0 absolute, 1 machine, 2 relative, 3 distance to go ... 18
+ *   7  the same as the controller keeps them, whatever the handle's options say: 0 to 14
+ *   2  servos: 0 load, 1 load with its sign, 2 current
+ *   3  all spindles: 0 load, 2 actual speed ... 9
+ *   4  the selected spindle, the same types
+ *   5  speeds: 0 actual feed, 1 actual speed of the selected spindle ... 5
+ *   6  an item of the servos with type 1, of the spindles with type 2; its number stands in `type_count`
+ * `count` is how many axes have room; it becomes those that were written. `data` is an array of
+ * AxisDataRecord, and of AxisDataItemRecord for class 6: for each type a row, as long as `count` was before.
+ */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdaxisdata(uint16_t handle, uint16_t data_class, const uint16_t* types,
+                                               int16_t type_count, int16_t* count, void* data);
+
+typedef struct {
+    char name[4];
+    int32_t reserved;
+    double data; /* in units of its last decimal place */
+    int16_t dec;
+    int16_t unit;
+    int16_t flag;
+    int16_t reserved2;
+} AxisData64Record;
+
+/* Positions with all their digits: class 1, types 0 to 17. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdaxisdata64(uint16_t handle, uint16_t data_class, const uint16_t* types,
+                                                 int16_t type_count, int16_t* count, AxisData64Record* data);
+
+/* ---- The same in short records ------------------------------------------------------------------------ */
+
+/* `type` is one of the listed types, or -1 for all. `count` is how many axes have room, then those that were
+ * written. Each axis has a record for every type of the list; only those that were asked for are written. */
+typedef struct {
+    int32_t data;
+    int16_t dec;
+    int16_t unit; /* 0 mm, 1 inch, 2 degrees; a minute for feeds; 2 revolutions for spindles */
+    int16_t disp; /* 1: to be shown */
+    char name;
+    char suffix;
+} PosElementRecord;
+
+typedef struct {
+    int32_t data;
+    int16_t dec;
+    int16_t unit; /* 0 for loads, 1 for speeds */
+    char name;
+    char suffix1;
+    char suffix2;
+    char reserved;
+} LoadElementRecord;
+
+/* Absolute, machine and relative position, distance to go. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdposition(uint16_t handle, int16_t type, int16_t* count,
+                                               PosElementRecord* positions);
+
+/* The positions of types 4 and 5. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdhndintrpt(uint16_t handle, int16_t type, int16_t* count,
+                                                PosElementRecord* distances);
+
+/* Feed, and speed of the spindle. Types 2 and -2 are 1 and -1 with another speed. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdspeed(uint16_t handle, int16_t type, PosElementRecord* speeds);
+
+/* The feed in manual operation, called JF or DF. `type` means nothing. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdjogdrun(uint16_t handle, int16_t type, PosElementRecord* feed);
+
+/* The loads of the servos; loads and speeds of the spindles. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsvmeter(uint16_t handle, int16_t* count, LoadElementRecord* loads);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdspmeter(uint16_t handle, int16_t type, int16_t* count,
+                                              LoadElementRecord* loads);
+
+#endif

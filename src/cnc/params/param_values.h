@@ -1,0 +1,14 @@
+// Parameters in the records of callers.
+#pragma once
+
+#include "cnc/params/param_source.h"
+
+namespace kalep
+{
+
+// `length` is the room in bytes, then what was used; `start` and `end` become the first and the last number
+// read.
+i16 read_range(HandleRecord& record, const ParamSource& source, i16* start, i16 axis, i16* end, i16* length,
+               void* buffer);
+
+} // namespace kalep
