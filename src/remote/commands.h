@@ -18,6 +18,7 @@ struct Command {
 };
 
 std::span<const Command> alarm_commands();
+std::span<const Command> axis_commands();
 std::span<const Command> macro_commands();
 std::span<const Command> axis_commands();
 std::span<const Command> modal_commands();
@@ -26,6 +27,7 @@ std::span<const Command> status_commands();
 
 inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     alarm_commands,    //
+    axis_commands,     //
     macro_commands,    //
     axis_commands,     //
     modal_commands,    //
