@@ -20,7 +20,6 @@ struct Command {
 std::span<const Command> alarm_commands();
 std::span<const Command> axis_commands();
 std::span<const Command> macro_commands();
-std::span<const Command> axis_commands();
 std::span<const Command> modal_commands();
 std::span<const Command> operator_commands();
 std::span<const Command> status_commands();
@@ -29,7 +28,6 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     alarm_commands,    //
     axis_commands,     //
     macro_commands,    //
-    axis_commands,     //
     modal_commands,    //
     operator_commands, //
     status_commands,   //
