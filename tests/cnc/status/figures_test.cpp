@@ -87,6 +87,8 @@ TEST(Figures, OfOneAxis)
 TEST(Figures, OfOtherValues)
 {
     Machine machine;
+    machine.controller.remove_table(8);
+    machine.controller.set_parameters({});
     Figures unreadable;
     EXPECT_EQ(unreadable.read(machine, 2), RC_UNKNOWN) << "without parameter 6008";
     EXPECT_EQ(unreadable.read(machine, 4), RC_UNKNOWN) << "without a feed";
