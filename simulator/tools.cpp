@@ -56,9 +56,10 @@ void Controller::furnish_tools()
     });
 
     on(0x20B5, [=](const KernelQueueEntry& entry) -> Answer {
-        const auto first = tools->lower_bound(entry.arg1);
-        const auto end = tools->upper_bound(entry.arg1 + entry.arg2 - 1);
-        if (entry.arg2 < 1 || first == end) return {.status = WRONG_NUMBER};
+        const u32 last = entry.arg1 + entry.arg2 - 1;
+        if (entry.arg2 < 1 || last < entry.arg1) return {.status = WRONG_NUMBER};
+        const auto first = tools->lower_bound(entry.arg1), end = tools->upper_bound(last);
+        if (first == end) return {.status = WRONG_NUMBER};
         tools->erase(first, end);
         return {};
     });

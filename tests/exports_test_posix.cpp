@@ -1,0 +1,169 @@
+// Calls every exported function that takes a handle, with senseless arguments and a controller that answers
+// senselessly. The sanitizers watch that it touches nothing but its caller's memory.
+#include <array>
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <random>
+
+#include <dlfcn.h>
+#include <unistd.h>
+
+#include "support/machine.h"
+
+namespace kalep::test
+{
+
+namespace
+{
+
+// ---- What there is to call ---------------------------------------------------------------------------
+
+// Arguments lie on the stack, each in a place of 4 bytes; superfluous ones do no harm.
+using Places = std::array<u32, 16>;
+enum class Place { number, pointer };
+
+struct Export {
+    std::string name;
+    i16 (*function)(u32 handle, Places);
+    std::vector<Place> places; // after the handle
+};
+
+// All that the public headers declare.
+std::vector<Export> exports_with_a_handle()
+{
+    std::vector<Export> exports;
+    for (const auto& header : std::filesystem::directory_iterator(PUBLIC_HEADERS)) {
+        std::ifstream file(header.path());
+        const std::string text(std::istreambuf_iterator<char>(file), {});
+        for (std::size_t name = 0; (name = text.find("KALEP_CALL ", name)) != text.npos; ++name) {
+            const std::size_t start = name + 11, arguments = text.find('(', start);
+            std::string list = text.substr(arguments, text.find(';', arguments) - arguments);
+            if (!list.starts_with("(uint16_t handle")) continue;
+            Export& found = exports.emplace_back(text.substr(start, arguments - start));
+            found.function =
+                reinterpret_cast<decltype(found.function)>(dlsym(RTLD_DEFAULT, found.name.c_str()));
+            std::istringstream declarations(list);
+            std::getline(declarations, list, ',');
+            while (std::getline(declarations, list, ',')) {
+                const bool pointer = list.find('*') != list.npos;
+                found.places.push_back(pointer ? Place::pointer : Place::number);
+                if (!pointer && list.find("double") != list.npos) found.places.push_back(Place::number);
+            }
+        }
+    }
+    return exports;
+}
+
+// ---- The calls ---------------------------------------------------------------------------------------
+
+std::minstd_rand chance;
+
+int any_of(std::initializer_list<int> numbers)
+{
+    return numbers.begin()[chance() % numbers.size()];
+}
+
+// What callers' pointers lead to: a small number, as it may be a count, and anything behind it. There is room
+// for as many records as the numbers below can ask for.
+class CallersMemory
+{
+public:
+    CallersMemory()
+    {
+        for (u32& word : anything_) word = any_of({0, 0, 1, -1, 300});
+    }
+    u32 place(u32 index)
+    {
+        u32* const place = &memory_[index * ROOM];
+        std::ranges::copy(anything_, place);
+        *place = any_of({0, 1, 4, 300});
+        return reinterpret_cast<u32>(place);
+    }
+
+private:
+    static constexpr u32 ROOM = 0x100000; // words
+    std::vector<u32> memory_ = std::vector<u32>(Places().size() * ROOM);
+    std::vector<u32> anything_ = std::vector<u32>(0x1000);
+};
+
+std::string running;
+
+void call_everything()
+{
+    std::signal(SIGALRM, [](int) {
+        std::cerr << running << " does not end\n";
+        _exit(1);
+    });
+    CallersMemory memory;
+    for (const Export& called : exports_with_a_handle()) {
+        running = called.name;
+        ASSERT_NE(called.function, nullptr) << running;
+        u16 handle;
+        ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK) << running;
+        alarm(60);
+        for (int times = 0; times < 8; ++times) {
+            Places places{};
+            for (u32 i = 0; i < called.places.size(); ++i)
+                if (called.places[i] == Place::number)
+                    places[i] = any_of({0, 1, 2, 3, 8, 300, -1});
+                else if (chance() % 16)
+                    places[i] = memory.place(i);
+            called.function(handle, places);
+        }
+        alarm(0);
+        cnc_freelibhndl(handle); // one of them has done it
+    }
+    EXPECT_FALSE(running.empty());
+}
+
+// A controller with all options.
+struct SenselessMachine : Machine {
+    explicit SenselessMachine(const simulator::Answer& answer)
+    {
+        std::vector<simulator::Parameter> options;
+        for (u16 number = 9800; number < 10000; ++number)
+            options.push_back({number, simulator::BYTE, {0xFF}});
+        controller.set_parameters(options);
+        controller.answer_unknown(answer);
+        controller.pmc().answer_unknown(answer);
+        handle();
+    }
+};
+
+simulator::Answer page(u8 byte)
+{
+    return simulator::answer_of(std::vector<u8>(1000, byte));
+}
+
+} // namespace
+
+TEST(Exports, TouchNothingElseWhenRefused)
+{
+    SenselessMachine machine(simulator::refused(RC_NOT_AVAILABLE));
+    call_everything();
+}
+
+TEST(Exports, TouchNothingElseWhenAnsweredWithZeros)
+{
+    SenselessMachine machine(page(0));
+    call_everything();
+}
+
+TEST(Exports, TouchNothingElseWhenAnsweredWithOnes)
+{
+    SenselessMachine machine(page(0xFF));
+    call_everything();
+}
+
+TEST(Exports, TouchNothingElseWhenTheTablesAreSenseless)
+{
+    SenselessMachine machine(page(0));
+    constexpr u32 BYTES = 0x10000;
+    for (u32 symbol = 0; symbol < 400; ++symbol)
+        std::memset(machine.controller.memory(machine.controller.table(symbol), BYTES), 0xFF, BYTES);
+    call_everything();
+}
+
+} // namespace kalep::test
