@@ -22,7 +22,7 @@ namespace
 
 // Arguments lie on the stack, each in a place of 4 bytes; superfluous ones do no harm.
 using Places = std::array<u32, 16>;
-enum class Place { number, pointer };
+enum class Place { pointer, number, unsigned_number };
 
 struct Export {
     std::string name;
@@ -47,9 +47,11 @@ std::vector<Export> exports_with_a_handle()
             std::istringstream declarations(list);
             std::getline(declarations, list, ',');
             while (std::getline(declarations, list, ',')) {
-                const bool pointer = list.find('*') != list.npos;
-                found.places.push_back(pointer ? Place::pointer : Place::number);
-                if (!pointer && list.find("double") != list.npos) found.places.push_back(Place::number);
+                const auto has = [&](const char* text) { return list.find(text) != list.npos; };
+                found.places.push_back(has("*")      ? Place::pointer
+                                       : has("uint") ? Place::unsigned_number
+                                                     : Place::number);
+                if (!has("*") && has("double")) found.places.push_back(Place::number);
             }
         }
     }
@@ -65,27 +67,31 @@ int any_of(std::initializer_list<int> numbers)
     return numbers.begin()[chance() % numbers.size()];
 }
 
-// What callers' pointers lead to: a small number, as it may be a count, and anything behind it. There is room
-// for as many records as the numbers below can ask for.
+// What callers' pointers lead to: a small number, as it may be a count, and behind it zeros and pointers,
+// which are senseless numbers, too. There is room for as many records as the numbers below can ask for.
 class CallersMemory
 {
 public:
     CallersMemory()
     {
-        for (u32& word : anything_) word = any_of({0, 0, 1, -1, 300});
+        const u32 elsewhere = (address(Places().size()) + 0xFFFF) & ~0xFFFFu;
+        for (u32& word : content_)
+            if (const int half = any_of({0, 0, 8, 304, 0xFFF8})) word = elsewhere + half;
     }
     u32 place(u32 index)
     {
-        u32* const place = &memory_[index * ROOM];
-        std::ranges::copy(anything_, place);
-        *place = any_of({0, 1, 4, 300});
-        return reinterpret_cast<u32>(place);
+        content_[0] = any_of({0, 1, 4, 300});
+        std::ranges::copy(content_, &memory_[index * ROOM]);
+        return address(index);
     }
 
 private:
     static constexpr u32 ROOM = 0x100000; // words
-    std::vector<u32> memory_ = std::vector<u32>(Places().size() * ROOM);
-    std::vector<u32> anything_ = std::vector<u32>(0x1000);
+
+    u32 address(u32 index) { return reinterpret_cast<u32>(&memory_[index * ROOM]); }
+
+    std::vector<u32> memory_ = std::vector<u32>((Places().size() + 1) * ROOM);
+    std::vector<u32> content_ = std::vector<u32>(0x1000);
 };
 
 std::string running;
@@ -106,8 +112,8 @@ void call_everything()
         for (int times = 0; times < 8; ++times) {
             Places places{};
             for (u32 i = 0; i < called.places.size(); ++i)
-                if (called.places[i] == Place::number)
-                    places[i] = any_of({0, 1, 2, 3, 8, 300, -1});
+                if (called.places[i] != Place::pointer)
+                    places[i] = any_of({0, 1, 2, 3, 8, 300, called.places[i] == Place::number ? -1 : 0});
                 else if (chance() % 16)
                     places[i] = memory.place(i);
             called.function(handle, places);
