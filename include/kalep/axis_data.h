@@ -129,7 +129,7 @@ typedef struct {
 /* Up to four types of data of a class:
  *   1  positions: 0 absolute, 1 machine, 2 relative, 3 distance to go ... 18
  *   7  the same as the controller keeps them, whatever the handle's options say: 0 to 14
- *   2  servos: 0 load, 1 load with its sign, 2 current
+ *   2  servos: 0 load, 1 load with its sign, 2 another value
  *   3  all spindles: 0 load, 2 actual speed ... 9
  *   4  the selected spindle, the same types
  *   5  speeds: 0 actual feed, 1 actual speed of the selected spindle ... 5

@@ -264,11 +264,13 @@ TEST(AxisData, OfItemsAreAskedForOneByOne)
         return count;
     };
     EXPECT_EQ(read(1, 12, 4), 3);
-    EXPECT_EQ(machine.controller.posted.size(), 3u);
-    EXPECT_EQ(machine.controller.posted[2].entry.data_length, 4);
+    EXPECT_EQ(
+        machine.posted(),
+        "006A(0, 12, type 4) 00 00 00 00; 006A(1, 12, type 4) 00 00 00 00; 006A(2, 12, type 4) 00 00 00 00");
     EXPECT_EQ(name_of(items[2].name), "Z");
     EXPECT_EQ(items[2].data, 212);
     EXPECT_EQ(read(2, 7, 4), 1);
+    EXPECT_EQ(machine.posted(), "006B(0, 7, type 4) 00 00 00 00");
     EXPECT_EQ(name_of(items[0].name), "S1");
     EXPECT_EQ(items[0].data, 7);
 
