@@ -6,11 +6,14 @@
 #include <kalep/auxiliary.h>
 #include <kalep/axes.h>
 #include <kalep/axis_data.h>
+#include <kalep/compensation.h>
 #include <kalep/eth.h>
 #include <kalep/handles.h>
+#include <kalep/machine.h>
 #include <kalep/macros.h>
 #include <kalep/memory.h>
 #include <kalep/modal.h>
+#include <kalep/offsets.h>
 #include <kalep/panel.h>
 #include <kalep/params.h>
 #include <kalep/pmc.h>

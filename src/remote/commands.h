@@ -19,18 +19,28 @@ struct Command {
 
 std::span<const Command> alarm_commands();
 std::span<const Command> axis_commands();
+std::span<const Command> compensation_commands();
+std::span<const Command> machine_commands();
 std::span<const Command> macro_commands();
 std::span<const Command> modal_commands();
 std::span<const Command> operator_commands();
+std::span<const Command> param_commands();
 std::span<const Command> status_commands();
+std::span<const Command> tool_offset_commands();
+std::span<const Command> work_offset_commands();
 
 inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
-    alarm_commands,    //
-    axis_commands,     //
-    macro_commands,    //
-    modal_commands,    //
-    operator_commands, //
-    status_commands,   //
+    alarm_commands,        //
+    axis_commands,         //
+    compensation_commands, //
+    machine_commands,      //
+    macro_commands,        //
+    modal_commands,        //
+    operator_commands,     //
+    param_commands,        //
+    status_commands,       //
+    tool_offset_commands,  //
+    work_offset_commands,  //
 };
 
 } // namespace kalep
