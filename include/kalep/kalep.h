@@ -7,7 +7,10 @@
 #include <kalep/axes.h>
 #include <kalep/axis_data.h>
 #include <kalep/compensation.h>
+#include <kalep/data_server.h>
+#include <kalep/devices.h>
 #include <kalep/eth.h>
+#include <kalep/files.h>
 #include <kalep/handles.h>
 #include <kalep/machine.h>
 #include <kalep/macros.h>
@@ -19,6 +22,8 @@
 #include <kalep/pmc.h>
 #include <kalep/pmc_signals.h>
 #include <kalep/positions.h>
+#include <kalep/program_folders.h>
+#include <kalep/program_text.h>
 #include <kalep/programs.h>
 #include <kalep/restart.h>
 #include <kalep/status.h>

@@ -62,7 +62,7 @@ struct UploadText {
     char bytes[3]; // converted, and not yet delivered
 };
 
-// A transfer in segments (cnc/programs/segments.h).
+// A transfer in segments (cnc/programs/transfer/segments.h).
 struct Transfer {
     u16 command; // of its stream
     i16 kind;

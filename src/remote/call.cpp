@@ -75,6 +75,12 @@ std::byte* Call::take(u16 type, u32 records, u32 bytes)
     return memory;
 }
 
+Text Call::text(u32 field)
+{
+    const u32 bytes = std::min<u32>(field, data_.size());
+    return reinterpret_cast<const char*>(take(BYTES, bytes, bytes));
+}
+
 std::byte* Call::reserve(u16 type, u32 records, u32 bytes)
 {
     if (bytes > room_) throw PacketError::no_room;

@@ -15,6 +15,7 @@
 
 #include "core/handle_record.h"
 #include "core/tables/table.h"
+#include "core/text/text.h"
 #include "remote/record_types.h"
 
 namespace kalep
@@ -140,6 +141,9 @@ public:
     {
         return data_list<type, T>(data_.size() / sizeof(T));
     }
+
+    // The next text, in a field of so many bytes. It may end with the data, and behind them it is empty.
+    Text text(u32 field = MAX_REQUEST_BLOCK);
 
     // ---- The answer, in the order in which the client gets it --------------------------------------------
 

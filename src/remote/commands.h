@@ -20,11 +20,17 @@ struct Command {
 std::span<const Command> alarm_commands();
 std::span<const Command> axis_commands();
 std::span<const Command> compensation_commands();
+std::span<const Command> data_server_commands();
+std::span<const Command> device_commands();
+std::span<const Command> file_commands();
+std::span<const Command> folder_commands();
 std::span<const Command> machine_commands();
 std::span<const Command> macro_commands();
 std::span<const Command> modal_commands();
 std::span<const Command> operator_commands();
 std::span<const Command> param_commands();
+std::span<const Command> program_commands();
+std::span<const Command> program_text_commands();
 std::span<const Command> status_commands();
 std::span<const Command> tool_offset_commands();
 std::span<const Command> work_offset_commands();
@@ -33,11 +39,17 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     alarm_commands,        //
     axis_commands,         //
     compensation_commands, //
+    data_server_commands,  //
+    device_commands,       //
+    file_commands,         //
+    folder_commands,       //
     machine_commands,      //
     macro_commands,        //
     modal_commands,        //
     operator_commands,     //
     param_commands,        //
+    program_commands,      //
+    program_text_commands, //
     status_commands,       //
     tool_offset_commands,  //
     work_offset_commands,  //

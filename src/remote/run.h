@@ -20,7 +20,7 @@ enum class Mistake { none, body, sources, width, constant, type, record, count }
 
 // ---- How bodies take their arguments -----------------------------------------------------------------
 
-// A record as T, T& or T*; several as T*, std::span<T> or, if they are characters, std::string_view.
+// A record as T, T& or T*; several as T*, std::span<T> or, if they are characters, as a Text.
 template <typename Argument>
 struct Taken {
     using T = std::remove_const_t<std::remove_pointer_t<std::remove_reference_t<Argument>>>;
@@ -31,8 +31,10 @@ struct Taken<std::span<Element, extent>> {
     using T = std::remove_const_t<Element>;
     static constexpr bool several = true;
 };
-template <>
-struct Taken<std::string_view> {
+// A text, or what a text names.
+template <typename Argument>
+    requires(std::is_class_v<Argument>&& std::is_convertible_v<Text, Argument>)
+struct Taken<Argument> {
     using T = char;
     static constexpr bool several = true;
 };
@@ -63,13 +65,14 @@ struct Sent {
     template <typename Argument>
     Argument get(const Call& call) const
     {
-        static_assert(sizeof(Argument) == sizeof(Width), "A1 is for 32 bits, A1W for 16, A1B for 8");
         return static_cast<Argument>(value(call));
     }
     template <typename Argument>
     constexpr Mistake mistake(bool) const
     {
-        return is_number<Argument> && sizeof(Argument) == sizeof(Width) ? Mistake::none : Mistake::width;
+        const bool is_named = std::is_class_v<Argument> && std::is_constructible_v<Argument, Width>;
+        const bool fits = is_named || (is_number<Argument> && sizeof(Argument) == sizeof(Width));
+        return fits ? Mistake::none : Mistake::width;
     }
 };
 inline constexpr Sent<u32> A1{0}, A2{1}, A3{2}, A4{3};
@@ -230,6 +233,29 @@ template <u16 type, auto length = Open{}, auto times = 1>
 inline constexpr List<Way::from_client, type, length, times> data_list;
 template <u16 type, auto length = Open{}, auto times = 1>
 inline constexpr List<Way::to_client, type, length, times> list;
+
+// A text that may end with the data.
+template <u32 field>
+struct TextField {
+    template <typename Argument>
+    Argument get(Call& call) const
+    {
+        const Text text = call.text(field);
+        if constexpr (std::is_pointer_v<Argument>)
+            return text.data();
+        else
+            return text;
+    }
+    template <typename Argument>
+    constexpr Mistake mistake(bool) const
+    {
+        const bool takes = std::is_same_v<Argument, const char*> || std::is_convertible_v<Text, Argument>;
+        return takes ? Mistake::none : Mistake::record;
+    }
+};
+template <u32 field>
+inline constexpr TextField<field> text;
+inline constexpr TextField<MAX_REQUEST_BLOCK> TEXT;
 
 // The length of the row's list.
 struct Count {

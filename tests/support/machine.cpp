@@ -62,12 +62,33 @@ void add_records(Words& words, std::span<const std::byte>& data, const RecordLay
                 if (run.kind != 'x') words.push_back(field_text(run, data.data()));
 }
 
+constexpr auto is_zero = [](std::byte byte) { return byte == std::byte{}; };
+constexpr auto is_letter = [](std::byte byte) { return std::isprint(std::to_integer<u8>(byte)) != 0; };
+
+// Texts in fields that are filled with zeros.
+bool add_fields(Words& words, std::span<const std::byte> data)
+{
+    Words fields;
+    bool filled = false;
+    for (auto at = data.begin(); at != data.end();) {
+        const auto zeros = std::find_if_not(at, data.end(), is_letter);
+        const auto end = std::find_if_not(zeros, data.end(), is_zero);
+        if (zeros == at) return false;
+        fields.push_back({reinterpret_cast<const char*>(&*at), static_cast<std::size_t>(zeros - at)});
+        if (end - zeros > 4) fields.back() += '[' + std::to_string(end - at) + ']';
+        filled |= end - zeros > 4;
+        at = end;
+    }
+    if (filled) words.insert(words.end(), fields.begin(), fields.end());
+    return filled;
+}
+
 void add_bytes(Words& words, std::span<const std::byte> data)
 {
-    const auto is_zero = [](std::byte byte) { return byte == std::byte{}; };
+    if (add_fields(words, data)) return;
     const auto end = std::find_if_not(data.rbegin(), data.rend(), is_zero).base();
     const std::string text(reinterpret_cast<const char*>(data.data()), end - data.begin());
-    if (!text.empty() && std::ranges::all_of(text, [](u8 letter) { return std::isprint(letter); })) {
+    if (!text.empty() && std::ranges::all_of(data.first(text.size()), is_letter)) {
         words.push_back(text);
         data = data.subspan(text.size());
     }

@@ -76,6 +76,7 @@ public:
     // data. What is unusual stands by its name among the arguments:
     //
     //     "2091(3, 4) O12"                             characters
+    //     "211B(type 4) //A/O12[244]"                  in a field of so many bytes, filled with zeros
     //     "2027(0, 15) 1 0*15"                         numbers; more than four equal ones are counted
     //     "2018(8, path 2, kind 4, flags 80) -1"
     //     "2039(1, type 5) 12 3"                       a DataType that is neither words nor bytes

@@ -5,7 +5,7 @@
 #include <kalep/memory.h>
 
 #include "cnc/params/work_set_error.h"
-#include "cnc/programs/cnc_memory.h"
+#include "cnc/programs/files/cnc_memory.h"
 #include "core/handle/frame.h"
 #include "core/link/views.h"
 

@@ -134,11 +134,11 @@ Patience::Patience(const HandleRecord& record, bool timing)
 {
 }
 
-Patience Patience::to_drain(const HandleRecord& record)
+Patience Patience::up_to(const HandleRecord& record, u32 milliseconds)
 {
     Patience patience(record);
-    patience.limited_ = true;
-    patience.limit_ = 2000;
+    patience.limited_ = patience.by_ticks_ = true;
+    patience.limit_ = milliseconds;
     return patience;
 }
 

@@ -103,7 +103,9 @@ class Patience
 {
 public:
     explicit Patience(const HandleRecord& record, bool timing = true); // false: without a limit in any case
-    static Patience to_drain(const HandleRecord& record);              // 2 seconds
+    // For a handshake that has a limit of its own; RC_TIMEOUT after it.
+    static Patience up_to(const HandleRecord& record, u32 milliseconds);
+    static Patience to_drain(const HandleRecord& record) { return up_to(record, 2000); }
 
     // After an unanswered poll: sleeps a millisecond and looks at the simulator. RC_OK: poll again; else what
     // the call answers that waited in vain.

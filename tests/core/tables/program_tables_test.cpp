@@ -48,18 +48,18 @@ TEST(ProgramTables, NamesAreNotReadWhileTheyAreWritten)
     for (const auto& c : cases) {
         machine.controller.set<u32>(137, 256, 1234);
         machine.controller.set<u8>(137, 260, c.writing, c.last, c.begun, c.done);
-        machine.controller.set_text(137, 264, "//CNC_MEM/O1234");
+        machine.controller.set_text(137, 264, "//STORAGE/O1234");
         machine.controller.set<u32>(212, 256, 5);
         machine.controller.set<u8>(212, 260, c.writing, c.last);
-        machine.controller.set_text(212, 262, "//CNC_MEM/O5");
+        machine.controller.set_text(212, 262, "//STORAGE/O5");
         ProgramPath name = "";
         u32 number = 0;
         EXPECT_EQ(read_exec_program_name(machine.record(), 1, name, number), c.executed);
-        EXPECT_STREQ(name, c.executed ? "" : "//CNC_MEM/O1234");
+        EXPECT_STREQ(name, c.executed ? "" : "//STORAGE/O1234");
         EXPECT_EQ(number, c.executed ? 0 : 1234u);
         EXPECT_EQ(read_main_program_name(machine.record(), 1, name, number), c.main);
         if (c.main == 0) {
-            EXPECT_STREQ(name, "//CNC_MEM/O5");
+            EXPECT_STREQ(name, "//STORAGE/O5");
         }
     }
 }

@@ -31,15 +31,15 @@ TEST(ProgramNames, NumberAtTheEndOfAPath)
         const char* path;
         u32 number;
     } cases[] = {
-        {"//CNC_MEM/USER/O123", 123},
+        {"//STORAGE/USER/O123", 123},
         {"O0012", 12},
         {"O12A", 0},
         {"O", 0},
         {"O-1", 0},
         {"12", 0},
         {"", 0},
-        {"//CNC_MEM/O12/", 0},
-        {"//CNC_MEM/MDI", 0},
+        {"//STORAGE/O12/", 0},
+        {"//STORAGE/MDI", 0},
         {"MDIX", 0},
         {"O4294967297", 0},
     };
@@ -103,10 +103,10 @@ TEST(ProgramNames, LastComponentOfAPath)
         i32 length;
         std::string component;
     } cases[] = {
-        {"//CNC_MEM/USER/O12", 3, "O12"},
+        {"//STORAGE/USER/O12", 3, "O12"},
         {"/" + longest, 32, longest},
         {"/" + longest + "N", -3, ""},
-        {"//CNC_MEM/", -2, ""},
+        {"//STORAGE/", -2, ""},
         {"O12", -2, ""},
         {"", -1, ""},
     };
@@ -124,7 +124,7 @@ TEST(ProgramNames, FolderArguments)
         std::string folder, name, argument;
         u32 result;
     } cases[] = {
-        {"//CNC_MEM/USER/", "PRG", "//CNC_MEM/USER/,\"PRG\"", 22},
+        {"//STORAGE/USER/", "PRG", "//STORAGE/USER/,\"PRG\"", 22},
         {"LIBRARY", "PRG", "<LIBRARY>,\"PRG\"", 16},
         {"LIBRARY", "", "<LIBRARY>", 10},
         {"", "PRG", "\"PRG\"", 6},
@@ -146,7 +146,7 @@ TEST(ProgramNames, QuotedFolderArguments)
     const struct {
         std::string folder, name, argument;
     } cases[] = {
-        {"//CNC_MEM/USER/", "PRG", "<//CNC_MEM/USER/>\"PRG\""},
+        {"//STORAGE/USER/", "PRG", "<//STORAGE/USER/>\"PRG\""},
         {"LIBRARY", "", "<LIBRARY>"},
         {folder, "PRG", "<" + folder + ">\""},
         {folder + folder, "PRG", "<" + folder + "FF"},

@@ -1,4 +1,4 @@
-#include "cnc/programs/cnc_memory.h"
+#include "cnc/programs/files/cnc_memory.h"
 
 #include <cstring>
 

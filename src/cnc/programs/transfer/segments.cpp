@@ -1,4 +1,4 @@
-#include "cnc/programs/segments.h"
+#include "cnc/programs/transfer/segments.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "cnc/programs/transfer.h"
+#include "cnc/programs/transfer/data_sets.h"
 
 #include <algorithm>
 #include <initializer_list>
@@ -7,7 +7,7 @@
 
 #include "cnc/programs/directory.h"
 #include "cnc/programs/management.h"
-#include "cnc/programs/segments.h"
+#include "cnc/programs/transfer/segments.h"
 #include "cnc/status/statinfo.h"
 #include "core/handle/companion.h"
 #include "core/handle/frame.h"

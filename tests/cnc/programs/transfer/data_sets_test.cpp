@@ -5,7 +5,7 @@
 
 #include <kalep/programs.h>
 
-#include "cnc/programs/transfer.h"
+#include "cnc/programs/transfer/data_sets.h"
 #include "core/node_work_area.h"
 #include "core/text/controller_text.h"
 #include "support/machine.h"
@@ -110,9 +110,9 @@ TEST(ProgramTransfer, BringsProgramsThereAndBack)
             ASSERT_EQ(cnc_upstart3(handle, 0, 2, 99999999), RC_OK);
             EXPECT_EQ(upload(machine, segment), "%\n" + second + "%");
 
-            ASSERT_EQ(cnc_dwnstart4(handle, 0, "//CNC_MEM/USER/"), RC_OK);
+            ASSERT_EQ(cnc_dwnstart4(handle, 0, "//DRIVE/FOLDER/"), RC_OK);
             EXPECT_EQ(download(machine, "%\nO7\n", segment), RC_OK);
-            ASSERT_EQ(cnc_upstart4(handle, 0, "//CNC_MEM/USER/O7"), RC_OK);
+            ASSERT_EQ(cnc_upstart4(handle, 0, "//DRIVE/FOLDER/O7"), RC_OK);
             EXPECT_EQ(upload(machine, segment), "%\nO7\n%");
         }
 }

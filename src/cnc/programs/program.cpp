@@ -1,0 +1,36 @@
+#include "cnc/programs/program.h"
+
+#include "core/handle/path.h"
+
+namespace kalep
+{
+
+Program::Program(u32 number) : by_number_(true), number_(number)
+{
+    format_o_number(number, name_);
+}
+
+bool Program::is_possible(HandleRecord& record) const
+{
+    const u32 limit = nwa_path_block(record).o8_programs ? 100'000'000 : 10'000;
+    return !by_number_ || (number_ > 0 && number_ < limit);
+}
+
+Reply ask_by_name(HandleRecord& record, const Question& question, std::initializer_list<NameField> fields,
+                  Output answer)
+{
+    char data[QUEUE_DATA_BYTES];
+    u32 length = 0;
+    for (const auto& [name, size, fault] : fields) {
+        if (fault && name.size() > size) return {refuse(record, RC_DATA, fault)};
+        if (size > sizeof data - length) return {RC_LENGTH};
+        copy_text(name, {data + length, size});
+        length += size;
+    }
+    Question named = question;
+    named.data = std::span<const char>(data, length);
+    if (named.type == DATA_NONE) named.type = DATA_BYTES_4;
+    return ask(record, named, answer);
+}
+
+} // namespace kalep

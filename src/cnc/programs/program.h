@@ -1,0 +1,71 @@
+// NC programs as callers name them, and requests that name programs and folders.
+#pragma once
+
+#include <initializer_list>
+
+#include "core/link/gateway.h"
+#include "core/text/program_names.h"
+
+namespace kalep
+{
+
+inline constexpr u8 BY_NUMBER = 0x20; // flag of requests that name programs by their numbers
+
+// A program's path, or its number. Exported functions and remote commands hand over whichever they have:
+//
+//     KALEP_EXPORT i16 KALEP_CALL cnc_setpdf_pglock(u16 handle, const char* path)
+//     {
+//         return framed<pglock_set>(handle, path);
+//     }
+class Program
+{
+public:
+    Program(u32 number); // MDI_PROGRAM: the one of the MDI mode
+    template <std::convertible_to<std::string_view> Path>
+    Program(const Path& path) : path_(path)
+    {
+    }
+
+    Text path() const { return by_number_ ? Text(name_) : path_; }
+    u8 flags() const { return by_number_ ? BY_NUMBER : 0; } // of the requests that name it
+
+    // Whether the handle's path can have such a program. It judges numbers only.
+    bool is_possible(HandleRecord& record) const;
+
+private:
+    Text path_;
+    bool by_number_ = false;
+    u32 number_ = 0;
+    ProgramName name_ = {};
+};
+
+// ---- Requests ----------------------------------------------------------------------------------------
+
+// A text in a request, in a field of its own. What would be changed has a `fault`: a text that is too long is
+// refused with RC_DATA and this detail word. Without one it is cut.
+struct NameField {
+    Text name;
+    u32 size; // bytes
+    u16 fault = 0;
+};
+inline constexpr u32 PROGRAM_FIELD = 244;
+inline constexpr u32 FOLDER_FIELD = 212;
+
+// Sends the fields one after the other.
+Reply ask_by_name(HandleRecord& record, const Question& question, std::initializer_list<NameField> fields,
+                  Output answer = {});
+
+// The controller answers RC_MODE with detail 1 as long as it works on programs itself: it is asked again.
+template <typename Ask>
+auto until_free(HandleRecord& record, Ask ask_once)
+{
+    decltype(ask_once()) reply{};
+    const i16 in_vain = wait_for_answer(Patience(record), [&] {
+        record.detail_error = 0;
+        reply = ask_once();
+        return reply != RC_MODE || record.detail_error != 1;
+    });
+    return in_vain ? decltype(reply){in_vain} : reply;
+}
+
+} // namespace kalep

@@ -1,0 +1,116 @@
+#include "cnc/programs/program_locks.h"
+
+#include <utility>
+
+#include <kalep/program_folders.h>
+
+#include "core/handle/frame.h"
+#include "core/handle/path.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr u32 MAX_LOCKED = 12;
+
+i16 pglock_request(HandleRecord& record, u16 command, const Program& program, u8 flags)
+{
+    if (!program.is_possible(record)) return refuse(record, RC_DATA, 1);
+    const bool once = std::exchange(record.options[25], 0) != 0; // an option for one request
+    const u32 options = once | (record.options[42] != 0) << 1 | (record.options[43] != 0) << 2;
+    return ask_by_name(
+        record, {.command = command, .kind = program_kind(record), .arg1 = options, .flags = flags},
+        {{program.path(), PROGRAM_FIELD, 1}});
+}
+
+i16 read_locked(HandleRecord& record, u8 flags, u32* count, LockedProgram* programs)
+{
+    const u32 most = std::min(*count, MAX_LOCKED);
+    if (most == 0) return RC_LENGTH;
+    for (*count = 0; *count < most; ++*count) {
+        const i16 result = ask(record, {.command = 0x211D, .kind = 1, .arg1 = *count, .type = DATA_BYTES_4, .flags = flags},
+                               programs[*count]);
+        if (result == RC_BUSY || result == RC_TIMEOUT || result == RC_SIMULATOR_GONE) return result;
+        if (result != RC_OK) break; // there are no more
+    }
+    return RC_OK;
+}
+
+} // namespace
+
+i16 pglock_set(HandleRecord& record, Program program)
+{
+    const u8 option = record.options[64] ? 0x40 : 0;
+    return pglock_request(record, 0x211B, program, program.flags() | option);
+}
+
+i16 pglock_set_exec(HandleRecord& record, Program program)
+{
+    return pglock_request(record, 0x211B, program, 0xC0);
+}
+
+i16 pglock_reset(HandleRecord& record, Program program)
+{
+    return pglock_request(record, 0x211C, program, program.flags());
+}
+
+i16 cnc_rdpdf_pglockstat_impl(HandleRecord& record, u32* count, LockedProgram* programs)
+{
+    return read_locked(record, 0, count, programs);
+}
+
+} // namespace kalep
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+using namespace kalep;
+
+KALEP_EXPORT i16 KALEP_CALL cnc_setpdf_pglock(u16 handle, const char* path)
+{
+    return framed<pglock_set>(handle, path);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_setpdf_pglockexec(u16 handle, const char* path)
+{
+    return framed<pglock_set_exec>(handle, path);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_resetpdf_pglock(u16 handle, const char* path)
+{
+    return framed<pglock_reset>(handle, path);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_setpglock(u16 handle, u32 number)
+{
+    return framed<pglock_set>(handle, number);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_resetpglock(u16 handle, u32 number)
+{
+    return framed<pglock_reset>(handle, number);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdpdf_pglockstat(u16 handle, i32* count, char (*paths)[256])
+{
+    return framed(handle, {count, paths}, [&](HandleRecord& record) -> i16 {
+        u32 locked = MAX_LOCKED;
+        if (i16 failed = cnc_rdpdf_pglockstat_impl(record, &locked, paths)) return failed;
+        *count = static_cast<i32>(locked);
+        return RC_OK;
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdpglockstat(u16 handle, i32* count, u32* numbers)
+{
+    return framed(handle, {count, numbers}, [&](HandleRecord& record) -> i16 {
+        if (*count < 4) return RC_LENGTH;
+        u32 locked = *count;
+        LockedProgram paths[MAX_LOCKED];
+        if (i16 failed = read_locked(record, BY_NUMBER, &locked, paths)) return failed;
+        std::transform(paths, paths + locked, numbers, [](const auto& path) { return parse_o_number(path); });
+        *count = static_cast<i32>(locked);
+        return RC_OK;
+    });
+}

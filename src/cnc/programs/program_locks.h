@@ -1,0 +1,17 @@
+// Programs that are locked, so that other users of the controller can't edit them.
+#pragma once
+
+#include "cnc/programs/program.h"
+
+namespace kalep
+{
+
+i16 pglock_set(HandleRecord& record, Program program);
+i16 pglock_set_exec(HandleRecord& record, Program program); // also keeps it from being executed
+i16 pglock_reset(HandleRecord& record, Program program);
+
+// The paths of the locked programs. The controller tells at most 12.
+using LockedProgram = char[256];
+i16 cnc_rdpdf_pglockstat_impl(HandleRecord& record, u32* count, LockedProgram* programs);
+
+} // namespace kalep

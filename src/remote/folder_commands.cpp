@@ -1,0 +1,13 @@
+// Remote commands for program folders and drives.
+#include "remote/commands.h"
+#include "remote/run.h"
+
+namespace kalep
+{
+
+std::span<const Command> folder_commands()
+{
+    return {};
+}
+
+} // namespace kalep
