@@ -10,9 +10,129 @@
 
 /* ---- Index tables ------------------------------------------------------------------------------------- */
 
+/* The tables of the indexing function: 4, on controllers with several paths 8, counted from 1. What their
+ * values mean is up to the controller. */
+
+typedef struct {
+    uint32_t values[2];
+    uint16_t words[3];
+    uint8_t bytes[6];
+} IndexPrmRecord;
+
+typedef struct {
+    uint32_t values[2];
+    uint16_t word;
+    uint8_t bytes[2];
+} IndexDataRecord;
+
+typedef struct {
+    uint32_t values[2];
+    uint8_t bytes[4];
+} IndexPosDataRecord;
+
+typedef struct {
+    uint16_t words[4];
+} IndexInfoRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdindexinfo(uint16_t handle, int16_t table, IndexInfoRecord* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdindexprm(uint16_t handle, int16_t table, IndexPrmRecord* parameters);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdindexofs(uint16_t handle, int16_t table, int32_t* offset);
+
+/* A table has 60 data, with an option of the path 300, and 16 positions, both counted from 0. `count` is how
+ * many are wanted, all of which must exist; it becomes 0 when the call fails. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdindexdata(uint16_t handle, int16_t table, int16_t start, int16_t* count,
+                                                IndexDataRecord* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdindexposdata(uint16_t handle, int16_t table, int16_t start,
+                                                   int16_t* count, IndexPosDataRecord* positions);
+
+/* `select` goes to the controller as it is. When it refuses, the detail error (cnc_getdtailerr) has its
+ * reason, but not for an offset. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrindexprm(uint16_t handle, int16_t table, int16_t select,
+                                               const IndexPrmRecord* parameters);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrindexofs(uint16_t handle, int16_t table, const int32_t* offset);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrindexdata(uint16_t handle, int16_t table, int16_t select, int16_t index,
+                                                const IndexDataRecord* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrindexposdata(uint16_t handle, int16_t table, int16_t select,
+                                                   int16_t index, const IndexPosDataRecord* position);
+
 /* ---- Conditions and messages -------------------------------------------------------------------------- */
 
+typedef struct {
+    int16_t reserved; /* not written */
+    int16_t axis;     /* as it was asked for */
+    uint8_t data[96]; /* only as many as were asked for are written */
+} AllowCndRecord;
+
+/* What one axis (from 1 on) or every axis (-1) is allowed to do. `length` is the room in bytes: 4 and one for
+ * each axis of the path, whose number is rounded up to a multiple of 4. The additional ones are 0. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_allowcnd(uint16_t handle, int16_t axis, int16_t length,
+                                             AllowCndRecord* conditions);
+
+/* The message that belongs to the T code: 27 bytes, without a terminator when it fills them. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtcodemsg(uint16_t handle, char* message);
+
 /* ---- Safety functions --------------------------------------------------------------------------------- */
+
+/* RC_NO_OPTION where the controller has none. What most values mean is up to it. */
+
+typedef struct {
+    char name[4];     /* of the axis or spindle; four letters have no terminator */
+    int32_t reserved; /* 0 */
+    double values[2];
+} SafetyStsRecord;
+
+/* Two safety values of each servo axis (`type` 1) or spindle (2). `kind` is 1 to 3; spindles only have 1.
+ * `count` is the room, then the records written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_get_safetysts(uint16_t handle, int16_t kind, int16_t type, int16_t* count,
+                                                  SafetyStsRecord* values);
+
+typedef struct {
+    double values[2];
+    uint16_t words[2];
+    uint8_t reserved[4];
+} SafetySts2Record;
+
+/* The same as the controller answers it. `kind` is 1 to 4; spindles have 1 and 4. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_get_safetysts2(uint16_t handle, int16_t kind, int16_t type,
+                                                   int16_t* count, SafetySts2Record* values);
+
+typedef struct {
+    uint32_t values[5];
+} MccTestItemRecord;
+
+typedef struct {
+    uint32_t status;
+    MccTestItemRecord* items; /* an array of the caller, as long as the count */
+} MccTestStsRecord;
+
+/* The test of the safety contactor. `count` is 0 to 3276 items, all of which are written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_get_mccteststs(uint16_t handle, const int16_t* count,
+                                                   MccTestStsRecord* test);
+
+typedef struct {
+    uint32_t values[2];
+} FlowMonitorRecord;
+
+/* `select` goes to the controller as it is. `count` is the room, then the records that were answered. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_get_flowmonitor(uint16_t handle, int16_t select, uint16_t* count,
+                                                    FlowMonitorRecord* records);
+
+typedef struct {
+    char address[8]; /* X0012, or ***** for a number that four digits can't show */
+    uint32_t bits[8];
+} CrossChkSignal;
+
+/* Signals that should have been equal. There are two checks, and each may have found a pair. */
+typedef struct {
+    uint32_t state; /* 0: all is well; 1: both checks found one, 2: only the first, 3: only the second */
+    uint32_t value;
+    CrossChkSignal first_check[2];
+    CrossChkSignal second_check[2]; /* in the other order */
+} CrossChkAlarmRecord;
+
+/* Writes the signals of the checks that found some. When the second check can't be read, the first one has
+ * been written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_get_crosschk_alarm(uint16_t handle, CrossChkAlarmRecord* alarm);
 
 /* ---- M-code groups ------------------------------------------------------------------------------------ */
 

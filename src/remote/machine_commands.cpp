@@ -1,13 +1,37 @@
 // Remote commands for the controller itself and for functions around the machine.
+#include "cnc/machine/conditions.h"
+#include "cnc/machine/safety.h"
 #include "remote/commands.h"
 #include "remote/run.h"
 
 namespace kalep
 {
 
+namespace
+{
+
+// Clients only learn whether the check can be made.
+i16 make_cross_check(HandleRecord& record, i16 check)
+{
+    CrossCheck unsent;
+    return cnc_get_crosschk_alarm_impl(record, check, unsent);
+}
+
+constexpr Command COMMANDS[] = {
+    // Conditions and safety functions
+    {302, run<cnc_allowcnd_impl, A1W, list<U16>, COUNT>},
+    {713, run<cnc_get_mccteststs_impl, A1W, answer<U32>, list<25, A1W>>},
+    {714, run<cnc_get_flowmonitor_impl, A1W, COUNT, list<8, A2W>>},
+    {715, run<make_cross_check, A1W>},
+    {716, run<cnc_get_safetysts_impl, A1W, A2W, A3W, list<F64, A3W, 2>>},
+    {717, run<cnc_get_safetysts2_impl, A1W, A2W, A3W, list<148, A3W>>},
+};
+
+} // namespace
+
 std::span<const Command> machine_commands()
 {
-    return {};
+    return COMMANDS;
 }
 
 } // namespace kalep

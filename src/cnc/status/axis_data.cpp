@@ -163,9 +163,8 @@ i16 read_servo_data(HandleRecord& record, Types types, i16* count, AxisDataRecor
     if (!are_below(std::size(TYPES), types)) return RC_ATTRIBUTE;
     u16 servos;
     u32 all;
-    ExAxisNameRecord names[MAX_AXES] = {};
-    if (i16 failed = read_axis_count(record, COUNT_SERVOS, &servos)) return failed;
-    if (i16 failed = read_axis_names(record, NAME_PLAIN, names, all)) return failed;
+    ExAxisNameRecord names[MAX_AXES];
+    if (i16 failed = read_counted_names(record, COUNT_SERVOS, names, servos)) return failed;
 
     return fill_rows(types, servos, count, data, [&](u16 number, std::span<AxisDataRecord> row) -> i16 {
         const auto& [kind, unit, has_sign] = TYPES[number];
@@ -189,14 +188,11 @@ i16 read_spindle_rows(HandleRecord& record, i16 spindle, Types types, i16* count
                               {8, 8}, {9, 8}, {10, 10}, {11, 8}, {12, 11}};
     if (record.node_work_area->system.ctrl_spindles == 0) return RC_NO_OPTION;
     if (!are_below(std::size(TYPES), types)) return RC_ATTRIBUTE;
-    const bool active = spindle == ACTIVE_SPINDLE;
+    const CountType counted = spindle == ACTIVE_SPINDLE ? COUNT_ACTIVE_SPINDLE : COUNT_SPINDLES;
     u16 spindles;
     u32 all;
-    ExAxisNameRecord names[MAX_SPINDLES] = {};
-    if (i16 failed = read_axis_count(record, active ? COUNT_ACTIVE_SPINDLE : COUNT_SPINDLES, &spindles))
-        return failed;
-    if (i16 failed = read_spindle_names(record, active ? NAME_OF_ACTIVE : NAMES_OF_ALL, names, all))
-        return failed;
+    ExAxisNameRecord names[MAX_AXES];
+    if (i16 failed = read_counted_names(record, counted, names, spindles)) return failed;
 
     return fill_rows(types, spindles, count, data, [&](u16 number, std::span<AxisDataRecord> row) -> i16 {
         const auto& [kind, unit] = TYPES[number];
@@ -274,12 +270,8 @@ i16 read_items(HandleRecord& record, u16 type, i16 item, i16* count, AxisDataIte
     if (type != OF_SERVOS && type != OF_SPINDLES) return RC_ATTRIBUTE;
     const bool servos = type == OF_SERVOS;
     u16 existing;
-    u32 all;
-    ExAxisNameRecord names[MAX_AXES] = {};
-    if (i16 failed = read_axis_count(record, servos ? COUNT_SERVOS : COUNT_SPINDLES, &existing))
-        return failed;
-    if (i16 failed = servos ? read_axis_names(record, NAME_PLAIN, names, all)
-                            : read_spindle_names(record, NAMES_OF_ALL, names, all))
+    ExAxisNameRecord names[MAX_AXES];
+    if (i16 failed = read_counted_names(record, servos ? COUNT_SERVOS : COUNT_SPINDLES, names, existing))
         return failed;
 
     const i16 shown = static_cast<i16>(std::min<i32>(*count, existing));

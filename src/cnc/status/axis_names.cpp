@@ -7,7 +7,6 @@
 #include <string_view>
 #include <type_traits>
 
-#include "cnc/status/axis_numbering.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
@@ -252,6 +251,15 @@ i16 read_spindle_names(HandleRecord& record, i16 kind, std::span<Name> names, u3
     return read_names(
         std::clamp(spindles, 0, MAX_SPINDLES), names, count,
         [&](i32 spindle, KernelName& name) { return read_numbered_name(record, path, spindle, name); });
+}
+
+i16 read_counted_names(HandleRecord& record, CountType type, std::span<Name, MAX_AXES> names, u16& count)
+{
+    u32 named;
+    std::ranges::fill(names, Name{});
+    if (i16 failed = read_axis_count(record, type, &count)) return failed;
+    if (type == COUNT_SERVOS) return read_axis_names(record, NAME_PLAIN, names, named);
+    return read_spindle_names(record, type == COUNT_SPINDLES ? NAMES_OF_ALL : NAME_OF_ACTIVE, names, named);
 }
 
 i16 read_exspindle_names(HandleRecord& record, u32 scope, std::span<Name> names, u32& count)

@@ -6,9 +6,7 @@
 
 #include <span>
 
-#include "core/handle_record.h"
-
-#include <kalep/axes.h>
+#include "cnc/status/axis_numbering.h"
 
 namespace kalep
 {
@@ -34,6 +32,10 @@ char axis_name_char(u8 value);
 // All spindles of the path, also with kind -1, or its active one.
 inline constexpr i16 NAMES_OF_ALL = 0, NAME_OF_ACTIVE = 1;
 i16 read_spindle_names(HandleRecord& record, i16 kind, std::span<ExAxisNameRecord> names, u32& count);
+
+// How many servos or spindles the path has, and their plain names; empty where one has none.
+i16 read_counted_names(HandleRecord& record, CountType type, std::span<ExAxisNameRecord, MAX_AXES> names,
+                       u16& count);
 
 // ---- Of the path with scope 0, else of the whole controller ------------------------------------------
 

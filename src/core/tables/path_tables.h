@@ -45,6 +45,7 @@ inline constexpr PathField<u32> read_laser_status_word{{.symbol = 234, .row = 8}
 inline constexpr PathField<u8[2]> read_state_row248{{.symbol = 248, .row = 36}};   // by laser unit, too
 inline constexpr PathField<u32> read_block_count{{.symbol = 14, .row = 4}};
 inline constexpr PathField<u16> read_path_half308{{.symbol = 308, .row = 2}};
+inline constexpr PathField<char[27]> read_tcode_message{{.symbol = 225, .row = 27}};
 
 inline constexpr PathField<u16> read_restart_confirm_state{RESTART, 2};
 inline constexpr PathField<u16> read_path_half164_4{RESTART, 4};

@@ -128,6 +128,12 @@ struct PtComment {
 };
 i32 read_pt_comment(HandleRecord& record, u32 row, PtComment& comment);
 
+// ---- Index tables ------------------------------------------------------------------------------------
+
+// Where the kernel keeps them, and what it says about each.
+inline constexpr NodeField<CncAddress> find_index_tables{{.symbol = 227}, 4};
+inline constexpr NodeField<CncAddress> find_index_information{{.symbol = 228}, 4};
+
 // ---- Fine torque -------------------------------------------------------------------------------------
 
 struct FtrqInfo {

@@ -57,6 +57,7 @@ i32 read_smrtlm_spindle_data(HandleRecord& record, u32 path, i32 spindle, Smrtlm
 
 inline constexpr SpindleField<u32> read_spindle_opmode{{.symbol = 30, .row = 4}};
 inline constexpr SpindleField<u32> read_spindle_alarm{{.symbol = 34, .row = 4}};
+inline constexpr SpindleField<i32[2]> read_spindle_safety142{{.symbol = 142, .row = 8}};
 inline constexpr SpindleField<u8[4]> read_spindle_control_di{SPINDLE_SIGNALS, 0};
 inline constexpr SpindleField<u8[4]> read_spindle_control_do{SPINDLE_SIGNALS, 4};
 
