@@ -51,6 +51,36 @@ Pmc::Pmc(u16 node, int path_count)
     }
     publish();
     answer(1, answer_of<char>({'K', 'P', '1', '0', ' ', '0', '1', '0', '0', ' ', ' ', ' '})); // its version
+    answer_permissions();
+}
+
+// Gives everybody what he asks for, and remembers it.
+void Pmc::answer_permissions()
+{
+    const auto give = [this](u32 operation, u32 instead_of) {
+        permissions.erase(instead_of);
+        permissions[++last_permission_] = operation;
+        return answer_of<u32>({last_permission_});
+    };
+    for (const u16 code : {15, 18})
+        on(code,
+           [=](const Posted& posted) { return give(posted.command.params[2], posted.command.params[3]); });
+    answer(16, {});
+    on(17, [this](const Posted& posted) {
+        permissions.erase(posted.command.params[3]);
+        return Answer{};
+    });
+    on(19, [=](const Posted& posted) {
+        const auto& [scope, form, number, operation] = posted.command.params;
+        return give(operation, form == 0 ? 0 : number);
+    });
+}
+
+u32& Pmc::object_status(u32 path, u32 place)
+{
+    const SimulatorAddress directory =
+        programs.empty() ? path_directories.at(path) : program_directories.at(path);
+    return *reinterpret_cast<u32*>(memory(item(directory, 4).address + 4 * place, 4));
 }
 
 void Pmc::publish()

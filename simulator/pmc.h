@@ -60,6 +60,11 @@ public:
     PmcDirectoryItem& item(SimulatorAddress directory, u32 index);
     const PmcAreaEntry& area(u32 path, char letter) const;
 
+    // The status of an object that a path's first program has, by its place among those that are watched: a
+    // counter of changes in the upper half, in the lower one 1 while it is being changed and 0xFFFF when it
+    // is gone.
+    u32& object_status(u32 path, u32 place);
+
     // ---- Commands ----------------------------------------------------------------------------------------
 
     // A command as it was found in the mailbox.
@@ -75,7 +80,8 @@ public:
     void answer_unknown(const Answer& answer); // commands for which there is no answer; else they are refused
     void serve();                              // as the controller's, which calls it
 
-    std::vector<Posted> posted; // every command so far
+    std::vector<Posted> posted;          // every command so far
+    std::map<u32, u32> permissions = {}; // that it has given: their operations, by their numbers
 
     // ---- Memory ------------------------------------------------------------------------------------------
     // All of it, by the simulator's addresses; std::out_of_range elsewhere.
@@ -108,11 +114,13 @@ private:
     PmcDirectoryItem table(Memory& memory, u32 bytes) { return {place(memory, bytes), bytes}; }
     PmcDirectoryItem directory(const std::vector<PmcDirectoryItem>& items);
     SimulatorAddress program_directory(const Path& path);
+    void answer_permissions();
 
     u16 node_;
     Memory settings_, root_, common_, io_, safety_io_;
     std::map<u16, Handler> handlers_;
     Answer unknown_ = refused(RC_NOT_AVAILABLE);
+    u32 last_permission_ = 99;
     std::optional<Answer> answer_; // to the command that the mailbox holds
     u32 posted_at_ = 0;            // ticks
 };

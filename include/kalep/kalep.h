@@ -20,6 +20,7 @@
 #include <kalep/panel.h>
 #include <kalep/params.h>
 #include <kalep/pmc.h>
+#include <kalep/pmc_permissions.h>
 #include <kalep/pmc_signals.h>
 #include <kalep/positions.h>
 #include <kalep/program_folders.h>

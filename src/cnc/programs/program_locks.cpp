@@ -20,9 +20,9 @@ i16 pglock_request(HandleRecord& record, u16 command, const Program& program, u8
     if (!program.is_possible(record)) return refuse(record, RC_DATA, 1);
     const bool once = std::exchange(record.options[25], 0) != 0; // an option for one request
     const u32 options = once | (record.options[42] != 0) << 1 | (record.options[43] != 0) << 2;
-    return ask_by_name(
-        record, {.command = command, .kind = program_kind(record), .arg1 = options, .flags = flags},
-        {{program.path(), PROGRAM_FIELD, 1}});
+    return ask_by_name(record,
+                       {.command = command, .kind = program_kind(record), .arg1 = options, .flags = flags},
+                       {{program.path(), PROGRAM_FIELD, 1}});
 }
 
 i16 read_locked(HandleRecord& record, u8 flags, u32* count, LockedProgram* programs)
@@ -30,8 +30,9 @@ i16 read_locked(HandleRecord& record, u8 flags, u32* count, LockedProgram* progr
     const u32 most = std::min(*count, MAX_LOCKED);
     if (most == 0) return RC_LENGTH;
     for (*count = 0; *count < most; ++*count) {
-        const i16 result = ask(record, {.command = 0x211D, .kind = 1, .arg1 = *count, .type = DATA_BYTES_4, .flags = flags},
-                               programs[*count]);
+        const i16 result =
+            ask(record, {.command = 0x211D, .kind = 1, .arg1 = *count, .type = DATA_BYTES_4, .flags = flags},
+                programs[*count]);
         if (result == RC_BUSY || result == RC_TIMEOUT || result == RC_SIMULATOR_GONE) return result;
         if (result != RC_OK) break; // there are no more
     }

@@ -14,6 +14,7 @@
 #include "core/link/gateway.h"
 #include "core/link/views.h"
 #include "core/node_work_area.h"
+#include "core/pmc/permissions.h"
 #include "core/pmc/work_areas.h"
 #include "platform/platform.h"
 
@@ -133,7 +134,11 @@ i16 join_node(HandleRecord& record)
 // What the record still owes the controller.
 void send_last_requests(HandleRecord& record)
 {
-    const auto send = [](void* context) { end_all_companions(*static_cast<HandleRecord*>(context)); };
+    const auto send = [](void* context) {
+        HandleRecord& record = *static_cast<HandleRecord*>(context);
+        end_all_companions(record);
+        pmc_return_left_objects(record);
+    };
     if (!platform::guarded(send, &record)) release_node_locks(record, Drain::no);
 }
 

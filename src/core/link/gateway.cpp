@@ -76,7 +76,7 @@ i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait)
 {
     if (kind < 0 || kind >= CHANNEL_KINDS) return RC_SYSTEM;
     NodeLock& channel = channel_lock(record, lane, kind);
-    const i16 result = channel.take(record, wait);
+    const i16 result = channel.take(record, wait ? platform::NO_LIMIT : 0);
     if (result != RC_OK) return result;
     const bool marked_by_the_dead = lane < QUEUE_LANES && clear_dead_mark(record.node, lane, kind);
     if (channel.abandoned || marked_by_the_dead) end_requests(record, lane, kind, Drain::yes);

@@ -1,5 +1,7 @@
 #include "core/link/node_lock.h"
 
+#include <algorithm>
+
 #include "core/handle_record.h"
 #include "core/link/views.h"
 
@@ -11,13 +13,15 @@ namespace
 constexpr u32 LOOK_AT_SIMULATOR = 100; // milliseconds between two looks while waiting
 }
 
-i16 NodeLock::take(HandleRecord& record, bool wait)
+i16 NodeLock::take(HandleRecord& record, u32 milliseconds)
 {
     platform::Lock lock = mutex.lock(0);
-    while (lock == platform::Lock::timed_out) {
-        if (!wait) return RC_BUSY;
+    for (u32 left = milliseconds; lock == platform::Lock::timed_out;) {
+        if (left == 0) return RC_BUSY;
         if (!simulator_lives(record.node)) return RC_SIMULATOR_GONE;
-        lock = mutex.lock(LOOK_AT_SIMULATOR);
+        const u32 turn = std::min(left, LOOK_AT_SIMULATOR);
+        lock = mutex.lock(turn);
+        if (milliseconds != platform::NO_LIMIT) left -= turn;
     }
     if (lock == platform::Lock::failed) return RC_SYSTEM;
 

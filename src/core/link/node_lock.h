@@ -20,9 +20,9 @@ struct NodeLock {
     u32 depth = 0;          // how often the thread took it
     bool abandoned = false; // whoever held it before ended without releasing it
 
-    // RC_OK; RC_BUSY when it is taken and the call does not wait; RC_SIMULATOR_GONE when the simulator ended
-    // while waiting; RC_SYSTEM.
-    i16 take(HandleRecord& record, bool wait);
+    // Waits as long as it takes, or so many milliseconds; 0 only tries. RC_OK; RC_BUSY when it stayed taken;
+    // RC_SIMULATOR_GONE when the simulator ended while waiting; RC_SYSTEM.
+    i16 take(HandleRecord& record, u32 milliseconds = platform::NO_LIMIT);
     void release();                       // nothing in a thread that doesn't hold it
     void give_back(HandleRecord& record); // all that the record holds
 };

@@ -6,6 +6,7 @@
 #include "core/handle_record.h"
 #include "core/link/node_lock.h"
 #include "core/permanent.h"
+#include "core/pmc/work_areas.h"
 
 namespace kalep
 {
@@ -36,7 +37,8 @@ void pmc_create_node_mutexes(u16 node)
 }
 
 PmcLocked::PmcLocked(HandleRecord& record, PmcLock lock)
-    : lock_((*locks)[record.node][static_cast<int>(lock)]), result_(lock_.take(record, true))
+    : lock_((*locks)[record.node][static_cast<int>(lock)]),
+      result_(lock_.take(record, record.pmc_handle_area->closes ? PMC_LAST_WAIT : platform::NO_LIMIT))
 {
 }
 

@@ -83,10 +83,12 @@ PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, Output r
     if (window.result() != RC_OK) return {window.result()};
     if (i16 gone = if_simulator_lives(record, RC_OK)) return {gone}; // a successor is not to be asked
     if (!send(mailbox, data, command)) return {RC_SYSTEM};
-    if (i16 in_vain = wait_for_answer(Patience(record), [&] { return is_idle(mailbox); })) return {in_vain};
+    const Patience patience = area.closes ? Patience::up_to(record, PMC_LAST_WAIT) : Patience(record);
+    if (i16 in_vain = wait_for_answer(patience, [&] { return is_idle(mailbox); })) return {in_vain};
     area.detail1 = mailbox.detail1;
     area.detail2 = mailbox.detail2;
     const PmcReply reply = receive(mailbox, data, room.bytes);
+    if (command.secret) std::ranges::fill(data.first(command.data.bytes.size()), std::byte{});
     return {if_simulator_lives(record, reply), reply.length};
 }
 

@@ -20,6 +20,7 @@ struct PmcCommand {
     u16 code;
     Argument params[4] = {};
     Input data = {};
+    bool secret = false; // nothing of the data stays in the mailbox
 };
 
 // Results: what the PMC answers, its details in the handle's work area; RC_LENGTH for an answer that finds no

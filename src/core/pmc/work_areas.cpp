@@ -9,6 +9,7 @@
 #include "core/link/views.h"
 #include "core/permanent.h"
 #include "core/pmc/locks.h"
+#include "core/pmc/permissions.h"
 #include "platform/platform.h"
 
 namespace kalep
@@ -200,6 +201,7 @@ bool load(PmcNodeWorkArea& node)
 
 void unload()
 {
+    pmc_forget_objects();
     loaded = {};
     *loaded_areas = {};
     pmc_unmap_common_ram();
@@ -316,7 +318,10 @@ int16_t KALEP_CALL pmc_initialize_handle_work_area(HandleRecord* record)
 
 int16_t KALEP_CALL pmc_notify_handle_close(HandleRecord* record)
 {
-    return has_work_area(record) ? RC_OK : RC_SYSTEM;
+    if (!has_work_area(record)) return RC_SYSTEM;
+    pmc_leave_objects(*record);
+    record->pmc_handle_area->closes = true;
+    return RC_OK;
 }
 
 int16_t KALEP_CALL pmc_release_node_work_area(HandleRecord* record)

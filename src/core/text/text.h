@@ -49,4 +49,10 @@ constexpr void copy_string(Text text, std::span<char> field)
     copy_text(text.substr(0, field.size() - 1), field);
 }
 
+// Fills what held a secret with zeros, also when nobody reads it any more.
+inline void wipe(std::span<char> secret)
+{
+    for (char& letter : secret) const_cast<volatile char&>(letter) = 0;
+}
+
 } // namespace kalep

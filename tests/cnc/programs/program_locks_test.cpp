@@ -30,7 +30,8 @@ TEST(ProgramLocks, AreSetAndResetByPathAndNumber)
 
     for (const i32 option : {25, 42, 43}) record.options[option] = 1;
     machine.expect(cnc_resetpglock(h, 12), "211C(7, flags 20, type 4) O12[244]");
-    machine.expect(cnc_resetpglock(h, 12), "211C(6, flags 20, type 4) O12[244]"); // option 25 is for one request
+    machine.expect(cnc_resetpglock(h, 12),
+                   "211C(6, flags 20, type 4) O12[244]"); // option 25 is for one request
 
     // What can't be a program is not asked for.
     for (const u32 number : {0u, 10000u, 0xFFFFFFFFu}) {

@@ -1,0 +1,90 @@
+/*
+ * Permissions for the objects of the PMC: its sequence programs, symbols, messages and others.
+ *
+ * Whoever changes an object, or has the PMC work on it, asks for a permission first and returns it
+ * afterwards:
+ *
+ *     uint32_t object;
+ *     if (pmc_request_permission(handle, PMC_SYMBOLS, 5, &object) == RC_OK) {
+ *         ...
+ *         pmc_return_permission(handle, object);
+ *     }
+ *
+ * The number that it gets names the object for other functions. A handle that is freed returns what it has.
+ *
+ * RC_PMC_CODE_18: the object can't be had now. The first detail of pmc_getdtailerr is 4 when there is no such
+ * object any more, and 6 while others use or change it. RC_PMC_CODE_19: the handle has no such permission.
+ * 8: there are too many.
+ */
+#ifndef KALEP_PMC_PERMISSIONS_H
+#define KALEP_PMC_PERMISSIONS_H
+
+#include <kalep/types.h>
+
+/* ---- Objects ------------------------------------------------------------------------------------------ */
+
+/* Kinds. The PMC knows more of them. */
+enum {
+    PMC_TITLE = 2,
+    PMC_IO_ASSIGNMENT = 3,
+    PMC_MESSAGES = 4,
+    PMC_SYMBOLS = 5, /* with their comments */
+    PMC_SEQUENCE_PROGRAM = 6,
+    PMC_SYSTEM_PARAMETERS = 7,
+    PMC_ALL_SYMBOLS = 8, /* of all paths */
+    PMC_OVERRIDES = 161,
+    PMC_CROSS_REFERENCE = 162, /* from here on: tasks of the PMC */
+    PMC_SUBPROGRAM_LIST = 163,
+    PMC_SYMBOL_SEARCH = 164,
+    PMC_MULTIPLE_CHECK = 165,
+    PMC_MESSAGE_TEXTS = 180, /* in several languages */
+    PMC_IO_CHAIN = 181
+};
+
+/* ---- Requests ----------------------------------------------------------------------------------------- */
+
+/* For an object of the path and program that the handle addresses. `code` tells what it is wanted for: 1, 2,
+ * 10 and 15 to read it, 3 and 4 to read it while it may not change, 5, 6 and 14 to write it, too, 7 and 11
+ * only to write it, 12 for a task. The codes 8, 9 and 13 are only checked: `object` is 0 then. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission(uint16_t handle, uint32_t kind, uint32_t code,
+                                                       uint32_t* object);
+KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission_with_passwd(uint16_t handle, uint32_t kind,
+                                                                   uint32_t code, const char* password,
+                                                                   uint32_t* object);
+KALEP_EXPORT int16_t KALEP_CALL pmc_return_permission(uint16_t handle, uint32_t object);
+
+/* Whether the PMC would give it. With an object, whether it still does; else 0. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_check_permission(uint16_t handle, uint32_t kind, uint32_t code,
+                                                     uint32_t object);
+KALEP_EXPORT int16_t KALEP_CALL pmc_check_permission_with_passwd(uint16_t handle, uint32_t kind,
+                                                                 uint32_t code, const char* password,
+                                                                 uint32_t object);
+
+/* Wants the object for something else from now on. RC_DATA for a code that can't be changed to. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_change_operation(uint16_t handle, uint32_t code, uint32_t* object);
+KALEP_EXPORT int16_t KALEP_CALL pmc_change_operation_with_passwd(uint16_t handle, uint32_t code,
+                                                                 const char* password, uint32_t* object);
+
+/* A new permission that takes up to 8 others with it. Their list ends with a 0, or after the eighth. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_exchange_permission(uint16_t handle, uint32_t kind, uint32_t code,
+                                                        const uint32_t* objects, uint32_t* object);
+
+/* Takes an object from whoever has it. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_force_release_object(uint16_t handle, uint32_t kind);
+
+/* ---- Changes ------------------------------------------------------------------------------------------ */
+
+/* RC_OK while the object is as it was when its permission was given. For the codes 3 and 4, RC_REJECTED when
+ * it has changed; pmc_retrieve_permission then takes it as it is now. `same_object` gets its number. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_permission_status(uint16_t handle, uint32_t object);
+KALEP_EXPORT int16_t KALEP_CALL pmc_retrieve_permission(uint16_t handle, uint32_t object,
+                                                        uint32_t* same_object);
+
+/* Count the changes, from 0 to 255. The version is 0 for an object that the handle doesn't have. `path` is a
+ * path from 0 on, with a program from bit 16 on; the path that the handle addresses stands for its program,
+ * too. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_object_version(uint16_t handle, uint32_t object, uint32_t* version);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_object_update_counter(uint16_t handle, uint32_t path, uint32_t kind,
+                                                              uint32_t* counter);
+
+#endif

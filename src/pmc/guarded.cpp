@@ -1,0 +1,85 @@
+#include "pmc/guarded.h"
+
+#include <algorithm>
+
+#include "core/handle_record.h"
+
+namespace kalep
+{
+
+// ---- Guards ------------------------------------------------------------------------------------------
+
+PmcEntry::PmcEntry(HandleRecord& record, const PmcGuard& guard) : record_(record), guard_(guard)
+{
+    const bool has_path = pmc_enter(record) != nullptr;
+    scope = pmc_current_scope(record);
+    refused_ = guard.rule == PmcGuard::path && !has_path ? i16{RC_NOT_AVAILABLE} : look();
+}
+
+i16 PmcEntry::look()
+{
+    const PmcNodeWorkArea& node = *record_.pmc_handle_area->node;
+    const bool needs_object = guard_.rule == PmcGuard::edit || guard_.rule == PmcGuard::task;
+    if (guard_.object || needs_object) {
+        if (i16 refused = look_at_object()) return refused;
+    } else if (guard_.rule == PmcGuard::read) {
+        scope = pmc_scope_of(guard_.kind, scope);
+        if (i16 failed = pmc_read_object_status(record_, scope, guard_.kind, counter_)) return failed;
+    }
+    const bool by_program = guard_.rule == PmcGuard::scope || pmc_is_of_program(guard_.kind);
+    const bool exists = by_program ? pmc_scope_valid(record_, scope) : path() < node.path_count;
+    return exists ? RC_OK : RC_NOT_AVAILABLE;
+}
+
+i16 PmcEntry::look_at_object()
+{
+    constexpr PmcAccess ACCESS[] = {PmcAccess::any,   PmcAccess::any,  PmcAccess::any, PmcAccess::read,
+                                    PmcAccess::write, PmcAccess::task, PmcAccess::any}; // as in Rule
+    const PmcAccess access = ACCESS[guard_.rule];
+    PmcHeld held = pmc_check_held(record_, guard_.object, access);
+    if (access != PmcAccess::any)
+        held =
+            pmc_check_held(record_, guard_.object, access, guard_.kind, guard_.selected ? scope : held.scope);
+    scope = held.scope;
+    permission = held.permission;
+    if (guard_.rule == PmcGuard::follow) return RC_OK;
+    if (guard_.rule == PmcGuard::known && !permission) return RC_PMC_CODE_19;
+    const bool told = guard_.changes == PmcGuard::told ||
+                      (guard_.changes == PmcGuard::told_once && held.verdict == PmcVerdict::changed);
+    const i16 result = pmc_object_check_result(held.verdict);
+    return result != RC_OK && !told ? i16{RC_PMC_CODE_19} : result;
+}
+
+i16 PmcEntry::leave(i16 result)
+{
+    if (result != RC_OK || guard_.rule != PmcGuard::read) return result;
+    if (guard_.object)
+        return pmc_object_check_result(pmc_check_held(record_, guard_.object, PmcAccess::read).verdict);
+    u16 counter;
+    if (i16 failed = pmc_read_object_status(record_, scope, guard_.kind, counter)) return failed;
+    return counter == counter_ ? RC_OK : RC_REJECTED;
+}
+
+// ---- Commands ----------------------------------------------------------------------------------------
+
+i16 pmc_run(HandleRecord& record, const PmcGuarded& guarded)
+{
+    PmcEntry entry(record, guarded.guard);
+    if (entry.refused()) return entry.refused();
+    const u32 from_guard[] = {entry.scope, entry.path(), entry.permission};
+    PmcCommand command{.code = guarded.code, .data = guarded.data.input};
+    std::ranges::transform(guarded.params, command.params, [&](const PmcParam& param) {
+        return param.from_guard < 0 ? param.value : Argument(from_guard[param.from_guard]);
+    });
+    const bool wants_answer = !guarded.answer.room.bytes.empty();
+    return entry.leave(wants_answer ? pmc_ask(record, command, guarded.answer.room)
+                                    : pmc_ask(record, command));
+}
+
+i16 pmc_framed(u16 handle, const PmcGuarded& command)
+{
+    return run_framed(handle, Gate::none, command.data.is_null || command.answer.is_null,
+                      [&](HandleRecord& record) { return pmc_run(record, command); });
+}
+
+} // namespace kalep

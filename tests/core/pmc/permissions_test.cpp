@@ -1,0 +1,172 @@
+#include <kalep/pmc_permissions.h>
+
+#include <kalep/pmc.h>
+
+#include "core/pmc/permissions.h"
+#include "support/machine.h"
+
+using namespace kalep;
+using test::Machine;
+
+namespace
+{
+
+constexpr u32 READ = 1, READ_UNCHANGED = 3, EDIT = 5, TASK = 12, CHECK = 8; // operations 9, 7, 14, 16 and 1
+
+// The places of the symbols and of the sequence program among the status words.
+constexpr u32 SYMBOLS = 4, PROGRAM = 5;
+
+struct PmcPermissions : testing::Test {
+    Machine machine;
+    u16 h = machine.handle();
+    simulator::Pmc& pmc = machine.controller.pmc();
+
+    u32 request(u32 code, u32 kind = PMC_SYMBOLS)
+    {
+        u32 object = 0;
+        EXPECT_EQ(pmc_request_permission(h, kind, code, &object), RC_OK);
+        return object;
+    }
+    u16 detail()
+    {
+        u16 details[2];
+        EXPECT_EQ(pmc_getdtailerr(h, details), RC_OK);
+        return details[0];
+    }
+};
+
+} // namespace
+
+TEST_F(PmcPermissions, AreSharedByTheHandlesOfAProcess)
+{
+    u32 first = 0, second = 0;
+    machine.expect(pmc_request_permission(h, PMC_SYMBOLS, READ, &first), "PMC 0F(0, 5, 9)");
+    const u16 other = machine.open();
+    machine.expect(pmc_request_permission(other, PMC_SYMBOLS, EDIT, &second), "",
+                   RC_PMC_CODE_18); // it is read
+    machine.expect(pmc_request_permission(other, PMC_SYMBOLS, 6, &second), "", RC_PMC_CODE_18);
+    machine.expect(pmc_request_permission(other, PMC_SYMBOLS, 10, &second), "PMC 10(0, 5, 4, 100)");
+    EXPECT_NE(second, first);
+    machine.expect(pmc_return_permission(h, second), "", RC_PMC_CODE_19); // is the other's
+    // The first one is returned: the PMC learns that less is wanted.
+    machine.expect(pmc_return_permission(h, first), "PMC 12(0, 5, 4, 100)");
+    machine.expect(pmc_return_permission(other, second), "PMC 11(0, 0, 0, 101)");
+    EXPECT_TRUE(pmc.permissions.empty());
+    machine.expect(pmc_return_permission(other, second), "", RC_PMC_CODE_19);
+}
+
+TEST(PmcPermissionScopes, DependOnTheKind)
+{
+    Machine machine;
+    simulator::Pmc& pmc = machine.controller.pmc();
+    pmc.programs = {{0, 1}, {0, 2}};
+    pmc.publish();
+    const u16 h = machine.handle();
+    ASSERT_EQ(pmc_select_program_number(h, 1), RC_OK);
+    u32 object;
+    machine.expect(pmc_request_permission(h, PMC_SYMBOLS, TASK, &object), "PMC 0F(65536, 5, 16)");
+    machine.expect(pmc_request_permission(h, PMC_MESSAGES, TASK, &object), "PMC 0F(0, 4, 16)");
+    machine.expect(pmc_request_permission(h, PMC_CROSS_REFERENCE, TASK, &object), "PMC 0F(0, 162, 16)");
+}
+
+TEST_F(PmcPermissions, OnlyCheckedCodesGetNoObject)
+{
+    u32 object = 7;
+    machine.expect(pmc_request_permission(h, PMC_SYMBOLS, CHECK, &object), "PMC 10(0, 5, 1)");
+    EXPECT_EQ(object, 0u);
+    const u32 held = request(READ);
+    machine.posted();
+    machine.expect(pmc_check_permission(h, PMC_SYMBOLS, READ, held), "PMC 10(0, 5, 9, 100)");
+    machine.expect(pmc_check_permission(h, PMC_SYMBOLS, EDIT, held), "", RC_PMC_CODE_19);
+    machine.expect(pmc_check_permission(h, PMC_SYMBOLS, EDIT, 0), "PMC 10(0, 5, 14)");
+}
+
+TEST_F(PmcPermissions, TellWhetherTheirObjectHasChanged)
+{
+    const u32 object = request(READ_UNCHANGED), reader = request(READ, PMC_SEQUENCE_PROGRAM);
+    const auto status = [&] { return pmc_get_permission_status(h, object); };
+    EXPECT_EQ(status(), RC_OK);
+    pmc.object_status(0, SYMBOLS) = 0x10000;
+    pmc.object_status(0, PROGRAM) = 0x10000;
+    EXPECT_EQ(status(), RC_REJECTED);
+    EXPECT_EQ(pmc_get_permission_status(h, reader), RC_OK); // may change
+    u32 same = 0, version = 9;
+    EXPECT_EQ(pmc_get_object_version(h, object, &version), RC_OK);
+    EXPECT_EQ(version, 0u);
+    EXPECT_EQ(pmc_retrieve_permission(h, object, &same), RC_OK);
+    EXPECT_EQ(same, object);
+    EXPECT_EQ(status(), RC_OK);
+    EXPECT_EQ(pmc_get_object_version(h, object, &version), RC_OK);
+    EXPECT_EQ(version, 1u);
+    EXPECT_EQ(pmc_get_object_update_counter(h, 0, PMC_SYMBOLS, &version), RC_OK);
+    EXPECT_EQ(version, 1u);
+    EXPECT_EQ(pmc_get_object_update_counter(h, 1, PMC_SYMBOLS, &version), RC_NOT_AVAILABLE);
+
+    const struct {
+        u32 status;
+        u16 detail;
+        i16 new_reader; // wants it as it is
+    } states[] = {{0x10001, 6, RC_PMC_CODE_18}, {0x1FFFF, 4, RC_OK}};
+    for (const auto& state : states) {
+        pmc.object_status(0, SYMBOLS) = state.status;
+        EXPECT_EQ(status(), RC_PMC_CODE_18);
+        EXPECT_EQ(detail(), state.detail);
+        u32 other;
+        EXPECT_EQ(pmc_request_permission(h, PMC_SYMBOLS, READ, &other), state.new_reader);
+        EXPECT_EQ(pmc_request_permission(h, PMC_SYMBOLS, EDIT, &other), RC_PMC_CODE_18);
+    }
+}
+
+TEST_F(PmcPermissions, ChangeWhatTheyAreFor)
+{
+    u32 object = request(READ);
+    machine.posted();
+    machine.expect(pmc_change_operation(h, EDIT, &object), "PMC 12(0, 5, 14, 100)");
+    machine.expect(pmc_change_operation(h, CHECK, &object), "", RC_DATA);
+    EXPECT_EQ(detail(), 2);
+    // Two that are taken along go back as one.
+    const u32 ladder = request(READ, PMC_SEQUENCE_PROGRAM), messages = request(READ, PMC_MESSAGES);
+    machine.posted();
+    const u32 list[] = {ladder, messages, 0};
+    u32 all = 0;
+    machine.expect(pmc_exchange_permission(h, PMC_TITLE, READ, list, &all),
+                   "PMC 13(0, 0, 2, 9) 2 102 9 103 9 0*13", "17*u32 u8"_record);
+    machine.expect(pmc_exchange_permission(h, PMC_TITLE, READ, list, &all), "", RC_PMC_CODE_19);
+    machine.expect(pmc_return_permission(h, all), "PMC 13(0, 2, 104) 2 102 9 103 9 0*12", "17*u32"_record);
+    machine.expect(pmc_force_release_object(h, PMC_SYMBOLS), "PMC 11(0, 5)");
+    machine.expect(pmc_get_permission_status(h, object), "", RC_PMC_CODE_19);
+}
+
+TEST_F(PmcPermissions, LeaveNoPasswordBehind)
+{
+    u32 object = 0;
+    machine.expect(pmc_request_permission_with_passwd(h, PMC_SYMBOLS, READ, "SECRET", &object),
+                   "PMC 0F(0, 5, 9) SECRET 00");
+    const auto* mailbox = reinterpret_cast<const char*>(pmc.memory(pmc.mailbox + sizeof(PmcMailbox), 64));
+    EXPECT_EQ(std::string_view(mailbox, 64).find("CRET"), std::string_view::npos);
+    const u16 other = machine.open();
+    u32 second;
+    EXPECT_EQ(pmc_request_permission(other, PMC_SYMBOLS, 10, &second), RC_OK);
+    machine.posted();
+    machine.expect(pmc_return_permission(other, second), "");
+    machine.expect(pmc_return_permission(h, object), "PMC 11(0, 0, 0, 100)");
+    const std::string too_long(500, 'A');
+    machine.expect(pmc_request_permission_with_passwd(h, PMC_SYMBOLS, READ, too_long.c_str(), &object), "",
+                   RC_SYSTEM);
+}
+
+TEST_F(PmcPermissions, GoBackWithTheirHandle)
+{
+    u16 closing;
+    ASSERT_EQ(cnc_allclibhndl2(0, &closing), RC_OK);
+    u32 object;
+    ASSERT_EQ(pmc_request_permission(closing, PMC_SYMBOLS, EDIT, &object), RC_OK);
+    machine.posted();
+    EXPECT_EQ(cnc_freelibhndl(closing), RC_OK);
+    EXPECT_TRUE(pmc.permissions.empty());
+
+    // There are 128, and each can be had again.
+    for (u32 i = 0; i < 128; ++i) request(READ);
+    machine.posted();
+    machine.expect(pmc_request_permission(h, PMC_SYMBOLS, READ, &object), "", 8);
+}

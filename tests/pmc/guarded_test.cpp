@@ -1,0 +1,77 @@
+#include "pmc/guarded.h"
+
+#include "support/machine.h"
+
+using namespace kalep;
+using test::Machine;
+
+namespace
+{
+
+constexpr u32 READ = 1, READ_UNCHANGED = 3, EDIT = 5, TASK = 12;
+constexpr u32 SYMBOLS = 4; // their place among the status words
+
+struct PmcGuards : testing::Test {
+    Machine machine;
+    u16 h = machine.handle();
+    simulator::Pmc& pmc = machine.controller.pmc();
+    u32 answer = 0;
+
+    u32 request(u32 code, u32 kind = PMC_SYMBOLS)
+    {
+        u32 object = 0;
+        EXPECT_EQ(pmc_request_permission(h, kind, code, &object), RC_OK);
+        machine.posted();
+        return object;
+    }
+    i16 send(const PmcGuard& guard)
+    {
+        return pmc_framed(
+            h, {.code = 0x2F, .guard = guard, .params = {SCOPE, PERMISSION, 7}, .answer = &answer});
+    }
+};
+
+} // namespace
+
+TEST_F(PmcGuards, LetThroughWhatTheHandleMayDo)
+{
+    pmc.answer(0x2F, simulator::answer_of<u32>({5}));
+    const u32 reader = request(READ), editor = request(10), task = request(TASK, PMC_CROSS_REFERENCE);
+    machine.expect(send(SELECTED_PATH), "PMC 2F(0, 0, 7)");
+    EXPECT_EQ(answer, 5u);
+    machine.expect(send(SELECTED_SCOPE), "PMC 2F(0, 0, 7)");
+    machine.expect(send(holding(0)), "PMC 2F(0, 0, 7)");
+    machine.expect(send(holding(reader)), "PMC 2F(0, 100, 7)");
+    machine.expect(send(holding(999)), "", RC_PMC_CODE_19);
+    machine.expect(send(following(999)), "PMC 2F(0, 0, 7)");
+    machine.expect(send(reading(PMC_SYMBOLS, 0)), "PMC 2F(0, 0, 7)");
+    machine.expect(send(reading(PMC_SYMBOLS, reader)), "PMC 2F(0, 100, 7)");
+    machine.expect(send(reading(PMC_MESSAGES, reader)), "", RC_PMC_CODE_19); // is for something else
+    machine.expect(send(editing(PMC_SYMBOLS, reader)), "", RC_PMC_CODE_19);
+    machine.expect(send(editing(PMC_SYMBOLS, 0)), "", RC_PMC_CODE_19);
+    machine.expect(send(running(PMC_CROSS_REFERENCE, task)), "PMC 2F(0, 101, 7)");
+    machine.expect(send(running(PMC_CROSS_REFERENCE, editor)), "", RC_PMC_CODE_19);
+
+    // Also an object of another path than the selected one, unless it is asked for.
+    machine.controller.pmc().answer_unknown({});
+    EXPECT_EQ(pmc_framed(h, {.code = 0x2F, .answer = static_cast<u32*>(nullptr)}), RC_DATA);
+}
+
+TEST_F(PmcGuards, SeeWhatChangesMeanwhile)
+{
+    const u32 object = request(READ_UNCHANGED);
+    pmc.on(0x2F, [&](const simulator::Pmc::Posted&) {
+        pmc.object_status(0, SYMBOLS) += 0x10000;
+        return simulator::answer_of<u32>({5});
+    });
+    EXPECT_EQ(send(reading(PMC_SYMBOLS, 0)), RC_REJECTED);
+    pmc.object_status(0, SYMBOLS) = 0;
+    EXPECT_EQ(send(reading(PMC_SYMBOLS, object)), RC_REJECTED);
+    EXPECT_EQ(send(reading_selected(PMC_SYMBOLS, object)), RC_REJECTED);
+    EXPECT_EQ(send(reading_selected(PMC_SYMBOLS, object, PmcGuard::not_told)), RC_PMC_CODE_19);
+
+    pmc.object_status(0, SYMBOLS) = 1;
+    EXPECT_EQ(send(reading(PMC_SYMBOLS, 0)), RC_REJECTED);
+    pmc.object_status(0, SYMBOLS) = 0xFFFF;
+    EXPECT_EQ(send(reading(PMC_SYMBOLS, 0)), RC_DATA);
+}
