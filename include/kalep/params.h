@@ -115,6 +115,64 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam_ext(uint16_t handle, const uint32_t*
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddiag_ext(uint16_t handle, const uint32_t* numbers, int16_t count,
                                                ParamExtRecord* records);
 
+/* ---- Values with all digits --------------------------------------------------------------------------- */
+
+/* Some controllers keep real values with more digits than 32 bits hold. All others answer RC_NO_OPTION. */
+typedef struct {
+    double value; /* in units of its last decimal place */
+    int32_t decimals;
+    int32_t reserved;
+} ParamReal64Value;
+
+typedef struct {
+    int16_t number;
+    int16_t type; /* PARAM_TYPE_..., of a diagnosis DIAG_TYPE_... */
+    int16_t axis;
+    int16_t reserved;
+    union {
+        int8_t bytes[96];
+        int16_t words[96];
+        int32_t two_words[96];
+        ParamReal64Value reals[96];
+    } values;
+} ParamData64Record;
+
+/* `length` is the size of the record in bytes: 8, and what the values take. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam64(uint16_t handle, int16_t number, int16_t axis, int16_t length,
+                                              int16_t common, ParamData64Record* record);
+KALEP_EXPORT int16_t KALEP_CALL cnc_diagnoss64(uint16_t handle, int16_t number, int16_t axis, int16_t length,
+                                               ParamData64Record* record);
+
+/* As cnc_diagnosr, with this record before the values of each number. */
+typedef struct {
+    int16_t number;
+    int16_t type;
+    int16_t axis;
+    int16_t reserved;
+} ParamRange64Record;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_diagnosr64(uint16_t handle, int16_t* start, int16_t axis, int16_t* end,
+                                               int16_t* length, void* buffer);
+
+/* ---- A list of parameters, read again and again ------------------------------------------------------- */
+
+/* What a parameter is, filled once by cnc_rdhsprminfo. */
+typedef struct {
+    uint16_t number; /* 0xFFFF: can't be read */
+    uint16_t axis;   /* 0, or 0xFFFF for all */
+    uint16_t size;   /* of what cnc_rdparar writes */
+    uint16_t reserved[61];
+} HsParamInfoRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsprminfo(uint16_t handle, int32_t number, HsParamInfoRecord* info);
+
+/* Each parameter has 8 bytes in `values` for every axis that the controller can have. They begin with its
+ * values, as in ParamDataRecord. The first parameter that fails ends the list. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparam(uint16_t handle, int32_t count, const HsParamInfoRecord* infos,
+                                              void* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparamm(uint16_t handle, int32_t count, const HsParamInfoRecord* infos,
+                                               void* values);
+
 /* ---- Which numbers there are -------------------------------------------------------------------------- */
 
 typedef struct {
@@ -168,5 +226,20 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetinfo(uint16_t handle, int16_t start, ui
                                               ParamInfoRecord* list);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddiaginfo(uint16_t handle, int16_t start, uint16_t count,
                                                ParamInfoRecord* list);
+
+/* ---- Guidance ----------------------------------------------------------------------------------------- */
+
+/* The guidance functions of the controller number their parameters from 0 to 1399 and their diagnoses from 0
+ * to 3. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdglvnparam(uint16_t handle, uint16_t number, int16_t axis,
+                                                int16_t length, int16_t common, ParamDataRecord* record);
+KALEP_EXPORT int16_t KALEP_CALL cnc_glvndiagnoss(uint16_t handle, int16_t number, int16_t axis,
+                                                 int16_t length, ParamDataRecord* record);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdglvnparainfo(uint16_t handle, int16_t start, int16_t* count,
+                                                   uint16_t* previous, uint16_t* next,
+                                                   ParamInfo2Record* records);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdglvndiaginfo(uint16_t handle, int16_t start, int16_t* count,
+                                                   uint16_t* previous, uint16_t* next,
+                                                   ParamInfo2Record* records);
 
 #endif

@@ -8,6 +8,7 @@
 #include "cnc/status/axis_numbering.h"
 #include "core/handle/diagnoses.h"
 #include "core/handle/path.h"
+#include "core/node_work_area.h"
 #include "core/tables/diagnosis_tables.h"
 #include "core/tables/path_tables.h"
 
@@ -58,7 +59,8 @@ i16 load_elements(HandleRecord& record, ParamKind& kind, ElementMap& map)
     return RC_OK;
 }
 
-i16 choose_elements(HandleRecord& record, i32 axis, ParamReadRecord& item, ElementMap& map)
+template <typename Pair>
+i16 choose_elements(HandleRecord& record, i32 axis, ParamReading<Pair>& item, ElementMap& map)
 {
     if (i16 failed = load_elements(record, item.kind, map)) return failed;
     const bool single = item.kind == PARAM_SINGLE;
@@ -74,34 +76,40 @@ i16 choose_elements(HandleRecord& record, i32 axis, ParamReadRecord& item, Eleme
 // ---- Values ------------------------------------------------------------------------------------------
 
 // Items on their way to whoever reads them, and those of their values that the controller has to tell.
+template <typename Pair>
 struct DiagBatch {
     u32 item_count = 0, wanted_count = 0;
-    ParamReadRecord items[MAX_WANTED_DIAGNOSES];
-    WantedDiagnosis wanted[MAX_WANTED_DIAGNOSES];
+    ParamReading<Pair> items[MAX_WANTED_DIAGNOSES];
+    WantedValue<Pair> wanted[MAX_WANTED_DIAGNOSES];
 };
 
-i16 ask_for_values(HandleRecord& record, DiagBatch& batch)
+template <typename Pair>
+i16 ask_for_values(HandleRecord& record, DiagBatch<Pair>& batch)
 {
     const std::span wanted(batch.wanted, batch.wanted_count);
     batch.wanted_count = 0;
     return wanted.empty() ? i16{RC_OK} : read_diag_values_by_request(record, wanted);
 }
 
-i16 read_diag_value(HandleRecord& record, DiagBatch& batch, u32 number, i8 element, ValuePair& value)
+template <typename Pair>
+i16 read_diag_value(HandleRecord& record, DiagBatch<Pair>& batch, u32 number, i8 element, Pair& value)
 {
     value = {};
     if (element == NO_ELEMENT) return RC_OK;
+    i32 stored = 0;
     const i32 missing =
-        read_special_param(record, record.path_index, number, element, axis_numbering(record), value.value);
+        read_special_param(record, record.path_index, number, element, axis_numbering(record), stored);
     if (missing == INDEX_OUT_OF_RANGE) return RC_ATTRIBUTE;
+    value.value = stored;
     if (missing == 0) return RC_OK;
     batch.wanted[batch.wanted_count++] = {&value, number, static_cast<u32>(element)};
     return batch.wanted_count == MAX_WANTED_DIAGNOSES ? ask_for_values(record, batch) : i16{RC_OK};
 }
 
-i16 read_item(HandleRecord& record, const DiagDescriptor& found, i32 axis, DiagBatch& batch)
+template <typename Pair>
+i16 read_item(HandleRecord& record, const DiagDescriptor& found, i32 axis, DiagBatch<Pair>& batch)
 {
-    ParamReadRecord& item = batch.items[batch.item_count++];
+    ParamReading<Pair>& item = batch.items[batch.item_count++];
     item.number = found.number;
     item.type = static_cast<ParamType>(found.type);
     item.kind = static_cast<ParamKind>(found.axis_kind);
@@ -113,23 +121,24 @@ i16 read_item(HandleRecord& record, const DiagDescriptor& found, i32 axis, DiagB
     return RC_OK;
 }
 
-i16 hand_over(HandleRecord& record, DiagBatch& batch, TakeItem take)
+template <typename Pair>
+i16 hand_over(HandleRecord& record, DiagBatch<Pair>& batch, TakeItemOf<Pair> take)
 {
     if (i16 failed = ask_for_values(record, batch)) return failed;
-    for (const ParamReadRecord& item : std::span(batch.items, batch.item_count))
+    for (const ParamReading<Pair>& item : std::span(batch.items, batch.item_count))
         if (i16 ended = take(item)) return ended;
     batch.item_count = 0;
     return RC_OK;
 }
 
-} // namespace
-
-i16 read_diagnoses(HandleRecord& record, const ItemRange& range, TakeItem take)
+template <typename Pair>
+i16 read_diag_core(HandleRecord& record, std::span<const NumberGap> gaps, const ItemRange& range,
+                   TakeItemOf<Pair> take)
 {
     DiagDescriptor found;
-    if (in_gap(diag_gaps(record), range.first) || find_diag_row_hint(record, range.first, found.row) != 0)
+    if (in_gap(gaps, range.first) || find_diag_row_hint(record, range.first, found.row) != 0)
         return RC_NUMBER;
-    DiagBatch batch;
+    DiagBatch<Pair> batch;
     bool any = false;
     for (i32 number = range.first; number <= range.last; number = found.next) {
         const i32 missing = find_diag_descriptor(record, number, found.row, found);
@@ -142,6 +151,32 @@ i16 read_diagnoses(HandleRecord& record, const ItemRange& range, TakeItem take)
         if (found.next <= static_cast<u32>(found.number)) break; // the lowest one follows the highest
     }
     return any ? hand_over(record, batch, take) : i16{RC_NUMBER};
+}
+
+// Diagnoses of the guidance, by the numbers that it has for them.
+constexpr i32 GLVN_DIAGNOSES[] = {1570, 710, 712, 1543};
+
+} // namespace
+
+i16 read_diagnoses(HandleRecord& record, const ItemRange& range, TakeItem take)
+{
+    return read_diag_core(record, diag_gaps(record), range, take);
+}
+
+i16 read_diagnoses64(HandleRecord& record, const ItemRange& range, TakeItem64 take)
+{
+    if (!record.node_work_area->config.function64_gate) return RC_NO_OPTION;
+    return read_diag_core(record, diag_gaps(record), range, take);
+}
+
+i16 read_glvn_diagnoses(HandleRecord& record, const ItemRange& range, TakeItem take)
+{
+    for (i32 number = range.first; number <= range.last; ++number) {
+        if (number < 0 || number >= std::ssize(GLVN_DIAGNOSES)) return RC_NUMBER;
+        const i32 diagnosis = GLVN_DIAGNOSES[number];
+        if (i16 ended = read_diag_core(record, {}, {diagnosis, diagnosis, range.axis}, take)) return ended;
+    }
+    return RC_OK;
 }
 
 // ---- Which numbers there are -------------------------------------------------------------------------
@@ -209,6 +244,26 @@ i16 read_diag_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& aroun
         last = found.number;
         around.next = find_following(record, gaps, found);
     } while (--room > 0 && around.next > last);
+    return RC_OK;
+}
+
+i16 read_glvn_diag_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take)
+{
+    constexpr i32 COUNT = std::size(GLVN_DIAGNOSES);
+    if (start < 0 || start >= COUNT) return RC_NUMBER;
+    if (room == 0) return RC_LENGTH;
+    const i32 end = start + std::min<u32>(room, COUNT - start);
+    for (i32 number = start; number < end; ++number) {
+        const i32 diagnosis = GLVN_DIAGNOSES[number];
+        DiagDescriptor found;
+        if (find_diag_row_hint(record, diagnosis, found.row) != 0) return RC_NUMBER;
+        const i32 missing = find_diag_descriptor(record, diagnosis, found.row, found);
+        if (missing == TABLE_ABSENT) return RC_UNKNOWN;
+        if (missing || found.number != diagnosis) return RC_NUMBER;
+        found.number = number;
+        take(diagnosis_info(found));
+    }
+    around = {static_cast<u32>((start + COUNT - 1) % COUNT), static_cast<u32>(end % COUNT)};
     return RC_OK;
 }
 

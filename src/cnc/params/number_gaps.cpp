@@ -37,9 +37,17 @@ std::span<const NumberGap> diag_gaps(HandleRecord& record)
     return has_gaps(record) ? std::span(DIAG_GAPS) : std::span<const NumberGap>();
 }
 
-bool in_gap(std::span<const NumberGap> gaps, i32 number)
+constexpr i32 GLVN_PARAM_0 = 982;
+constexpr i32 GLVN_OFFSET = 3600; // of all others
+
+i32 param_of_glvn(i32 number)
 {
-    return std::ranges::any_of(gaps, [=](const NumberGap& gap) { return gap.holds(number); });
+    return number == 0 ? GLVN_PARAM_0 : std::max(number, 1) + GLVN_OFFSET;
+}
+
+u32 glvn_of_param(u32 param)
+{
+    return param == GLVN_PARAM_0 ? 0 : param - GLVN_OFFSET;
 }
 
 } // namespace kalep

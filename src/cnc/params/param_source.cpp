@@ -21,6 +21,15 @@ bool whole_node(const HandleRecord& record, ParamClass numbers)
 
 // ---- Values ------------------------------------------------------------------------------------------
 
+// Integers alike; of real values these keep all digits. They know the standard numbering of axes only.
+template <typename Pair>
+constexpr bool has_all_digits = std::is_same_v<Pair, RealPair>;
+
+template <typename Pair>
+constexpr auto read_item = param_read;
+template <>
+constexpr auto read_item<RealPair> = param_read64;
+
 // To the next number of a range that ends at the cursor's highest number.
 bool find_next(ParamCursor& cursor, i32& number)
 {
@@ -28,15 +37,18 @@ bool find_next(ParamCursor& cursor, i32& number)
     return from <= cursor.scope.highest && param_cursor_next(cursor, number) == 0 && number >= from;
 }
 
-i16 read_param_core(HandleRecord& record, ParamClass numbers, const ItemRange& range, TakeItem take)
+// A range may run through gaps, but not begin in one.
+template <typename Pair>
+i16 read_param_core(HandleRecord& record, ParamClass numbers, std::span<const NumberGap> gaps,
+                    const ItemRange& range, TakeItemOf<Pair> take)
 {
-    if (in_gap(param_gaps(record), range.first)) return RC_NUMBER;
+    if (in_gap(gaps, range.first)) return RC_NUMBER;
     if (record.node_work_area->config.param_lock) return RC_PROTECTED;
     const ParamScope scope{
         .path = whole_node(record, numbers) ? WHOLE_NODE : record.path_index,
         .numbers = numbers,
         .highest = std::min(range.last, highest_param(record)),
-        .numbering = axis_numbering(record),
+        .numbering = has_all_digits<Pair> ? AxisNumbering::standard : axis_numbering(record),
         .alt_field = record.options[LIBOPT_PARAM_ALT_FIELD] != 0,
     };
     ParamCursor cursor;
@@ -45,8 +57,8 @@ i16 read_param_core(HandleRecord& record, ParamClass numbers, const ItemRange& r
     i32 number = range.first;
     if (!find_next(cursor, number)) return RC_NUMBER;
     do {
-        ParamReadRecord item;
-        if (i32 failed = param_read(cursor, number, range.axis, item))
+        ParamReading<Pair> item;
+        if (i32 failed = read_item<Pair>(cursor, number, range.axis, item))
             return failed == INDEX_OUT_OF_RANGE ? RC_ATTRIBUTE : RC_UNKNOWN;
         if (i16 ended = take(item)) return ended;
         ++number;
@@ -56,54 +68,28 @@ i16 read_param_core(HandleRecord& record, ParamClass numbers, const ItemRange& r
 
 // ---- Which numbers there are -------------------------------------------------------------------------
 
-// The first number from this one on that lies in no gap.
-i32 next_number(ParamCursor& cursor, std::span<const NumberGap> gaps, i32 number)
-{
-    param_cursor_next(cursor, number);
-    for (const NumberGap& gap : gaps)
-        if (gap.holds(number)) {
-            number = gap.last + 1;
-            param_cursor_next(cursor, number);
-        }
-    return number;
-}
-
-// The last one below this.
-i32 previous_number(ParamCursor& cursor, std::span<const NumberGap> gaps, i32 number)
-{
-    param_cursor_prev(cursor, number);
-    for (auto gap = gaps.rbegin(); gap != gaps.rend(); ++gap)
-        if (gap->holds(number)) {
-            number = gap->first;
-            param_cursor_prev(cursor, number);
-        }
-    return number;
-}
-
-i16 read_param_attrs_core(HandleRecord& record, ParamClass numbers, i32 start, u32 room, Neighbours& around,
-                          TakeInfo take)
+i16 read_param_attrs_core(HandleRecord& record, ParamClass numbers, std::span<const NumberGap> gaps,
+                          i32 start, u32 room, Neighbours& around, TakeInfo take)
 {
     if (record.node_work_area->config.param_lock) return RC_PROTECTED;
+    const ParamScope scope{.numbers = numbers, .gaps = gaps, .highest = highest_param(record)};
     ParamCursor cursor;
-    if (param_cursor_init(record, cursor, {.numbers = numbers, .highest = highest_param(record)}) != 0)
-        return RC_UNKNOWN;
+    if (param_cursor_init(record, cursor, scope) != 0) return RC_UNKNOWN;
     if (room == 0) return RC_LENGTH;
-    const std::span<const NumberGap> gaps = param_gaps(record);
 
-    i32 number = next_number(cursor, gaps, start);
-    if (number < start) return RC_NUMBER;
-    i32 last;
+    i32 number = start, previous = start, last;
+    if (param_cursor_next(cursor, number) != 0 || number < start) return RC_NUMBER;
     do {
         ParamInfo info;
         if (param_cursor_info(cursor, number, info) != 0) return RC_NUMBER;
         const bool of_path = info.kind == PARAM_PER_PATH || info.kind == PARAM_PER_GROUP;
         if (of_path && !whole_node(record, numbers)) info.kind = PARAM_SINGLE;
         take(info);
-        last = number;
-        number = next_number(cursor, gaps, last + 1);
+        last = number++;
+        param_cursor_next(cursor, number);
     } while (--room > 0 && number > last);
-    around.previous = previous_number(cursor, gaps, start);
-    around.next = number;
+    param_cursor_prev(cursor, previous);
+    around = {static_cast<u32>(previous), static_cast<u32>(number)};
     return RC_OK;
 }
 
@@ -119,22 +105,48 @@ i16 read_statistics(HandleRecord& record, const NumberRange& all, const NumberRa
 
 i16 read_params(HandleRecord& record, const ItemRange& range, TakeItem take)
 {
-    return read_param_core(record, ParamClass::parameters, range, take);
+    return read_param_core(record, ParamClass::parameters, param_gaps(record), range, take);
 }
 
 i16 read_settings(HandleRecord& record, const ItemRange& range, TakeItem take)
 {
-    return read_param_core(record, ParamClass::settings, range, take);
+    return read_param_core(record, ParamClass::settings, param_gaps(record), range, take);
+}
+
+i16 read_params64(HandleRecord& record, const ItemRange& range, TakeItem64 take)
+{
+    if (!record.node_work_area->config.function64_gate) return RC_NO_OPTION;
+    return read_param_core(record, ParamClass::parameters, param_gaps(record), range, take);
+}
+
+i16 read_glvn_params(HandleRecord& record, const ItemRange& range, TakeItem take)
+{
+    const ItemRange params{param_of_glvn(range.first), param_of_glvn(range.last), range.axis};
+    return read_param_core(record, ParamClass::parameters, GLVN_GAPS, params, take);
 }
 
 i16 read_param_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take)
 {
-    return read_param_attrs_core(record, ParamClass::parameters, start, room, around, take);
+    return read_param_attrs_core(record, ParamClass::parameters, param_gaps(record), start, room, around,
+                                 take);
 }
 
 i16 read_setting_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take)
 {
-    return read_param_attrs_core(record, ParamClass::settings, start, room, around, take);
+    return read_param_attrs_core(record, ParamClass::settings, param_gaps(record), start, room, around, take);
+}
+
+i16 read_glvn_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take)
+{
+    const auto rename = [&](ParamInfo info) {
+        info.number = glvn_of_param(info.number);
+        take(info);
+    };
+    if (i16 failed = read_param_attrs_core(record, ParamClass::parameters, GLVN_GAPS, param_of_glvn(start),
+                                           room, around, rename))
+        return failed;
+    around = {glvn_of_param(around.previous), glvn_of_param(around.next)};
+    return RC_OK;
 }
 
 i16 cnc_rdparanum_impl(HandleRecord& record, NumberRange* numbers)

@@ -20,12 +20,23 @@ struct ItemRange {
 };
 
 // Gets the items one by one. What it answers but RC_OK ends the reading and is its result.
-using TakeItem = FunctionRef<i16(const ParamReadRecord& item)>;
+template <typename Pair>
+using TakeItemOf = FunctionRef<i16(const ParamReading<Pair>& item)>;
+using TakeItem = TakeItemOf<ValuePair>;
+using TakeItem64 = TakeItemOf<RealPair>;
 
 // Every item of the range that exists; RC_NUMBER when there is none.
 i16 read_params(HandleRecord& record, const ItemRange& range, TakeItem take);
 i16 read_settings(HandleRecord& record, const ItemRange& range, TakeItem take);
 i16 read_diagnoses(HandleRecord& record, const ItemRange& range, TakeItem take);
+
+// With all digits of real values, on controllers that have them; RC_NO_OPTION on the others.
+i16 read_params64(HandleRecord& record, const ItemRange& range, TakeItem64 take);
+i16 read_diagnoses64(HandleRecord& record, const ItemRange& range, TakeItem64 take);
+
+// Parameters and diagnoses of the guidance, by its own numbers. The items have those of the parameters.
+i16 read_glvn_params(HandleRecord& record, const ItemRange& range, TakeItem take);
+i16 read_glvn_diagnoses(HandleRecord& record, const ItemRange& range, TakeItem take);
 
 // ---- Which numbers there are -------------------------------------------------------------------------
 
@@ -40,22 +51,29 @@ using TakeInfo = FunctionRef<void(const ParamInfo& info)>;
 i16 read_param_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
 i16 read_setting_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
 i16 read_diag_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
+i16 read_glvn_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
+i16 read_glvn_diag_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
 
 i16 cnc_rdparanum_impl(HandleRecord& record, NumberRange* numbers);
 i16 cnc_rdsetnum_impl(HandleRecord& record, NumberRange* numbers);
 i16 cnc_rddiagnum_impl(HandleRecord& record, NumberRange* numbers);
 
-// ---- What exported functions choose from -------------------------------------------------------------
+// ---- What exported functions and remote commands choose from -----------------------------------------
 
 struct ParamSource {
     i16 (*read)(HandleRecord& record, const ItemRange& range, TakeItem take);
     i16 (*read_attrs)(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
-    i16 (*read_numbers)(HandleRecord& record, NumberRange* numbers);
+    i16 (*read_numbers)(HandleRecord& record, NumberRange* numbers) = nullptr;
+    i16 (*read64)(HandleRecord& record, const ItemRange& range, TakeItem64 take) = nullptr;
     bool diagnoses = false; // their types and attributes have codes of their own
 };
-inline constexpr ParamSource PARAM_ITEMS{read_params, read_param_attrs, cnc_rdparanum_impl};
+inline constexpr ParamSource PARAM_ITEMS{read_params, read_param_attrs, cnc_rdparanum_impl, read_params64};
 inline constexpr ParamSource SETTING_ITEMS{read_settings, read_setting_attrs, cnc_rdsetnum_impl};
-inline constexpr ParamSource DIAG_ITEMS{read_diagnoses, read_diag_attrs, cnc_rddiagnum_impl, true};
+inline constexpr ParamSource DIAG_ITEMS{read_diagnoses, read_diag_attrs, cnc_rddiagnum_impl, read_diagnoses64,
+                                        true};
+inline constexpr ParamSource GLVN_PARAM_ITEMS{read_glvn_params, read_glvn_attrs};
+inline constexpr ParamSource GLVN_DIAG_ITEMS{
+    .read = read_glvn_diagnoses, .read_attrs = read_glvn_diag_attrs, .diagnoses = true};
 
 // LIBOPT_PARAM_COMMON for one exported call. It is 0 afterwards, also when the call was aborted.
 i16 with_common_params(u16 handle, i16 common, FunctionRef<i16()> call);

@@ -8,6 +8,7 @@
 
 #include "core/handle/frame.h"
 #include "core/handle/path.h"
+#include "core/numbers.h"
 
 using namespace kalep;
 
@@ -16,55 +17,92 @@ namespace
 
 // ---- Values ------------------------------------------------------------------------------------------
 
+// The records of callers who want integers, and of those who want all digits of real values.
+template <typename Pair>
+struct Callers {
+    using One = ParamDataRecord;
+    using OfRange = ParamRangeRecord;
+    static constexpr auto read = &ParamSource::read;
+};
+template <>
+struct Callers<RealPair> {
+    using One = ParamData64Record;
+    using OfRange = ParamRange64Record;
+    static constexpr auto read = &ParamSource::read64;
+};
+
 // How callers get a value: the code of its type, and its bytes.
 struct ValueForm {
     u8 code, bytes;
 };
 constexpr ValueForm PARAM_FORMS[] = {
-    {PARAM_TYPE_BITS, 1},     // PARAM_BIT
-    {PARAM_TYPE_BYTE, 1},     // PARAM_BYTE
-    {PARAM_TYPE_WORD, 2},     // PARAM_WORD
-    {PARAM_TYPE_TWO_WORD, 4}, // PARAM_TWO_WORD
-    {PARAM_TYPE_REAL, 8},     // PARAM_REAL
-    {5, 0},                   // no values
-    {6, 0},                   //
-    {7, 0},                   //
+    {PARAM_TYPE_BITS, 1},                 // PARAM_BIT
+    {PARAM_TYPE_BYTE, 1},                 // PARAM_BYTE
+    {PARAM_TYPE_WORD, 2},                 // PARAM_WORD
+    {PARAM_TYPE_TWO_WORD, 4},             // PARAM_TWO_WORD
+    {PARAM_TYPE_REAL, sizeof(ValuePair)}, // PARAM_REAL
+    {5, 0},                               // no values
+    {6, 0},                               //
+    {7, 0},                               //
 };
 constexpr ValueForm DIAG_FORMS[] = {
-    {DIAG_TYPE_BITS, 1},     // PARAM_BIT
-    {DIAG_TYPE_BYTE, 1},     // PARAM_BYTE
-    {DIAG_TYPE_WORD, 2},     // PARAM_WORD
-    {DIAG_TYPE_TWO_WORD, 4}, // PARAM_TWO_WORD
-    {DIAG_TYPE_REAL, 8},     // PARAM_REAL
-    {DIAG_TYPE_BITS2, 1},    // another sort of bits
+    {DIAG_TYPE_BITS, 1},                 // PARAM_BIT
+    {DIAG_TYPE_BYTE, 1},                 // PARAM_BYTE
+    {DIAG_TYPE_WORD, 2},                 // PARAM_WORD
+    {DIAG_TYPE_TWO_WORD, 4},             // PARAM_TWO_WORD
+    {DIAG_TYPE_REAL, sizeof(ValuePair)}, // PARAM_REAL
+    {DIAG_TYPE_BITS2, 1},                // another sort of bits
 };
 
-// Callers that know 8 axes don't know real values either: they get their digits.
-ValueForm value_form(const HandleRecord& record, const ParamSource& source, ParamType type)
+template <typename Pair>
+ValueForm value_form(const ParamSource& source, ParamType type)
 {
-    if (type == PARAM_REAL && record.options[LIBOPT_AXIS_LIMIT_8]) type = PARAM_TWO_WORD;
-    return source.diagnoses ? DIAG_FORMS[type] : PARAM_FORMS[type];
+    ValueForm form = source.diagnoses ? DIAG_FORMS[type] : PARAM_FORMS[type];
+    if (type == PARAM_REAL) form.bytes = sizeof(Pair);
+    return form;
+}
+
+// Callers that know 8 axes don't know real values either: they get their digits.
+template <typename Pair>
+ValueForm known_form(const HandleRecord& record, const ParamSource& source, ParamType type)
+{
+    const bool only_digits = type == PARAM_REAL && record.options[LIBOPT_AXIS_LIMIT_8];
+    return value_form<Pair>(source, only_digits ? PARAM_TWO_WORD : type);
+}
+
+void put_value(const ValuePair& value, u32 bytes, std::byte* to)
+{
+    std::memcpy(to, &value, bytes);
+}
+
+void put_value(const RealPair& value, u32 bytes, std::byte* to)
+{
+    if (bytes == sizeof value)
+        std::memcpy(to, &value, bytes);
+    else
+        put_value(ValuePair{f64_to_i32(value.value)}, bytes, to);
 }
 
 // Zeros for elements that the item doesn't have.
-void put_values(const ParamReadRecord& item, u32 count, u32 bytes, std::byte* to)
+template <typename Pair>
+void put_values(const ParamReading<Pair>& item, u32 count, u32 bytes, std::byte* to)
 {
-    for (u32 i = 0; i < count; ++i) {
-        const ValuePair value = i < item.count ? item.values[i] : ValuePair{};
-        std::memcpy(to + bytes * i, &value, bytes);
-    }
+    for (u32 i = 0; i < count; ++i)
+        put_value(i < item.count ? item.values[i] : Pair{}, bytes, to + bytes * i);
 }
 
 // ---- One number --------------------------------------------------------------------------------------
 
 // Callers know these by their numbers; the controller's own word counts only where both sorts are mixed.
-bool is_for_spindles(const ParamSource& source, const ParamReadRecord& item)
+template <typename Pair>
+bool is_for_spindles(const ParamSource& source, const ParamReading<Pair>& item)
 {
     if (source.diagnoses || item.number < 3620 || item.number > 4999) return false;
     return (item.number >= 4000 && item.number < 4800) || item.kind == PARAM_PER_SPINDLE;
 }
 
-u32 count_elements(HandleRecord& record, const ParamSource& source, const ParamReadRecord& item)
+template <typename Pair>
+u32 count_elements(HandleRecord& record, const ParamSource& source, const ParamReading<Pair>& item)
 {
     if (item.axis != ALL_ELEMENTS) return 1;
     const i32 axes = curpath_api_axes(record);
@@ -72,54 +110,70 @@ u32 count_elements(HandleRecord& record, const ParamSource& source, const ParamR
     return is_for_spindles(source, item) && !all_axes ? curpath_api_spindles(record) : axes;
 }
 
+template <typename Pair>
 i16 read_one(HandleRecord& record, const ParamSource& source, i16 number, i16 axis, i16 length,
-             ParamDataRecord* data)
+             typename Callers<Pair>::One* data)
 {
-    return source.read(record, {number, number, axis}, [&](const ParamReadRecord& item) {
-        const u32 bytes = value_form(record, source, item.type).bytes;
+    const auto put = [&](const ParamReading<Pair>& item) -> i16 {
+        constexpr bool tells_type = requires
+        {
+            data->type;
+        };
+        const ValueForm form =
+            tells_type ? value_form<Pair>(source, item.type) : known_form<Pair>(record, source, item.type);
         const u32 count = count_elements(record, source, item);
-        if (length < static_cast<i64>(offsetof(ParamDataRecord, values) + u64{bytes} * count))
+        if (length < static_cast<i32>(offsetof(typename Callers<Pair>::One, values) + form.bytes * count))
             return RC_LENGTH;
         data->number = number;
         data->axis = static_cast<i16>(item.axis);
-        put_values(item, count, bytes, reinterpret_cast<std::byte*>(&data->values));
+        if constexpr (tells_type) data->type = form.code;
+        put_values(item, count, form.bytes, reinterpret_cast<std::byte*>(&data->values));
         return RC_OK;
-    });
+    };
+    return (source.*Callers<Pair>::read)(record, {number, number, axis}, put);
 }
-
-} // namespace
 
 // ---- A range -----------------------------------------------------------------------------------------
 
-i16 kalep::read_range(HandleRecord& record, const ParamSource& source, i16* start, i16 axis, i16* end,
-                      i16* length, void* buffer)
+void put_head(ParamRangeRecord& head, u8 code, i32 axis)
+{
+    head.type_and_axis = static_cast<u16>(code << 8 | (axis & 0xFF));
+}
+
+void put_head(ParamRange64Record& head, u8 code, i32 axis)
+{
+    head.type = code;
+    head.axis = static_cast<i16>(axis);
+}
+
+template <typename Pair>
+i16 read_some(HandleRecord& record, const ParamSource& source, i16* start, i16 axis, i16* end, i16* length,
+              void* buffer)
 {
     std::byte* const bytes = static_cast<std::byte*>(buffer);
     i32 used = 0, first = 0, last = 0;
-    const auto put = [&](const ParamReadRecord& item) {
-        const ValueForm form = value_form(record, source, item.type);
+    const auto put = [&](const ParamReading<Pair>& item) -> i16 {
+        const ValueForm form = known_form<Pair>(record, source, item.type);
         const u32 count = item.axis == ALL_ELEMENTS ? curpath_api_axis_limit(record) : 1;
-        const i32 size = sizeof(ParamRangeRecord) + (form.bytes * count + 3) / 4 * 4;
+        typename Callers<Pair>::OfRange head{};
+        const i32 size = sizeof head + (form.bytes * count + 3) / 4 * 4;
         if (used + size > *length) return RC_LENGTH;
         std::fill_n(bytes + used, size, std::byte{});
-        const ParamRangeRecord header{static_cast<u16>(item.number),
-                                      static_cast<u16>(form.code << 8 | (item.axis & 0xFF))};
-        std::memcpy(bytes + used, &header, sizeof header);
-        put_values(item, count, form.bytes, bytes + used + sizeof header);
+        head.number = static_cast<u16>(item.number);
+        put_head(head, form.code, item.axis);
+        std::memcpy(bytes + used, &head, sizeof head);
+        put_values(item, count, form.bytes, bytes + used + sizeof head);
         if (used == 0) first = item.number;
         last = item.number;
         used += size;
         return RC_OK;
     };
-    if (i16 failed = source.read(record, {*start, *end, axis}, put)) return failed;
+    if (i16 failed = (source.*Callers<Pair>::read)(record, {*start, *end, axis}, put)) return failed;
     *length = static_cast<i16>(used);
     *start = static_cast<i16>(first);
     *end = static_cast<i16>(last);
     return RC_OK;
 }
-
-namespace
-{
 
 // ---- A list ------------------------------------------------------------------------------------------
 
@@ -132,7 +186,7 @@ i16 read_listed(HandleRecord& record, const ParamSource& source, i32 number, Par
     const auto& [group1, group2, group3, group4, group5] = info.groups;
     return source.read(record, {number, number, ALL_ELEMENTS}, [&](const ParamReadRecord& item) {
         const bool setting = group3 == 1, other_setting = group3 == 2;
-        to.type = value_form(record, source, item.type).code;
+        to.type = known_form<ValuePair>(record, source, item.type).code;
         to.kind = info.kind == PARAM_SINGLE ? 0 : 2 * info.kind - 1;
         to.attributes = (group5 & 1) | setting << 1 | other_setting << 2;
         if (!source.diagnoses) to.attributes |= (group5 & 6) << 2;
@@ -162,11 +216,22 @@ i16 read_list(HandleRecord& record, const ParamSource& source, const u32* number
 
 } // namespace
 
+u8 kalep::type_code(const ParamSource& source, ParamType type)
+{
+    return value_form<ValuePair>(source, type).code;
+}
+
+i16 kalep::read_range(HandleRecord& record, const ParamSource& source, i16* start, i16 axis, i16* end,
+                      i16* length, void* buffer)
+{
+    return read_some<ValuePair>(record, source, start, axis, end, length, buffer);
+}
+
 // ---- Exported functions ------------------------------------------------------------------------------
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdparam(u16 handle, i16 number, i16 axis, i16 length, ParamDataRecord* record)
 {
-    return framed<read_one>(handle, PARAM_ITEMS, number, axis, length, record);
+    return framed<read_one<ValuePair>>(handle, PARAM_ITEMS, number, axis, length, record);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdparam3(u16 handle, i16 number, i16 axis, i16 length, i16 common,
@@ -178,13 +243,42 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdparam3(u16 handle, i16 number, i16 axis, i16 l
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdset(u16 handle, i16 number, i16 axis, i16 length, ParamDataRecord* record)
 {
-    return framed<read_one>(handle, SETTING_ITEMS, number, axis, length, record);
+    return framed<read_one<ValuePair>>(handle, SETTING_ITEMS, number, axis, length, record);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_diagnoss(u16 handle, i16 number, i16 axis, i16 length,
                                          ParamDataRecord* record)
 {
-    return framed<read_one>(handle, DIAG_ITEMS, number, axis, length, record);
+    return framed<read_one<ValuePair>>(handle, DIAG_ITEMS, number, axis, length, record);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdparam64(u16 handle, i16 number, i16 axis, i16 length, i16 common,
+                                          ParamData64Record* record)
+{
+    return with_common_params(handle, common, [=] {
+        return framed<read_one<RealPair>, Gate::capability>(handle, PARAM_ITEMS, number, axis, length,
+                                                            record);
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_diagnoss64(u16 handle, i16 number, i16 axis, i16 length,
+                                           ParamData64Record* record)
+{
+    return framed<read_one<RealPair>, Gate::capability>(handle, DIAG_ITEMS, number, axis, length, record);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdglvnparam(u16 handle, u16 number, i16 axis, i16 length, i16 common,
+                                            ParamDataRecord* record)
+{
+    return with_common_params(handle, common, [=] {
+        return framed<read_one<ValuePair>>(handle, GLVN_PARAM_ITEMS, number, axis, length, record);
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_glvndiagnoss(u16 handle, i16 number, i16 axis, i16 length,
+                                             ParamDataRecord* record)
+{
+    return framed<read_one<ValuePair>>(handle, GLVN_DIAG_ITEMS, number, axis, length, record);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdparar(u16 handle, i16* start, i16 axis, i16* end, i16* length, void* buffer)
@@ -208,6 +302,13 @@ KALEP_EXPORT i16 KALEP_CALL cnc_diagnosr(u16 handle, i16* start, i16 axis, i16* 
                                          void* buffer)
 {
     return framed<read_range>(handle, DIAG_ITEMS, start, axis, end, length, buffer);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_diagnosr64(u16 handle, i16* start, i16 axis, i16* end, i16* length,
+                                           void* buffer)
+{
+    return framed<read_some<RealPair>, Gate::capability>(handle, DIAG_ITEMS, start, axis, end, length,
+                                                         buffer);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdparam_ext(u16 handle, const u32* numbers, i16 count,

@@ -1,10 +1,12 @@
-// Parameters in the records of callers.
+// Parameters in the records of callers and remote clients.
 #pragma once
 
 #include "cnc/params/param_source.h"
 
 namespace kalep
 {
+
+u8 type_code(const ParamSource& source, ParamType type);
 
 // `length` is the room in bytes, then what was used; `start` and `end` become the first and the last number
 // read.

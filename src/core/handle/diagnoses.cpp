@@ -4,16 +4,19 @@
 
 #include "core/link/ask.h"
 #include "core/tables/diagnosis_tables.h"
-#include "core/tables/params.h"
 #include "core/tables/path_tables.h"
 
 namespace kalep
 {
 
-i16 read_diag_values_by_request(HandleRecord& record, std::span<const WantedDiagnosis> wanted)
+namespace
+{
+
+template <typename Pair>
+i16 ask_for_values(HandleRecord& record, std::span<const WantedValue<Pair>> wanted, DataType type)
 {
     struct Entry {
-        ValuePair value;
+        Pair value;
         u32 number, element;
     } entries[MAX_WANTED_DIAGNOSES];
     if (wanted.size() > MAX_WANTED_DIAGNOSES) return RC_LENGTH;
@@ -21,11 +24,23 @@ i16 read_diag_values_by_request(HandleRecord& record, std::span<const WantedDiag
     for (u32 i = 0; i < used.size(); ++i) used[i] = {{}, wanted[i].number, wanted[i].element};
 
     const bool alternative = record.options[LIBOPT_ALT_AXIS_MODE];
-    const Question question{.command = 0x1039, .arg1 = alternative, .data = used, .type = DATA_QUADS};
+    const Question question{.command = 0x1039, .arg1 = alternative, .data = used, .type = type};
     if (i16 failed = ask(record, question, used)) return failed;
     for (u32 i = 0; i < used.size(); ++i)
         *wanted[i].value = {used[i].value.value, std::max(used[i].value.decimals, 0)};
     return RC_OK;
+}
+
+} // namespace
+
+i16 read_diag_values_by_request(HandleRecord& record, std::span<const WantedDiagnosis> wanted)
+{
+    return ask_for_values(record, wanted, DATA_QUADS);
+}
+
+i16 read_diag_values_by_request(HandleRecord& record, std::span<const WantedDiagnosis64> wanted)
+{
+    return ask_for_values(record, wanted, DATA_MONITORS);
 }
 
 i32 read_diagnosis(HandleRecord& record, u32 number)

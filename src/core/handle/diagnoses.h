@@ -3,20 +3,23 @@
 
 #include <span>
 
-#include "core/handle_record.h"
-#include "core/tables/table.h"
+#include "core/tables/params.h"
 
 namespace kalep
 {
 
-struct WantedDiagnosis {
-    ValuePair* value; // written when the controller answers
+template <typename Pair>
+struct WantedValue {
+    Pair* value; // written when the controller answers
     u32 number;
     u32 element; // axis, spindle, path or group, from 0 on
 };
+using WantedDiagnosis = WantedValue<ValuePair>;
+using WantedDiagnosis64 = WantedValue<RealPair>; // only where the node has function64_gate
 inline constexpr u32 MAX_WANTED_DIAGNOSES = 32;
 
 i16 read_diag_values_by_request(HandleRecord& record, std::span<const WantedDiagnosis> wanted);
+i16 read_diag_values_by_request(HandleRecord& record, std::span<const WantedDiagnosis64> wanted);
 
 // The value of a diagnosis that the current path has only one of; 0 when it cannot be had.
 i32 read_diagnosis(HandleRecord& record, u32 number);

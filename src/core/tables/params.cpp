@@ -105,6 +105,7 @@ bool find_descriptor(ParamCursor& cursor, i32 number, Descriptor& descriptor)
 
 bool sees(ParamCursor& cursor, i32 number)
 {
+    if (in_gap(cursor.scope.gaps, number)) return false;
     if (cursor.scope.numbers == ParamClass::parameters) return descriptor_row(cursor, number) != NO_ROW;
     Descriptor descriptor;
     return find_descriptor(cursor, number, descriptor) && descriptor.attribute & SETTING;
@@ -370,6 +371,11 @@ i32 read_values(ParamCursor& cursor, i32 number, i32 axis, ParamReading<Pair>& r
 } // namespace
 
 // ---- Which parameters exist --------------------------------------------------------------------------
+
+bool in_gap(std::span<const NumberGap> gaps, i32 number)
+{
+    return std::ranges::any_of(gaps, [=](const NumberGap& gap) { return gap.holds(number); });
+}
 
 i32 param_cursor_init(HandleRecord& record, ParamCursor& cursor, const ParamScope& scope)
 {

@@ -42,10 +42,18 @@ inline constexpr int PARAM_KINDS = 5;
 
 inline constexpr i32 WHOLE_NODE = -1; // as a path: every axis, spindle, path and group of the controller
 
+struct NumberGap {
+    i32 first, last;
+
+    bool holds(i32 number) const { return number >= first && number <= last; }
+};
+bool in_gap(std::span<const NumberGap> gaps, i32 number);
+
 // What a cursor sees.
 struct ParamScope {
     i32 path = 0;
     ParamClass numbers = ParamClass::parameters; // that a search finds
+    std::span<const NumberGap> gaps = {};        // that it passes over
     i32 highest = HIGHEST_PARAM;
     AxisNumbering numbering = AxisNumbering::standard; // LIBOPT_ALT_AXIS_MODE
     bool alt_field = false; // LIBOPT_PARAM_ALT_FIELD: some parameters have a second set of values
@@ -136,6 +144,7 @@ i32 param_attr_decode(ParamCursor& cursor, u32 attribute, i32 axis, ParamElement
 struct RealPair {
     f64 value;
     i32 decimals;
+    u32 unused;
 };
 
 template <typename Pair>

@@ -196,3 +196,43 @@ TEST(ParamInfo, CountsWhatTheControllerHas)
     EXPECT_EQ(list_infos(handle, cnc_rdsetinfo2, 0, 1).result, RC_PROTECTED);
     EXPECT_EQ(list_words(handle, cnc_rddiaginfo, 0, 1).result, RC_OK);
 }
+
+TEST(ParamInfo, ListsTheNumbersOfTheGuidance)
+{
+    Machine machine;
+    std::vector<Parameter> parameters;
+    for (const u16 number : {1, 982, 983, 3650, 3701, 3702, 4999, 5000})
+        parameters.push_back({number, BYTE, {}});
+    machine.controller.set_parameters(parameters);
+    machine.controller.set_diagnoses({{1, 1, 0}, {710, 3, 1}, {712, 1, 0}, {1543, 1, 0}, {1570, 7, 0}});
+    const u16 handle = machine.handle();
+    const struct {
+        decltype(cnc_rdparainfo2)* read;
+        i16 start, room;
+        List expected;
+    } cases[] = {
+        {cnc_rdglvnparainfo, 0, 9, {RC_OK, {0, 101, 102, 1399}, 1399, 0}},
+        {cnc_rdglvnparainfo, 0, 1, {RC_OK, {0}, 1399, 101}},
+        {cnc_rdglvnparainfo, 50, 2, {RC_OK, {101, 102}, 0, 1399}},
+        {cnc_rdglvnparainfo, -1, 1, {RC_OK, {101}, 0, 102}},
+        {cnc_rdglvnparainfo, 103, 3, {RC_OK, {1399}, 102, 0}},
+        {cnc_rdglvndiaginfo, 0, 9, {RC_OK, {0, 1, 2, 3}, 3, 0}},
+        {cnc_rdglvndiaginfo, 1, 2, {RC_OK, {1, 2}, 0, 3}},
+        {cnc_rdglvndiaginfo, 3, 1, {RC_OK, {3}, 2, 0}},
+    };
+    for (const auto& [read, start, room, expected] : cases)
+        EXPECT_EQ(list_infos(handle, *read, start, room), expected) << start;
+    for (const i16 start : {1400, 0x7FFF})
+        EXPECT_EQ(list_infos(handle, cnc_rdglvnparainfo, start, 1).result, RC_NUMBER) << start;
+    for (const i16 start : {-1, 4})
+        EXPECT_EQ(list_infos(handle, cnc_rdglvndiaginfo, start, 1).result, RC_NUMBER) << start;
+
+    ParamInfo2Record info;
+    i16 count = 1;
+    u16 previous, next;
+    EXPECT_EQ(cnc_rdglvndiaginfo(handle, 1, &count, &previous, &next, &info), RC_OK);
+    EXPECT_EQ(info.type, PARAM_TYPE_WORD);
+    EXPECT_EQ(info.kind, 1);
+    machine.controller.set_diagnoses({{710, 3, 1}, {713, 1, 0}, {1570, 7, 0}});
+    EXPECT_EQ(list_infos(handle, cnc_rdglvndiaginfo, 1, 2).result, RC_NUMBER) << "there is no 712";
+}

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <map>
 #include <numeric>
 
 #include <kalep/kalep.h>
@@ -489,4 +490,183 @@ TEST(ParamValues, TheLockHidesParametersButNoDiagnoses)
     ParamExtRecord listed;
     EXPECT_EQ(cnc_rdparam_ext(handle, &number, 1, &listed), RC_PROTECTED);
     EXPECT_EQ(cnc_rddiag_ext(handle, &number, 1, &listed), RC_OK);
+}
+
+// ---- All digits --------------------------------------------------------------------------------------
+
+namespace
+{
+
+struct Entry64 {
+    f64 value;
+    i32 decimals;
+    u32 unused, number, element;
+};
+
+// Numbers of each type, with values that only a double holds.
+void set_diagnoses64(Controller& controller)
+{
+    controller.set_diagnoses({{100, 1, 1}, {101, 6, 0}, {102, 9, 1}, {103, 3, 0}, {4900, 9, 0}});
+    controller.set<u32>(238, 0, 5); // the value of 4900
+    controller.on(0x1039, [](const KernelQueueEntry& entry) -> Answer {
+        const std::map<u32, f64> values = {{100, 12.7}, {101, -3.9}, {102, 123456789012.25}, {103, 300}};
+        EXPECT_EQ(entry.data_type, DATA_MONITORS);
+        std::vector<Entry64> entries(entry.data_length);
+        std::memcpy(entries.data(), entry.data, entries.size() * sizeof(Entry64));
+        for (Entry64& wanted : entries) {
+            wanted.value = values.at(wanted.number) + wanted.element;
+            wanted.decimals = wanted.number == 102 ? 4 : -1;
+        }
+        return answer_of(entries, DATA_MONITORS);
+    });
+}
+
+struct Item64 {
+    i16 number, type, axis;
+    u32 bytes;               // of a value
+    std::vector<f64> values; // two for a real one
+
+    std::vector<f64> read(const std::byte* data) const
+    {
+        std::vector<f64> read;
+        if (bytes < 16)
+            for (i32 value : get_values(data, bytes, values.size())) read.push_back(value);
+        else
+            for (u32 i = 0; i < values.size(); i += 2) {
+                ParamReal64Value real;
+                std::memcpy(&real, data + 8 * i, sizeof real);
+                read.insert(read.end(), {real.value, f64(real.decimals)});
+            }
+        return read;
+    }
+};
+
+} // namespace
+
+TEST(ParamValues, WithAllDigits)
+{
+    Machine machine;
+    Controller& controller = machine.controller;
+    controller.set_parameters({{100, WORD | PER_AXIS, {1, -2, 3}},
+                               {101, TWO_WORD, {-70000}},
+                               {102, REAL | PER_AXIS, {12.3456e9, -1e9, 0}},
+                               {103, BYTE | PER_PATH, {-5}},
+                               {4020, BIT | PER_SPINDLE, {0x41}}});
+    set_diagnoses64(controller);
+    const u16 handle = machine.handle();
+    const auto read_parameter = [](u16 handle, i16 number, i16 axis, i16 length, ParamData64Record* record) {
+        return cnc_rdparam64(handle, number, axis, length, 0, record);
+    };
+    const struct {
+        i16 (*read)(u16, i16, i16, i16, ParamData64Record*);
+        Item64 item;
+    } cases[] = {
+        {read_parameter, {100, PARAM_TYPE_WORD, ALL, 2, {1, -2, 3}}},
+        {read_parameter, {100, PARAM_TYPE_WORD, 2, 2, {-2}}},
+        {read_parameter, {101, PARAM_TYPE_TWO_WORD, 0, 4, {-70000}}},
+        {read_parameter, {102, PARAM_TYPE_REAL, ALL, 16, {12345.6, 3, -1000, 3, 0, 3}}},
+        {read_parameter, {103, PARAM_TYPE_BYTE, 0, 1, {-5}}},
+        {read_parameter, {4020, PARAM_TYPE_BITS, ALL, 1, {0x41}}},
+        {cnc_diagnoss64, {100, DIAG_TYPE_TWO_WORD, ALL, 4, {12, 13, 14}}},
+        {cnc_diagnoss64, {101, DIAG_TYPE_BYTE, 0, 1, {-3}}},
+        {cnc_diagnoss64, {102, DIAG_TYPE_REAL, 3, 16, {123456789014.25, 4}}},
+        {cnc_diagnoss64, {103, DIAG_TYPE_WORD, 0, 2, {300}}},
+        {cnc_diagnoss64, {4900, DIAG_TYPE_REAL, 0, 16, {5, 0}}},
+    };
+    ParamData64Record record;
+    i16 start = 100, end = 103, length = 1000;
+    for (const auto& [read, item] : cases)
+        EXPECT_EQ(read(handle, item.number, item.axis, sizeof record, &record), RC_NO_OPTION);
+    EXPECT_EQ(cnc_diagnosr64(handle, &start, 0, &end, &length, &record), RC_NO_OPTION);
+
+    machine.record().node_work_area->config.function64_gate = 1;
+    for (const auto& [read, item] : cases) {
+        SCOPED_TRACE(testing::Message() << item.number << ", axis " << item.axis);
+        std::memset(&record, std::to_integer<int>(OLD), sizeof record);
+        const i16 length = 8 + item.bytes * item.values.size() / (item.bytes < 16 ? 1 : 2);
+        EXPECT_EQ(read(handle, item.number, item.axis, length - 1, &record), RC_LENGTH);
+        EXPECT_EQ(read(handle, item.number, item.axis, length, &record), RC_OK);
+        EXPECT_EQ(record.number, item.number);
+        EXPECT_EQ(record.type, item.type);
+        EXPECT_EQ(record.axis, item.axis);
+        EXPECT_EQ(item.read(reinterpret_cast<std::byte*>(&record.values)), item.values);
+        EXPECT_EQ(reinterpret_cast<std::byte*>(&record)[length], OLD);
+    }
+    controller.set_parameters({{100, WORD | PER_AXIS, {1, 2, 3, 4, 5}}});
+    EXPECT_EQ(cnc_rdparam64(handle, 100, 5, 10, 1, &record), RC_OK) << "of the whole controller";
+    EXPECT_EQ(record.values.words[0], 5);
+    EXPECT_EQ(cnc_rdparam64(handle, 100, 5, 10, 0, &record), RC_ATTRIBUTE);
+}
+
+TEST(ParamValues, RangesWithAllDigits)
+{
+    Machine machine;
+    set_diagnoses64(machine.controller);
+    const u16 handle = machine.handle();
+    machine.record().node_work_area->config.function64_gate = 1;
+    const auto expect_range = [&](const std::vector<Item64>& items) {
+        std::vector<std::byte> buffer(2000, OLD);
+        i16 start = 0, end = 103, length = 2000;
+        ASSERT_EQ(cnc_diagnosr64(handle, &start, ALL, &end, &length, buffer.data()), RC_OK);
+        EXPECT_EQ(start, 100);
+        EXPECT_EQ(end, 103);
+        u32 at = 0;
+        for (const Item64& item : items) {
+            SCOPED_TRACE(item.number);
+            ParamRange64Record head;
+            std::memcpy(&head, &buffer[at], sizeof head);
+            EXPECT_EQ(head.number, item.number);
+            EXPECT_EQ(head.type, item.type);
+            EXPECT_EQ(head.axis, item.axis);
+            EXPECT_EQ(item.read(&buffer[at + 8]), item.values);
+            const u32 count = item.axis == 0 ? 1 : machine.record().options[LIBOPT_AXIS_LIMIT_8] ? 8 : 32;
+            at += 8 + (item.bytes * count + 3) / 4 * 4;
+        }
+        EXPECT_EQ(length, at);
+        EXPECT_EQ(buffer[at], OLD);
+    };
+    const Item64 first{100, DIAG_TYPE_TWO_WORD, ALL, 4, {12, 13, 14, 0}},
+        second{101, DIAG_TYPE_BYTE, 0, 1, {-3}}, last{103, DIAG_TYPE_WORD, 0, 2, {300}};
+    const f64 real = 123456789012.25;
+    expect_range(
+        {first, second, {102, DIAG_TYPE_REAL, ALL, 16, {real, 4, real + 1, 4, real + 2, 4, 0, 0}}, last});
+    machine.record().options[LIBOPT_AXIS_LIMIT_8] = 1;
+    const f64 most = 0x7FFFFFFF; // that the digits of callers hold
+    expect_range({first, second, {102, DIAG_TYPE_TWO_WORD, ALL, 4, {most, most, most, 0}}, last});
+}
+
+// ---- Guidance ----------------------------------------------------------------------------------------
+
+TEST(ParamValues, TheGuidanceHasNumbersOfItsOwn)
+{
+    Machine machine;
+    machine.controller.set_parameters({{981, BYTE, {1}},
+                                       {982, BYTE, {2}},
+                                       {3650, BYTE, {3}},
+                                       {3700, WORD | PER_AXIS, {4, 5, 6, 7}},
+                                       {4999, BYTE, {8}},
+                                       {5000, BYTE, {9}}});
+    machine.controller.set_diagnoses(
+        {{710, 1, 0, {10}}, {712, 1, 0, {11}}, {1543, 1, 0, {12}}, {1570, 1, 0, {13}}});
+    const u16 handle = machine.handle();
+    std::ranges::copy(std::string_view("GL"), machine.record().node_work_area->system.model_code);
+
+    ParamDataRecord record;
+    for (const auto& [number, value] : {std::pair(0, 2), {1399, 8}}) {
+        EXPECT_EQ(cnc_rdglvnparam(handle, number, 0, 5, 0, &record), RC_OK);
+        EXPECT_EQ(record.number, number);
+        EXPECT_EQ(record.values.bytes[0], value);
+    }
+    EXPECT_EQ(cnc_rdglvnparam(handle, 100, 4, 6, 0, &record), RC_ATTRIBUTE);
+    EXPECT_EQ(cnc_rdglvnparam(handle, 100, 4, 6, 1, &record), RC_OK);
+    EXPECT_EQ(record.values.words[0], 7);
+    for (const u16 number : {50, 101, 982, 1400, 65536 - 2618, 0xFFFF}) // 982 is 65536 - 2618 + 3600
+        EXPECT_EQ(cnc_rdglvnparam(handle, number, 0, 8, 0, &record), RC_NUMBER) << number;
+
+    for (const auto& [number, value] : {std::pair(0, 13), {1, 10}, {2, 11}, {3, 12}}) {
+        EXPECT_EQ(cnc_glvndiagnoss(handle, number, 0, 8, &record), RC_OK);
+        EXPECT_EQ(record.number, number);
+        EXPECT_EQ(record.values.two_words[0], value);
+    }
+    for (const i16 number : {-1, 4}) EXPECT_EQ(cnc_glvndiagnoss(handle, number, 0, 8, &record), RC_NUMBER);
 }
