@@ -109,18 +109,24 @@ concept Holds = !std::is_reference_v<Argument> && requires
 {
     Argument{value};
 };
+// What a body takes by reference stands in its row by its address.
+template <typename Argument, auto value>
+concept RefersTo = std::is_same_v<decltype(*value), Argument>;
 
 template <auto value>
 struct Constant {
     template <typename Argument>
     Argument get(Call&) const
     {
-        return Argument{value};
+        if constexpr (RefersTo<Argument, value>)
+            return *value;
+        else
+            return Argument{value};
     }
     template <typename Argument>
     constexpr Mistake mistake(bool) const
     {
-        return Holds<Argument, value> ? Mistake::none : Mistake::constant;
+        return Holds<Argument, value> || RefersTo<Argument, value> ? Mistake::none : Mistake::constant;
     }
 };
 

@@ -26,6 +26,7 @@ struct Request {
     Bytes data = {};
     u16 path = 1;
     u16 request_class = 1;
+    u16 flags = 0;
 };
 
 struct Response {
@@ -81,7 +82,7 @@ inline Bytes packet_of(const std::vector<Request>& requests)
         append(packet, 28 + request.data.size(), 2);
         for (u16 word : {request.request_class, request.path, request.command}) append(packet, word, 2);
         for (u32 argument : {request.a1, request.a2, request.a3, request.a4}) append(packet, argument, 4);
-        append(packet, 0, 2);
+        append(packet, request.flags, 2);
         append(packet, request.data.size(), 2);
         packet.insert(packet.end(), request.data.begin(), request.data.end());
     }

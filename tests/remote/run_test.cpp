@@ -238,6 +238,11 @@ i16 take_number(HandleRecord&, i32)
 {
     return RC_OK;
 }
+constexpr Pot ANY_POT{};
+i16 look_at_pot(HandleRecord&, const Pot&)
+{
+    return RC_OK;
+}
 i16 write_word(HandleRecord&, u16&)
 {
     return RC_OK;
@@ -276,6 +281,9 @@ TEST(RemoteRow, IsRefusedWhenItCannotBeRight)
     EXPECT_EQ((mistake_in_row<changed<A1W, U32>>(write_word)), Mistake::record);
     EXPECT_EQ(mistake_in_row<-32768>(take_word), Mistake::none);
     EXPECT_EQ(mistake_in_row<32768>(take_word), Mistake::constant);
+    EXPECT_EQ(mistake_in_row<&ANY_POT>(look_at_pot), Mistake::none);
+    EXPECT_EQ(mistake_in_row<&ANY_POT>(take_word), Mistake::constant);
+    EXPECT_EQ(mistake_in_row<5>(look_at_pot), Mistake::constant);
 
     EXPECT_EQ(mistake_in_row<answer<24>>(write_pots), Mistake::none);
     EXPECT_EQ((mistake_in_row<answer<24, 2>>(write_pots)), Mistake::none);

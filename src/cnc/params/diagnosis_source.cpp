@@ -139,18 +139,24 @@ i16 read_diag_core(HandleRecord& record, std::span<const NumberGap> gaps, const 
     if (in_gap(gaps, range.first) || find_diag_row_hint(record, range.first, found.row) != 0)
         return RC_NUMBER;
     DiagBatch<Pair> batch;
-    bool any = false;
+    u32 read = 0;
+    i16 result = RC_NUMBER;
     for (i32 number = range.first; number <= range.last; number = found.next) {
         const i32 missing = find_diag_descriptor(record, number, found.row, found);
         if (missing == TABLE_ABSENT) return RC_UNKNOWN;
         if (missing || found.number > range.last) break;
-        any = true;
+        if (read++ == range.room) {
+            result = RC_LENGTH;
+            break;
+        }
+        result = RC_OK;
         if (i16 failed = read_item(record, found, range.axis, batch)) return failed;
         if (batch.item_count == MAX_WANTED_DIAGNOSES)
             if (i16 ended = hand_over(record, batch, take)) return ended;
         if (found.next <= static_cast<u32>(found.number)) break; // the lowest one follows the highest
     }
-    return any ? hand_over(record, batch, take) : i16{RC_NUMBER};
+    const i16 ended = hand_over(record, batch, take);
+    return ended ? ended : result;
 }
 
 // Diagnoses of the guidance, by the numbers that it has for them.

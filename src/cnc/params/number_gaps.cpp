@@ -16,6 +16,9 @@ constexpr NumberGap DIAG_GAPS[] = {{400, 469}, {710, 725}, {1502, 1599}};
 
 constexpr u16 NO_GAPS = 26201; // parameter, bit 7
 
+constexpr i32 FIRST_GLVN_PARAM = 982;
+constexpr i32 GLVN_OFFSET = 3600; // of all others
+
 bool has_gaps(HandleRecord& record)
 {
     if (nwa_model_code(record) != letters_word({'G', 'L'}) || record.options[LIBOPT_NO_GAP_SKIP])
@@ -37,17 +40,14 @@ std::span<const NumberGap> diag_gaps(HandleRecord& record)
     return has_gaps(record) ? std::span(DIAG_GAPS) : std::span<const NumberGap>();
 }
 
-constexpr i32 GLVN_PARAM_0 = 982;
-constexpr i32 GLVN_OFFSET = 3600; // of all others
-
 i32 param_of_glvn(i32 number)
 {
-    return number == 0 ? GLVN_PARAM_0 : std::max(number, 1) + GLVN_OFFSET;
+    return number == 0 ? FIRST_GLVN_PARAM : std::max(number, 1) + GLVN_OFFSET;
 }
 
 u32 glvn_of_param(u32 param)
 {
-    return param == GLVN_PARAM_0 ? 0 : param - GLVN_OFFSET;
+    return param == FIRST_GLVN_PARAM ? 0 : param - GLVN_OFFSET;
 }
 
 } // namespace kalep

@@ -56,7 +56,9 @@ i16 read_param_core(HandleRecord& record, ParamClass numbers, std::span<const Nu
 
     i32 number = range.first;
     if (!find_next(cursor, number)) return RC_NUMBER;
+    u32 read = 0;
     do {
+        if (read++ == range.room) return RC_LENGTH;
         ParamReading<Pair> item;
         if (i32 failed = read_item<Pair>(cursor, number, range.axis, item))
             return failed == INDEX_OUT_OF_RANGE ? RC_ATTRIBUTE : RC_UNKNOWN;

@@ -16,7 +16,8 @@ namespace kalep
 
 struct ItemRange {
     i32 first, last;
-    i32 axis = 0; // an axis argument, as in core/tables/params.h
+    i32 axis = 0;          // an axis argument, as in core/tables/params.h
+    u32 room = 0xFFFFFFFF; // for items; RC_LENGTH when there are more
 };
 
 // Gets the items one by one. What it answers but RC_OK ends the reading and is its result.

@@ -77,6 +77,7 @@ void put_value(const ValuePair& value, u32 bytes, std::byte* to)
 
 void put_value(const RealPair& value, u32 bytes, std::byte* to)
 {
+    static_assert(sizeof value == sizeof(ParamReal64Value));
     if (bytes == sizeof value)
         std::memcpy(to, &value, bytes);
     else
@@ -89,6 +90,17 @@ void put_values(const ParamReading<Pair>& item, u32 count, u32 bytes, std::byte*
 {
     for (u32 i = 0; i < count; ++i)
         put_value(i < item.count ? item.values[i] : Pair{}, bytes, to + bytes * i);
+}
+
+template <typename Head>
+void put_head(Head& head, i32 number, u8 code, i32 axis)
+{
+    head.number = static_cast<i16>(number);
+    if constexpr (std::is_same_v<Head, ParamRangeRecord>)
+        head.type_and_axis = static_cast<u16>(code << 8 | (axis & 0xFF));
+    else
+        head.axis = static_cast<i16>(axis);
+    if constexpr (requires { head.type; }) head.type = code;
 }
 
 // ---- One number --------------------------------------------------------------------------------------
@@ -115,18 +127,13 @@ i16 read_one(HandleRecord& record, const ParamSource& source, i16 number, i16 ax
              typename Callers<Pair>::One* data)
 {
     const auto put = [&](const ParamReading<Pair>& item) -> i16 {
-        constexpr bool tells_type = requires
-        {
-            data->type;
-        };
+        const bool tells_type = std::is_same_v<Pair, RealPair>; // so that every caller knows it
         const ValueForm form =
             tells_type ? value_form<Pair>(source, item.type) : known_form<Pair>(record, source, item.type);
         const u32 count = count_elements(record, source, item);
         if (length < static_cast<i32>(offsetof(typename Callers<Pair>::One, values) + form.bytes * count))
             return RC_LENGTH;
-        data->number = number;
-        data->axis = static_cast<i16>(item.axis);
-        if constexpr (tells_type) data->type = form.code;
+        put_head(*data, number, form.code, item.axis);
         put_values(item, count, form.bytes, reinterpret_cast<std::byte*>(&data->values));
         return RC_OK;
     };
@@ -134,17 +141,6 @@ i16 read_one(HandleRecord& record, const ParamSource& source, i16 number, i16 ax
 }
 
 // ---- A range -----------------------------------------------------------------------------------------
-
-void put_head(ParamRangeRecord& head, u8 code, i32 axis)
-{
-    head.type_and_axis = static_cast<u16>(code << 8 | (axis & 0xFF));
-}
-
-void put_head(ParamRange64Record& head, u8 code, i32 axis)
-{
-    head.type = code;
-    head.axis = static_cast<i16>(axis);
-}
 
 template <typename Pair>
 i16 read_some(HandleRecord& record, const ParamSource& source, i16* start, i16 axis, i16* end, i16* length,
@@ -159,8 +155,7 @@ i16 read_some(HandleRecord& record, const ParamSource& source, i16* start, i16 a
         const i32 size = sizeof head + (form.bytes * count + 3) / 4 * 4;
         if (used + size > *length) return RC_LENGTH;
         std::fill_n(bytes + used, size, std::byte{});
-        head.number = static_cast<u16>(item.number);
-        put_head(head, form.code, item.axis);
+        put_head(head, item.number, form.code, item.axis);
         std::memcpy(bytes + used, &head, sizeof head);
         put_values(item, count, form.bytes, bytes + used + sizeof head);
         if (used == 0) first = item.number;
