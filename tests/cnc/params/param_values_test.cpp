@@ -541,6 +541,12 @@ struct Item64 {
     }
 };
 
+// As diagnoses are read.
+i16 KALEP_CALL read_parameter(u16 handle, i16 number, i16 axis, i16 length, ParamData64Record* record)
+{
+    return cnc_rdparam64(handle, number, axis, length, 0, record);
+}
+
 } // namespace
 
 TEST(ParamValues, WithAllDigits)
@@ -554,11 +560,8 @@ TEST(ParamValues, WithAllDigits)
                                {4020, BIT | PER_SPINDLE, {0x41}}});
     set_diagnoses64(controller);
     const u16 handle = machine.handle();
-    const auto read_parameter = [](u16 handle, i16 number, i16 axis, i16 length, ParamData64Record* record) {
-        return cnc_rdparam64(handle, number, axis, length, 0, record);
-    };
     const struct {
-        i16 (*read)(u16, i16, i16, i16, ParamData64Record*);
+        decltype(cnc_diagnoss64)* read;
         Item64 item;
     } cases[] = {
         {read_parameter, {100, PARAM_TYPE_WORD, ALL, 2, {1, -2, 3}}},
