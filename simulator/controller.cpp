@@ -124,6 +124,7 @@ Controller::Controller(const Setup& setup)
     furnish_answers();
     furnish_alarms();
     furnish_macros();
+    furnish_parameters();
     furnish_programs();
     furnish_tools();
     set_process(platform::process_id()); // complete: from here on the controller runs

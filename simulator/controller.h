@@ -145,7 +145,7 @@ public:
     void remove_table(u32 symbol);
 
     // Lays out the parameter tables anew: these parameters and, when it is not among them, 9968, without
-    // which the library opens no node.
+    // which the library opens no node. What the library writes goes there, too.
     void set_parameters(std::vector<Parameter> parameters);
 
     // What there is to diagnose, in ascending order. The library learns the numbers when it opens the node,
@@ -235,6 +235,7 @@ private:
     void furnish_answers();
     void furnish_alarms();
     void furnish_macros();
+    void furnish_parameters();
     void furnish_programs();
     void furnish_tools();
     CncAddress table_place(u32 symbol, u32 offset) const;

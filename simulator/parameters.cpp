@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "simulator/controller.h"
 
@@ -16,13 +17,20 @@ constexpr u32 DESCRIPTORS = 46;
 constexpr u32 BANKS = 47;
 constexpr u32 STATISTICS = 52;
 constexpr u32 DIAGNOSES = 68;
+constexpr u32 PATH_CONFIGURATION = 40;
+constexpr u32 AXIS_MAP = 41;
+constexpr u32 SPINDLE_MAP = 90;
 
 constexpr u32 NUMBERS = 40000;
+constexpr u16 NO_ROW = 0xFFFF;
+constexpr u32 NO_ELEMENT = 0xFFFFFFFF;
 
 constexpr u32 BANK_START = 0x200000; // the first offset
 constexpr CncAddress BANK_MEMORY = cnc_address(0, 0x1000);
 
 constexpr u16 NEEDED = 9968;
+
+constexpr int REAL_DECIMALS = 9; // as real values are stored
 
 struct Statistics {
     u32 count = 0, lowest = 0, highest = 0;
@@ -34,6 +42,88 @@ struct Statistics {
     }
 };
 
+// What a parameter has a value for each of.
+u32 count_elements(const Controller& controller, u32 attribute)
+{
+    if (attribute & PER_AXIS) return controller.get<u32>(0, 8);
+    if (attribute & PER_SPINDLE) return controller.get<u32>(0, 52);
+    if (attribute & PER_PATH) return controller.get<u32>(0, 32);
+    if (attribute & PER_GROUP) return controller.get<u32>(0, 36);
+    return 1;
+}
+
+u32 value_size(u32 attribute)
+{
+    constexpr u32 SIZES[] = {1, 1, 2, 4, 8, 1, 1, 1}; // by type
+    return SIZES[attribute & 7];
+}
+
+void write_value(Controller& controller, CncAddress address, u32 attribute, double value)
+{
+    const auto integer = static_cast<std::int64_t>(value);
+    if ((attribute & 7) == REAL)
+        controller.write<f64>(address, value);
+    else
+        std::memcpy(controller.memory(address, value_size(attribute)), &integer, value_size(attribute));
+}
+
+// ---- What the library writes -------------------------------------------------------------------------
+
+// Which element a value is for: one of a path, or of the whole controller with path 0.
+struct Selector {
+    u8 element; // 0xFF: there is only one
+    u8 type;
+    u8 path; // from 1 on
+    u8 unused;
+};
+struct WrittenPair {
+    i32 value, decimals;
+    u32 number;
+    Selector selector;
+};
+struct WrittenDouble {
+    f64 value;
+    i32 decimals;
+    u32 unused;
+    u32 number;
+    Selector selector;
+};
+
+// The element's number in the whole controller.
+u32 find_element(const Controller& controller, u32 attribute, const Selector& selector)
+{
+    const auto& [element, type, path_no, unused] = selector;
+    const u32 path = path_no - 1;
+    const bool only_one = element == 0xFF;
+    if (path_no == 0) return only_one ? 0 : element;
+    if (attribute & PER_AXIS && !only_one)
+        return controller.get<u32>(AXIS_MAP, 4 * (controller.get<u32>(0, 4) * path + element));
+    if (attribute & PER_SPINDLE && !only_one)
+        return controller.get<u32>(SPINDLE_MAP, 4 * (controller.get<u32>(166, 20) * path + element));
+    if (!only_one || attribute & (PER_AXIS | PER_SPINDLE)) return NO_ELEMENT;
+    if (attribute & PER_PATH) return path;
+    return attribute & PER_GROUP ? controller.get<u32>(PATH_CONFIGURATION, 56 * path + 40) : 0;
+}
+
+template <typename Written>
+Answer take_values(Controller& controller, const KernelQueueEntry& entry)
+{
+    for (i16 i = 0; i < entry.data_length; ++i) {
+        Written written;
+        std::memcpy(&written, entry.data + sizeof written * i, sizeof written);
+        const u16 row = written.number < NUMBERS ? controller.get<u16>(INDEX, 2 * written.number) : NO_ROW;
+        if (row == NO_ROW) return refused(RC_NUMBER);
+        const auto offset = controller.get<u32>(DESCRIPTORS, 8 * row);
+        const auto attribute = controller.get<u32>(DESCRIPTORS, 8 * row + 4);
+        const u32 element = find_element(controller, attribute, written.selector);
+        if (element >= count_elements(controller, attribute)) return refused(RC_ATTRIBUTE);
+        const int places = (attribute & 7) == REAL ? REAL_DECIMALS - written.decimals : 0;
+        write_value(controller, BANK_MEMORY + offset - BANK_START + value_size(attribute) * element,
+                    attribute, written.value * std::pow(10.0, places));
+    }
+    return {};
+}
+
 } // namespace
 
 void Controller::set_parameters(std::vector<Parameter> parameters)
@@ -41,31 +131,6 @@ void Controller::set_parameters(std::vector<Parameter> parameters)
     if (std::ranges::find(parameters, NEEDED, &Parameter::number) == parameters.end())
         parameters.push_back({NEEDED, BYTE, {}});
     std::ranges::sort(parameters, {}, &Parameter::number);
-
-    const auto elements = [&](u32 attribute) -> u32 {
-        if (attribute & PER_AXIS) return get<u32>(0, 8);
-        if (attribute & PER_SPINDLE) return get<u32>(0, 52);
-        if (attribute & PER_PATH) return get<u32>(0, 32);
-        if (attribute & PER_GROUP) return get<u32>(0, 36);
-        return 1;
-    };
-    const auto write_value = [&](CncAddress address, u32 type, double value) -> u32 {
-        const auto integer = static_cast<std::int64_t>(value);
-        switch (type) {
-        case WORD:
-            write<u16>(address, integer);
-            return 2;
-        case TWO_WORD:
-            write<u32>(address, integer);
-            return 4;
-        case REAL:
-            write<f64>(address, value);
-            return 8;
-        default:
-            write<u8>(address, integer);
-            return 1;
-        }
-    };
 
     // 0xFFFF: there is no such parameter.
     std::fill_n(memory(table(INDEX), 2 * NUMBERS), 2 * NUMBERS, std::byte{0xFF});
@@ -75,9 +140,9 @@ void Controller::set_parameters(std::vector<Parameter> parameters)
         const auto& [number, attribute, values] = parameters[row];
         set<u16>(INDEX, 2 * number, row);
         set<u32>(DESCRIPTORS, 8 * row, BANK_START + size, attribute);
-        for (u32 i = 0; i < elements(attribute); ++i) {
+        for (u32 i = 0; i < count_elements(*this, attribute); ++i, size += value_size(attribute)) {
             const double value = values.empty() ? 0 : values[std::min<std::size_t>(i, values.size() - 1)];
-            size += write_value(BANK_MEMORY + size, attribute & 7, value);
+            write_value(*this, BANK_MEMORY + size, attribute, value);
         }
         statistics[0].add(number);
         if (attribute & SETTING) statistics[1].add(number);
@@ -85,6 +150,14 @@ void Controller::set_parameters(std::vector<Parameter> parameters)
     set<u32>(BANKS, 8, BANK_START, size);
     set<u32>(BANKS, 44, BANK_MEMORY);
     set<Statistics>(STATISTICS, 0, statistics[0], statistics[1]);
+}
+
+void Controller::furnish_parameters()
+{
+    on(0x2017, [this](const KernelQueueEntry& entry) {
+        return entry.data_type == DATA_QUADS ? take_values<WrittenPair>(*this, entry)
+                                             : take_values<WrittenDouble>(*this, entry);
+    });
 }
 
 void Controller::set_diagnoses(const std::vector<Diagnosis>& diagnoses)

@@ -4,9 +4,39 @@
 #ifndef KALEP_MACHINE_H
 #define KALEP_MACHINE_H
 
-#include <kalep/types.h>
+#include <kalep/positions.h>
 
 /* ---- The controller ----------------------------------------------------------------------------------- */
+
+typedef struct {
+    uint32_t words[4];
+} CncIdRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcncid(uint16_t handle, CncIdRecord* id);
+
+/* What the controller's battery-backed memory holds. `start` counts from 0; `count` is the room, then the
+ * entries that were read. */
+typedef struct {
+    uint16_t number;
+    uint8_t data[30];
+} SramStatusRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_sramstat(uint16_t handle, int16_t start, uint16_t* count,
+                                             SramStatusRecord* entries);
+
+/* `mode` is 0 or 1. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_validate_opt(uint16_t handle, uint16_t mode);
+
+/* The value of a pallet axis, from 1 on. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpalaxis(uint16_t handle, int16_t axis, int32_t* value);
+
+/* Gives axes another work zero. As cnc_prstwkcd. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_workzero(uint16_t handle, int16_t length, const AxisPresetRecord* zeros);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrsignal_f(uint16_t handle, int16_t a, uint32_t b);
+
+/* Makes the controller take over cutting conditions that were written to parameters. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_set_cutcnd_exval(uint16_t handle);
 
 /* ---- Index tables ------------------------------------------------------------------------------------- */
 

@@ -99,6 +99,8 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcdslctprmm(uint16_t handle, int16_t type, uint16_t* flags,
                                                  CutCondSelectRecord* conditions);
+/* Selects a level from 1 to 10. `kind` is 0. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_cdautoset(uint16_t handle, int16_t kind, int16_t level);
 
 /* Any numbers, each with all its values and what it is. A number that can't be read has type -1. */
 typedef struct {
@@ -172,6 +174,57 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparam(uint16_t handle, int32_t count, co
                                               void* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparamm(uint16_t handle, int32_t count, const HsParamInfoRecord* infos,
                                                void* values);
+
+/* ---- Writing ------------------------------------------------------------------------------------------ */
+
+/* One number, in the record in which it is read. `length` is exactly 4 and what the values take. With axis
+ * -1, there is a value for each axis that cnc_absolute would report, or for each spindle; axes beyond them
+ * keep their values. With `common` 1, the values are those of the whole controller instead of the path. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam(uint16_t handle, int16_t length, const ParamDataRecord* record);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam3(uint16_t handle, int16_t length, int16_t common,
+                                             const ParamDataRecord* record);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrset(uint16_t handle, int16_t length, const ParamDataRecord* record);
+
+/* The same with all digits. `length` is 8 and what the values take. The type means nothing here. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam64(uint16_t handle, int16_t length, int16_t common,
+                                              const ParamData64Record* record);
+
+/* Any numbers, in the list that cnc_rdparar and cnc_rdsetr fill; `length` is its size in bytes. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrparas(uint16_t handle, int16_t length, const void* list);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrparas3(uint16_t handle, int16_t length, int16_t common,
+                                             const void* list);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrsets(uint16_t handle, int16_t length, const void* list);
+
+/* A guidance parameter, by its own number: 0, or 100 to 1399. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrglvnparam(uint16_t handle, int16_t length, int16_t common,
+                                                const ParamDataRecord* record);
+
+/* One number, without waiting for the controller. */
+typedef struct {
+    uint32_t number;
+    int16_t type; /* PARAM_TYPE_BITS to PARAM_TYPE_REAL */
+    int16_t axis;
+    int32_t reserved;
+    ParamRealValue values[96]; /* with axis -1, for as many axes as the controller can have */
+} AsyncParamRecord;
+
+/* While the write runs, other calls answer RC_BUSY. cnc_end_async_wrparam does so, too, until it has ended,
+ * and then tells its result. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_wrparam(uint16_t handle, const AsyncParamRecord* parameter);
+KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_wrparam(uint16_t handle, uint16_t* result);
+/* 1 when the last call of the handle was refused because of such a write. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_async_busy_state(uint16_t handle, uint16_t* state);
+
+/* Settings that the controller collects until they are validated or cancelled. What they and the arguments
+ * mean, the controller defines. */
+typedef struct {
+    uint8_t data[12];
+} PresetParamRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_preset_prm(uint16_t handle, uint32_t count,
+                                               const PresetParamRecord* settings);
+KALEP_EXPORT int16_t KALEP_CALL cnc_validate_prm(uint16_t handle, uint16_t argument);
+KALEP_EXPORT int16_t KALEP_CALL cnc_cancel_prm(uint16_t handle, uint16_t argument);
 
 /* ---- Which numbers there are -------------------------------------------------------------------------- */
 

@@ -1,5 +1,6 @@
 // Remote commands for the controller itself and for functions around the machine.
 #include "cnc/machine/conditions.h"
+#include "cnc/machine/controller.h"
 #include "cnc/machine/safety.h"
 #include "remote/commands.h"
 #include "remote/run.h"
@@ -25,6 +26,12 @@ constexpr Command COMMANDS[] = {
     {715, run<make_cross_check, A1W>},
     {716, run<cnc_get_safetysts_impl, A1W, A2W, A3W, list<F64, A3W, 2>>},
     {717, run<cnc_get_safetysts2_impl, A1W, A2W, A3W, list<148, A3W>>},
+
+    // The controller
+    {232, run<cnc_rdcncid_impl, answer<U32, 4>>},
+    {233, run<cnc_sramstat_impl, A1W, COUNT, list<81, A2>>},
+    {234, run<cnc_validate_opt_impl, A1W>},
+    {303, run<cnc_workzero_impl, A1W, data_list<VALUES>, AllAxes::of_path>},
 };
 
 } // namespace

@@ -4,6 +4,7 @@
 
 #include "cnc/params/param_info.h"
 #include "cnc/params/param_values.h"
+#include "cnc/params/param_writer.h"
 #include "remote/byte_order.h"
 #include "remote/commands.h"
 #include "remote/run.h"
@@ -54,6 +55,19 @@ i16 read_range(Call& call)
     return result == RC_LENGTH ? call.with_answer(result) : result; // the client asks for the rest
 }
 
+template <const ParamSink& sink>
+i16 write_records(Call& call)
+{
+    ParamWriter<ValuePair> writer(call.record, sink);
+    const u32 records = call.request.data_length / (sizeof(ValueGroup) + sizeof(ValuePair) * call.max_axes());
+    for (u32 i = 0; i < records; ++i) {
+        const auto& [number, axis, type] = call.data<3, ValueGroup>();
+        const std::span values = call.data_list<VALUES>(call.max_axes());
+        if (i16 failed = writer.write({static_cast<i32>(number), axis, values, type})) return failed;
+    }
+    return writer.finish();
+}
+
 // What numbers are; first come the numbers around the list.
 template <const ParamSource& source, typename Record, u16 type>
 constexpr auto list_infos =
@@ -78,6 +92,8 @@ constexpr Command COMMANDS[] = {
     {141, with_common_params<read_range<PARAM_ITEMS>>},
     {144, read_range<SETTING_ITEMS>},
     {147, read_range<DIAG_ITEMS>},
+    {142, with_common_params<write_records<PARAM_SINK>>},
+    {145, write_records<SETTING_SINK>},
 };
 
 } // namespace

@@ -4,7 +4,9 @@
 #include <algorithm>
 #include <cstring>
 
+#include "cnc/machine/controller.h"
 #include "cnc/params/param_values.h"
+#include "cnc/params/param_writer.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 
@@ -99,6 +101,19 @@ i16 read_conditions(HandleRecord& record, i16 type, u16* flags, CutCondSelectRec
     return RC_OK;
 }
 
+i16 select_level(HandleRecord& record, i16 kind, i16 level)
+{
+    constexpr i32 LEVEL = 13634; // parameter
+    if (!can_select(record)) return RC_NO_OPTION;
+    if (level < 1 || level > 10) return RC_ATTRIBUTE;
+    if (kind != 0) return RC_DATA;
+    const ValuePair value{level, 0};
+    if (write_params(record, {.number = LEVEL, .axis = 0, .values = {&value, 1}, .type = PARAM_BYTE}) !=
+        RC_OK)
+        return RC_SYSTEM;
+    return cnc_set_cutcnd_exval_impl(record);
+}
+
 } // namespace
 
 // ---- Exported functions ------------------------------------------------------------------------------
@@ -107,4 +122,9 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdcdslctprmm(u16 handle, i16 type, u16* flags,
                                              CutCondSelectRecord* conditions)
 {
     return framed<read_conditions, Gate::capability>(handle, type, flags, conditions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_cdautoset(u16 handle, i16 kind, i16 level)
+{
+    return framed<select_level, Gate::capability>(handle, kind, level);
 }

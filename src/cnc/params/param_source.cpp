@@ -44,13 +44,9 @@ i16 read_param_core(HandleRecord& record, ParamClass numbers, std::span<const Nu
 {
     if (in_gap(gaps, range.first)) return RC_NUMBER;
     if (record.node_work_area->config.param_lock) return RC_PROTECTED;
-    const ParamScope scope{
-        .path = whole_node(record, numbers) ? WHOLE_NODE : record.path_index,
-        .numbers = numbers,
-        .highest = std::min(range.last, highest_param(record)),
-        .numbering = has_all_digits<Pair> ? AxisNumbering::standard : axis_numbering(record),
-        .alt_field = record.options[LIBOPT_PARAM_ALT_FIELD] != 0,
-    };
+    ParamScope scope = param_scope(record, numbers);
+    scope.highest = std::min(range.last, scope.highest);
+    if (has_all_digits<Pair>) scope.numbering = AxisNumbering::standard;
     ParamCursor cursor;
     if (param_cursor_init(record, cursor, scope) != 0) return RC_UNKNOWN;
 
@@ -104,6 +100,17 @@ i16 read_statistics(HandleRecord& record, const NumberRange& all, const NumberRa
 }
 
 } // namespace
+
+ParamScope param_scope(const HandleRecord& record, ParamClass numbers)
+{
+    return {
+        .path = whole_node(record, numbers) ? WHOLE_NODE : record.path_index,
+        .numbers = numbers,
+        .highest = highest_param(record),
+        .numbering = axis_numbering(record),
+        .alt_field = record.options[LIBOPT_PARAM_ALT_FIELD] != 0,
+    };
+}
 
 i16 read_params(HandleRecord& record, const ItemRange& range, TakeItem take)
 {

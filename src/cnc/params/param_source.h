@@ -12,6 +12,9 @@
 namespace kalep
 {
 
+// What a cursor sees for the handle.
+ParamScope param_scope(const HandleRecord& record, ParamClass numbers);
+
 // ---- Values ------------------------------------------------------------------------------------------
 
 struct ItemRange {

@@ -116,10 +116,7 @@ bool is_for_spindles(const ParamSource& source, const ParamReading<Pair>& item)
 template <typename Pair>
 u32 count_elements(HandleRecord& record, const ParamSource& source, const ParamReading<Pair>& item)
 {
-    if (item.axis != ALL_ELEMENTS) return 1;
-    const i32 axes = curpath_api_axes(record);
-    const bool all_axes = axes == record.node_work_area->system.max_axes;
-    return is_for_spindles(source, item) && !all_axes ? curpath_api_spindles(record) : axes;
+    return item.axis == ALL_ELEMENTS ? count_shown_elements(record, is_for_spindles(source, item)) : 1;
 }
 
 template <typename Pair>
@@ -139,6 +136,18 @@ i16 read_one(HandleRecord& record, const ParamSource& source, i16 number, i16 ax
     };
     return (source.*Callers<Pair>::read)(record, {number, number, axis}, put);
 }
+
+} // namespace
+
+u32 kalep::count_shown_elements(HandleRecord& record, bool spindles)
+{
+    const i32 axes = curpath_api_axes(record);
+    const bool all_axes = axes == record.node_work_area->system.max_axes;
+    return std::clamp(spindles && !all_axes ? curpath_api_spindles(record) : axes, 0, MAX_AXES);
+}
+
+namespace
+{
 
 // ---- A range -----------------------------------------------------------------------------------------
 

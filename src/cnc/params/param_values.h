@@ -7,6 +7,8 @@ namespace kalep
 {
 
 u8 type_code(const ParamSource& source, ParamType type);
+// How many values callers have for all elements of a number.
+u32 count_shown_elements(HandleRecord& record, bool spindles);
 
 // `length` is the room in bytes, then what was used; `start` and `end` become the first and the last number
 // read.

@@ -150,34 +150,6 @@ i16 cnc_canmovrlap_impl(HandleRecord& record, i16 axis)
 
 using namespace kalep;
 
-namespace
-{
-
-ValuePair value_of(i32 value)
-{
-    return {value, -1};
-}
-DoublePosition value_of(const ExDigitPositionRecord& value)
-{
-    return {value.value, value.dec};
-}
-
-// For all axes, the caller gives a value for each that it sees.
-template <auto write, typename Record>
-i16 write_preset(HandleRecord& record, i16 length, const Record* preset)
-{
-    const i32 shown = std::clamp(curpath_api_axes(record), 0, MAX_AXES);
-    if (preset->axis > shown) return RC_ATTRIBUTE;
-    const u32 count = preset->axis == ALL_AXES ? shown : 1;
-    if (static_cast<u16>(length) < offsetof(Record, data) + sizeof preset->data[0] * count) return RC_LENGTH;
-    decltype(value_of(preset->data[0])) values[MAX_AXES];
-    std::transform(preset->data, preset->data + count, values,
-                   [](const auto& value) { return value_of(value); });
-    return write(record, preset->axis, std::span(values, count), AllAxes::with_values);
-}
-
-} // namespace
-
 KALEP_EXPORT i16 KALEP_CALL cnc_wrrelpos(u16 handle, i16 length, const AxisPresetRecord* preset)
 {
     return framed<write_preset<cnc_wrrelpos_impl, AxisPresetRecord>, Gate::capability>(handle, length,

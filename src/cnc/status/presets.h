@@ -1,9 +1,11 @@
 // Writes positions: presets of the relative position and of the work coordinates, and actions on axes.
 #pragma once
 
+#include <algorithm>
 #include <span>
 
 #include "cnc/status/positions.h"
+#include "core/handle/path.h"
 
 namespace kalep
 {
@@ -28,5 +30,29 @@ i16 cnc_prstwkcd64_impl(HandleRecord& record, i16 axis, std::span<const DoublePo
 
 i16 cnc_setfrp_impl(HandleRecord& record, i16 axis);
 i16 cnc_canmovrlap_impl(HandleRecord& record, i16 axis);
+
+// ---- The records of callers --------------------------------------------------------------------------
+
+inline ValuePair preset_value(i32 value)
+{
+    return {value, -1};
+}
+inline DoublePosition preset_value(const ExDigitPositionRecord& value)
+{
+    return {value.value, value.dec};
+}
+
+// For all axes, the caller gives a value for each that it sees.
+template <auto write, typename Record>
+i16 write_preset(HandleRecord& record, i16 length, const Record* preset)
+{
+    const i32 shown = std::clamp(curpath_api_axes(record), 0, MAX_AXES);
+    if (preset->axis > shown) return RC_ATTRIBUTE;
+    const u32 count = preset->axis == ALL_AXES ? shown : 1;
+    if (static_cast<u16>(length) < offsetof(Record, data) + sizeof preset->data[0] * count) return RC_LENGTH;
+    decltype(preset_value(preset->data[0])) values[MAX_AXES];
+    for (u32 i = 0; i < count; ++i) values[i] = preset_value(preset->data[i]);
+    return write(record, preset->axis, std::span(values, count), AllAxes::with_values);
+}
 
 } // namespace kalep

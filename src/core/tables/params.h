@@ -84,7 +84,7 @@ struct PathUnits {
     i32 reference_axis;
 };
 
-// Only the functions below look inside.
+// Only the functions below look inside, but at the scope.
 struct ParamCursor {
     HandleRecord* record;
     ParamScope scope;

@@ -87,3 +87,21 @@ TEST(CuttingConditions, NeedTheFunction)
     EXPECT_EQ(flags, 0x1E3);
     for (const i16 type : {0, 4}) EXPECT_EQ(result(type), RC_ATTRIBUTE);
 }
+
+TEST(CuttingConditions, ALevelIsWrittenAndTakenOver)
+{
+    Machine machine;
+    std::vector<Parameter> all = parameters(0x18);
+    machine.controller.answer(0x2099, {});
+    const u16 h = machine.handle();
+    machine.expect(cnc_cdautoset(h, 0, 5), "", RC_NO_OPTION);
+    machine.controller.set_parameters(all);
+    machine.expect(cnc_cdautoset(h, 1, 11), "", RC_ATTRIBUTE);
+    machine.expect(cnc_cdautoset(h, 1, 0), "", RC_ATTRIBUTE);
+    machine.expect(cnc_cdautoset(h, 1, 5), "", RC_DATA);
+    machine.expect(cnc_cdautoset(h, 0, 5), "", RC_SYSTEM); // without the parameter
+    all.push_back({13634, BYTE, {}});
+    machine.controller.set_parameters(all);
+    machine.expect(cnc_cdautoset(h, 0, 5),
+                   "2017(flags 20, type 6) 5 0 13634 " + std::to_string(0x101FF) + "; 2099()");
+}

@@ -1,0 +1,140 @@
+#include "cnc/machine/controller.h"
+
+#include "cnc/params/param_writer.h"
+#include "core/handle/frame.h"
+#include "core/handle/param_readers.h"
+#include "core/link/pieces.h"
+
+namespace kalep
+{
+
+i16 cnc_rdcncid_impl(HandleRecord& record, CncIdRecord* id)
+{
+    return ask(record, {.command = 0x2188, .kind = 1, .type = DATA_WORDS}, *id);
+}
+
+i16 cnc_validate_opt_impl(HandleRecord& record, u16 mode)
+{
+    if (mode > 1) return RC_DATA;
+    return ask(record, {.command = 0x218F, .kind = 1, .arg1 = mode});
+}
+
+i16 cnc_sramstat_impl(HandleRecord& record, i16 start, u16* count, SramStatusRecord* entries)
+{
+    constexpr u32 ENTRIES = 30;
+    if (*count < 1) return RC_NUMBER;
+    if (start < 0) return RC_DATA;
+    const i32 end = start + *count;
+    return in_pieces(count, {.of = ENTRIES, .keep_count = true}, [&](u32 done, u32 n) {
+        Piece piece = ask_list(
+            record, {.command = 0x218E, .kind = 1, .arg1 = start + done + 1, .arg2 = end, .arg3 = ENTRIES},
+            std::span(entries + done, n));
+        if (done > 0 && piece.result != RC_OK) piece = {RC_OK, 0}; // there are no more
+        return piece;
+    });
+}
+
+// ---- The work zero -----------------------------------------------------------------------------------
+
+namespace
+{
+
+// Parameters.
+constexpr u16 HAS_WORK_ZERO = 9825; // bit 3
+constexpr u16 WORK_ZEROS = 7182;
+constexpr u16 OTHER_WORK_ZEROS = 17003;
+
+i16 write_work_zeros(HandleRecord& record, i16 axis, const AxisRange& axes, std::span<const ValuePair> values)
+{
+    ValuePair zeros[MAX_AXES];
+    for (u32 i = 0; i < axes.count; ++i) {
+        zeros[i] = values[i];
+        if (zeros[i].decimals < 0) zeros[i].decimals = axis_decimal_digits(record, axes.first + i);
+    }
+    const bool other = record.node_work_area->system.table153_flag6;
+    return write_params(record, {.number = other ? OTHER_WORK_ZEROS : WORK_ZEROS,
+                                 .axis = axis,
+                                 .values = {zeros, axes.count},
+                                 .type = PARAM_REAL});
+}
+
+} // namespace
+
+i16 cnc_workzero_impl(HandleRecord& record, i16 axis, std::span<const ValuePair> values, AllAxes all)
+{
+    u8 available;
+    if (read_param_bit(record, HAS_WORK_ZERO, 0x08, available) != RC_OK) return RC_UNKNOWN;
+    if (!available) return RC_NO_OPTION;
+    AxisRange axes;
+    if (i16 wrong = find_written_axes(axis, all, path_axes_count(record), values.size(), axes)) return wrong;
+    if (!record.options[13])
+        if (i16 failed = write_work_zeros(record, axis, axes, values)) return failed;
+    return ask(record, {.command = 0x21C2,
+                        .kind = 1,
+                        .arg1 = axes.first,
+                        .arg2 = axes.first + axes.count - 1,
+                        .type = DATA_WORDS});
+}
+
+// ---- Actions -----------------------------------------------------------------------------------------
+
+i16 cnc_set_cutcnd_exval_impl(HandleRecord& record)
+{
+    return ask(record, {.command = 0x2099, .kind = 1});
+}
+
+i16 cnc_set_smth_exval_impl(HandleRecord& record)
+{
+    return ask(record, {.command = 0x2099, .kind = 1, .arg1 = 1});
+}
+
+i16 cnc_wrftl_impl(HandleRecord& record, i16 a, u8 b)
+{
+    return ask(record, {.command = 0x2111, .kind = 1, .arg1 = a, .arg2 = b});
+}
+
+} // namespace kalep
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+using namespace kalep;
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdcncid(u16 handle, CncIdRecord* id)
+{
+    return framed<cnc_rdcncid_impl>(handle, id);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_sramstat(u16 handle, i16 start, u16* count, SramStatusRecord* entries)
+{
+    return framed<cnc_sramstat_impl>(handle, start, count, entries);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_validate_opt(u16 handle, u16 mode)
+{
+    return framed<cnc_validate_opt_impl>(handle, mode);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdpalaxis(u16 handle, i16 axis, i32* value)
+{
+    return framed(handle, {value}, [=](HandleRecord& record) -> i16 {
+        if (axis < 1 || axis > curpath_api_axes(record)) return RC_ATTRIBUTE;
+        return ask(record, {.command = 0x10D8, .arg1 = axis - 1, .type = DATA_WORDS}, *value);
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_workzero(u16 handle, i16 length, const AxisPresetRecord* zeros)
+{
+    return framed<write_preset<cnc_workzero_impl, AxisPresetRecord>>(handle, length, zeros);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_wrsignal_f(u16 handle, i16 a, u32 b)
+{
+    return framed(handle, {}, [=](HandleRecord& record) {
+        return ask(record, {.command = 0x1116, .arg1 = a, .arg2 = b});
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_set_cutcnd_exval(u16 handle)
+{
+    return framed<cnc_set_cutcnd_exval_impl, Gate::capability>(handle);
+}

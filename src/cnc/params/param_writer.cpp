@@ -1,0 +1,207 @@
+#include "cnc/params/param_writer.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "cnc/params/number_gaps.h"
+#include "cnc/params/param_source.h"
+#include "core/link/sessions.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr u16 WRITE = 0x2017;
+constexpr u8 FOR_PARAMS = 0x20, FOR_SETTINGS = 0xA0; // flags
+
+// ---- Values for elements -----------------------------------------------------------------------------
+
+// The path and the place, from 1 on, of an element; 0: there is only one.
+u32 selector_of(const ParamScope& scope, i32 type, i32 place)
+{
+    return (scope.path + 1) << 16 | static_cast<u8>(type) << 8 | static_cast<u8>(place - 1);
+}
+
+i32 convert_zero(ParamCursor& cursor, u32 attribute, i32 element, ValuePair& zero)
+{
+    return param_real_to_fixed(cursor, attribute, element, 0, zero);
+}
+i32 convert_zero(ParamCursor& cursor, u32 attribute, i32 element, RealPair& zero)
+{
+    return param_real_to_fixed64(cursor, attribute, element, 0, zero);
+}
+
+// Calls take(entry) for each element that the path has and that gets a value.
+template <typename Pair, typename Take>
+i16 make_entries(ParamCursor& cursor, const ParamInfo& info, const ParamElements& elements,
+                 const ParamWriting<Pair>& item, Take take)
+{
+    const ParamScope& scope = cursor.scope;
+    const bool real = info.type == PARAM_REAL;
+    const i32 type = item.type != OWN_TYPE ? item.type : real ? PARAM_REAL : PARAM_TWO_WORD;
+    const bool by_node_axis =
+        elements.kind == PARAM_PER_AXIS && scope.numbering == AxisNumbering::alternative;
+    const u32 count = std::min(elements.numbers.size(), item.values.size());
+    for (u32 i = 0; i < count; ++i) {
+        const i8 element = elements.numbers[i];
+        if (element == NO_ELEMENT) continue;
+        Pair value = item.values[i];
+        if (!real)
+            value.decimals = 0;
+        else if (value.decimals < 0) {
+            Pair zero;
+            if (convert_zero(cursor, info.attribute, element, zero) != 0) return RC_UNKNOWN;
+            value.decimals = zero.decimals;
+        }
+        const i32 place = item.axis != ALL_ELEMENTS ? item.axis : elements.kind == PARAM_SINGLE ? 0 : i + 1;
+        const i16 ended =
+            take({.value = value.value,
+                  .decimals = value.decimals,
+                  .number = info.number,
+                  .selector = by_node_axis ? type << 8 | element : selector_of(scope, type, place)});
+        if (ended) return ended;
+    }
+    return RC_OK;
+}
+
+i16 open_cursor(HandleRecord& record, const ParamScope& scope, ParamCursor& cursor)
+{
+    if (record.node_work_area->config.param_lock) return RC_PROTECTED;
+    return param_cursor_init(record, cursor, scope) == 0 ? RC_OK : RC_UNKNOWN;
+}
+
+i16 element_fault(i32 failed)
+{
+    return failed == INDEX_OUT_OF_RANGE ? RC_ATTRIBUTE : RC_UNKNOWN;
+}
+
+bool find_param(ParamCursor& cursor, i32 number, ParamInfo& info)
+{
+    return param_cursor_info(cursor, number, info) == 0 && info.number == static_cast<u32>(number);
+}
+
+} // namespace
+
+// ---- One after the other -----------------------------------------------------------------------------
+
+template <typename Pair>
+i16 ParamWriter<Pair>::open(i32 first)
+{
+    if (in_gap(sink_.guidance ? GLVN_GAPS : param_gaps(record_), first)) return RC_NUMBER;
+    ParamScope scope = param_scope(record_, sink_.numbers);
+    if (std::is_same_v<Pair, RealPair>) scope.numbering = AxisNumbering::standard;
+    const i16 failed = open_cursor(record_, scope, cursor_);
+    open_ = !failed;
+    return failed;
+}
+
+template <typename Pair>
+i16 ParamWriter<Pair>::find(i32 number, ParamInfo& info)
+{
+    if (!open_)
+        if (i16 failed = open(number)) return failed;
+    return find_param(cursor_, number, info) ? RC_OK : RC_NUMBER;
+}
+
+template <typename Pair>
+i16 ParamWriter<Pair>::write(const ParamWriting<Pair>& item)
+{
+    ParamInfo info;
+    if (i16 failed = find(item.number, info)) return failed;
+    ParamElements elements;
+    if (i32 failed = param_attr_decode(cursor_, info.attribute, item.axis, elements))
+        return element_fault(failed);
+    return make_entries(cursor_, info, elements, item, [&](const ParamWriteEntry<Pair>& entry) {
+        entries_[count_++] = entry;
+        return count_ == std::size(entries_) ? send() : i16{RC_OK};
+    });
+}
+
+template <typename Pair>
+i16 ParamWriter<Pair>::finish()
+{
+    if (!open_) return RC_LENGTH;
+    return count_ == 0 ? i16{RC_OK} : send();
+}
+
+template <typename Pair>
+i16 ParamWriter<Pair>::send()
+{
+    const u8 flags = sink_.numbers == ParamClass::settings ? FOR_SETTINGS : FOR_PARAMS;
+    const std::span entries(entries_, std::exchange(count_, 0));
+    return ask(record_, {.command = WRITE,
+                         .kind = 1,
+                         .data = entries,
+                         .type = std::is_same_v<Pair, RealPair> ? DATA_MONITORS : DATA_QUADS,
+                         .flags = static_cast<u8>(flags | record_.options.write_flags())});
+}
+
+template class ParamWriter<ValuePair>;
+template class ParamWriter<RealPair>;
+
+i16 write_params(HandleRecord& record, const ParamWriteRecord& item)
+{
+    ParamWriter<ValuePair> writer(record, PARAM_SINK);
+    if (i16 failed = writer.write(item)) return failed;
+    return writer.finish();
+}
+
+// ---- Without waiting ---------------------------------------------------------------------------------
+
+namespace
+{
+
+// The one that an axis names which doesn't fit the parameter: the controller judges.
+i32 find_named_element(ParamCursor& cursor, u32 attribute, i32 axis, ParamElements& elements)
+{
+    if (i32 failed = param_attr_decode(cursor, attribute, ALL_ELEMENTS, elements)) return failed;
+    const u32 index = std::max(axis, 1) - 1;
+    if (axis < 0 || index >= elements.numbers.size()) return INDEX_OUT_OF_RANGE;
+    elements.numbers = elements.numbers.subspan(index, 1);
+    return 0;
+}
+
+} // namespace
+
+i16 cnc_start_async_wrparam_impl(HandleRecord& record, const ParamWriteRecord& item)
+{
+    ParamCursor cursor;
+    if (i16 failed = open_cursor(record, param_scope(record, ParamClass::parameters), cursor)) return failed;
+    ParamWriteEntry<ValuePair> entries[MAX_AXES];
+    u32 count = 0;
+    const auto add = [&](const ParamWriteEntry<ValuePair>& entry) {
+        entries[count++] = entry;
+        return RC_OK;
+    };
+
+    ParamInfo info;
+    if (find_param(cursor, item.number, info)) {
+        ParamElements elements;
+        i32 failed = param_attr_decode(cursor, info.attribute, item.axis, elements);
+        if (failed == INDEX_OUT_OF_RANGE)
+            failed = find_named_element(cursor, info.attribute, item.axis, elements);
+        if (failed) return element_fault(failed);
+        if (i16 failed = make_entries(cursor, info, elements, item, add)) return failed;
+    } else
+        add({item.values[0].value, item.values[0].decimals, static_cast<u32>(item.number),
+             selector_of(cursor.scope, item.type, 0)});
+    if (count == 0) return RC_ATTRIBUTE;
+    return kernel_request_async_start(record, {.command = WRITE,
+                                               .kind = 1,
+                                               .data = std::span(entries, count),
+                                               .type = DATA_QUADS,
+                                               .flags = FOR_PARAMS});
+}
+
+i16 cnc_end_async_wrparam_impl(HandleRecord& record, u16* result)
+{
+    Reply reply;
+    if (i16 failed = kernel_request_async_end(record, {.command = WRITE, .kind = 1}, {}, reply))
+        return failed;
+    *result = static_cast<u16>(reply.result);
+    return RC_OK;
+}
+
+} // namespace kalep
