@@ -18,10 +18,10 @@ constexpr u8 FOR_PARAMS = 0x20, FOR_SETTINGS = 0xA0; // flags
 
 // ---- Values for elements -----------------------------------------------------------------------------
 
-// The path and the place, from 1 on, of an element; 0: there is only one.
-u32 selector_of(const ParamScope& scope, i32 type, i32 place)
+// Element -1: there is only one. Path 0: the element is one of the whole controller.
+constexpr u32 selector_of(i32 path_no, i32 type, i32 element)
 {
-    return (scope.path + 1) << 16 | static_cast<u8>(type) << 8 | static_cast<u8>(place - 1);
+    return path_no << 16 | static_cast<u8>(type) << 8 | static_cast<u8>(element);
 }
 
 i32 convert_zero(ParamCursor& cursor, u32 attribute, i32 element, ValuePair& zero)
@@ -38,11 +38,10 @@ template <typename Pair, typename Take>
 i16 make_entries(ParamCursor& cursor, const ParamInfo& info, const ParamElements& elements,
                  const ParamWriting<Pair>& item, Take take)
 {
-    const ParamScope& scope = cursor.scope;
     const bool real = info.type == PARAM_REAL;
     const i32 type = item.type != OWN_TYPE ? item.type : real ? PARAM_REAL : PARAM_TWO_WORD;
-    const bool by_node_axis =
-        elements.kind == PARAM_PER_AXIS && scope.numbering == AxisNumbering::alternative;
+    const bool renumbered =
+        elements.kind == PARAM_PER_AXIS && cursor.scope.numbering == AxisNumbering::alternative;
     const u32 count = std::min(elements.numbers.size(), item.values.size());
     for (u32 i = 0; i < count; ++i) {
         const i8 element = elements.numbers[i];
@@ -55,12 +54,13 @@ i16 make_entries(ParamCursor& cursor, const ParamInfo& info, const ParamElements
             if (convert_zero(cursor, info.attribute, element, zero) != 0) return RC_UNKNOWN;
             value.decimals = zero.decimals;
         }
-        const i32 place = item.axis != ALL_ELEMENTS ? item.axis : elements.kind == PARAM_SINGLE ? 0 : i + 1;
-        const i16 ended =
-            take({.value = value.value,
-                  .decimals = value.decimals,
-                  .number = info.number,
-                  .selector = by_node_axis ? type << 8 | element : selector_of(scope, type, place)});
+        const bool named = item.axis != ALL_ELEMENTS;
+        const i32 index = named ? item.axis - 1 : elements.kind == PARAM_SINGLE ? -1 : i;
+        const i16 ended = take({.value = value.value,
+                                .decimals = value.decimals,
+                                .number = info.number,
+                                .selector = renumbered ? selector_of(0, type, element)
+                                                       : selector_of(cursor.scope.path + 1, type, index)});
         if (ended) return ended;
     }
     return RC_OK;
@@ -186,7 +186,7 @@ i16 cnc_start_async_wrparam_impl(HandleRecord& record, const ParamWriteRecord& i
         if (i16 failed = make_entries(cursor, info, elements, item, add)) return failed;
     } else
         add({item.values[0].value, item.values[0].decimals, static_cast<u32>(item.number),
-             selector_of(cursor.scope, item.type, 0)});
+             selector_of(cursor.scope.path + 1, item.type, -1)});
     if (count == 0) return RC_ATTRIBUTE;
     return kernel_request_async_start(record, {.command = WRITE,
                                                .kind = 1,

@@ -52,6 +52,7 @@ struct ParamWriteEntry<RealPair> {
     u32 number;
     u32 selector;
 };
+static_assert(sizeof(ParamWriteEntry<ValuePair>) == 16 && sizeof(ParamWriteEntry<RealPair>) == 24);
 
 // Writes one number after the other, 32 values in a request. What was sent before a failure stays written.
 template <typename Pair>

@@ -61,6 +61,7 @@ template <typename Pair, typename Record>
 i16 write_one(HandleRecord& record, const ParamSink& sink, i16 length, const Record* data)
 {
     constexpr i32 HEAD = offsetof(Record, values);
+    static_assert(sizeof data->values.reals[0] == sizeof(Pair));
     const i32 number = sink.guidance ? param_of_glvn(data->number) : data->number;
     const i8 axis = static_cast<i8>(data->axis);
     ParamWriter<Pair> writer(record, sink);
@@ -104,8 +105,8 @@ i16 read_items(HandleRecord& record, i32 length, const std::byte* list, Take tak
         const u32 bytes = value_bytes(type, sizeof(ValuePair));
         const u32 count = axis < 0 ? curpath_api_axis_limit(record) : 1;
         const i32 size = (bytes * count + 3) / 4 * 4;
-        if (size > room) return RC_LENGTH;
         if (i16 wrong = find_type(record, type)) return wrong;
+        if (size > room) return RC_LENGTH;
 
         ValuePair values[MAX_AXES];
         for (u32 i = 0; i < count; ++i) values[i] = load_value<ValuePair>(from + bytes * i, bytes);
