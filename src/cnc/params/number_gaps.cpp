@@ -11,6 +11,7 @@ namespace kalep
 namespace
 {
 
+constexpr NumberGap PARAM_GAPS[] = {{982, 982}, {3700, 4999}};
 constexpr NumberGap DIAG_GAPS[] = {{400, 469}, {710, 725}, {1502, 1599}};
 
 constexpr u16 NO_GAPS = 26201; // parameter, bit 7
