@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/numbers.h"
 #include "core/tables/path_tables.h"
 
 namespace kalep
@@ -10,21 +11,23 @@ namespace kalep
 namespace
 {
 
+template <u32 row_count>
 struct LayoutTable {
     u32 group_stride;
     struct {
         CncAddress base;
         u32 unused;
         u32 element_size, number_stride, per_group;
-    } rows[12];
+    } rows[row_count];
 };
 
+template <u32 row_count>
 i32 read_layout(HandleRecord& record, u16 symbol, ToolOffsetLayout& layout)
 {
-    LayoutTable table;
-    if (i32 absent = NodeField<LayoutTable>{{symbol}}(record, table)) return absent;
+    LayoutTable<row_count> table;
+    if (i32 absent = read_row(record, {symbol}, 0, 0, table)) return absent;
     layout.group_stride = table.group_stride;
-    for (u32 i = 0; i < std::size(table.rows); ++i) {
+    for (u32 i = 0; i < row_count; ++i) {
         const auto& row = table.rows[i];
         layout.rows[i] = {row.base, row.element_size, row.number_stride, row.per_group};
     }
@@ -43,11 +46,16 @@ static_assert(sizeof(PathOffsets) == PATH_OFFSETS.row);
 
 i32 read_tofs_layout_table(HandleRecord& record, ToolOffsetLayout& layout)
 {
-    return read_layout(record, 79, layout);
+    return read_layout<12>(record, 79, layout);
 }
 i32 read_tofs_layout_table_bg(HandleRecord& record, ToolOffsetLayout& layout)
 {
-    return read_layout(record, 120, layout);
+    return read_layout<12>(record, 120, layout);
+}
+
+i32 read_mofs_layout_table(HandleRecord& record, ToolOffsetLayout& layout)
+{
+    return read_layout<5>(record, 145, layout);
 }
 
 i32 load_path_offset_layout(HandleRecord& record, u32 path, ToolOffsetPathDescriptor& descriptor)
@@ -69,6 +77,48 @@ i32 load_path_offset_layout(HandleRecord& record, u32 path, ToolOffsetPathDescri
     for (u32 i = 0; i < std::size(offsets.items); ++i)
         descriptor.items[i] = offsets.items[i].present ? offsets.items[i] : ToolOffsetItem{};
     return 0;
+}
+
+// ---- Values ------------------------------------------------------------------------------------------
+
+namespace
+{
+
+f64 highest_offset(i32 decimals)
+{
+    switch (decimals) {
+    case 2:
+        return 999'999;
+    case 4:
+        return 99'999'999;
+    case 5:
+    case 6:
+        return 999'999'999;
+    default:
+        return 9'999'999;
+    }
+}
+
+} // namespace
+
+OffsetReader::OffsetReader(const PagedReader& pages, const ToolOffsetPathDescriptor& path)
+    : pages_(pages), one_more_(kread<u32>(pages.record, path.unit_flag_address)),
+      decimals_(kread<i32>(pages.record, path.decimals_address))
+{
+}
+
+ValuePair OffsetReader::read(CncAddress address, u32 element_size)
+{
+    if (element_size != sizeof(f64)) {
+        u8 byte;
+        paged_read(pages_, address, &byte, 1);
+        return {byte, 0};
+    }
+    f64 value;
+    paged_read(pages_, address, &value, 1);
+    const f64 highest = highest_offset(static_cast<i32>(decimals_ - one_more_));
+    const f64 units = std::clamp(value / (one_more_ ? 127 : 50), -highest, highest);
+    return {f64_to_i32(round_half_away(units)), decimals_};
 }
 
 } // namespace kalep

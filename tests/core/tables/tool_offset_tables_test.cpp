@@ -1,5 +1,7 @@
 #include "core/tables/tool_offset_tables.h"
 
+#include <cmath>
+
 #include "support/machine.h"
 
 namespace kalep
@@ -62,6 +64,34 @@ TEST(ToolOffsetTables, WhatAPathUses)
     controller.set<u32>(80, ROW * PATH + 4, 0, 0);
     EXPECT_EQ(load_path_offset_layout(record, PATH, descriptor), 0);
     EXPECT_EQ(descriptor.low_slot_base, 100u);
+}
+
+TEST(OffsetReader, ShowsWholeUnitsOfTheLastDecimalPlace)
+{
+    const struct {
+        u32 one_more, decimals;
+        f64 stored;
+        i32 shown;
+    } cases[] = {
+        {0, 3, 125, 3},        {0, 3, -125, -3},        {0, 3, 124.9, 2},        {0, 3, 0, 0},
+        {1, 4, 127 * 5, 5},    {0, 3, 1e12, 9999999},   {0, 3, -1e12, -9999999}, {0, 2, 1e12, 999999},
+        {1, 3, 1e12, 999999},  {0, 4, 1e12, 99999999},  {0, 5, 1e12, 999999999}, {1, 7, 1e12, 999999999},
+        {0, 7, 1e12, 9999999}, {0, 3, std::nan(""), 0},
+    };
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    const ToolOffsetPathDescriptor path{.unit_flag_address = controller.table(40, 20),
+                                        .decimals_address = controller.table(17, 8)};
+    const CncAddress value = controller.table(138);
+    for (const auto& c : cases) {
+        controller.write<u32>(path.unit_flag_address, c.one_more);
+        controller.write<u32>(path.decimals_address, c.decimals);
+        controller.write<f64>(value, c.stored);
+        OffsetReader reader(paged_reader_init(machine.record()), path);
+        EXPECT_EQ(reader.read(value, 8), (ValuePair{c.shown, static_cast<i32>(c.decimals)})) << c.stored;
+    }
+    controller.write<u8>(value, 200);
+    EXPECT_EQ(OffsetReader(paged_reader_init(machine.record()), path).read(value, 1), (ValuePair{200, 0}));
 }
 
 } // namespace
