@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "core/handle_record.h"
 #include "core/numbers.h"
 #include "core/tables/path_tables.h"
 
@@ -50,7 +51,9 @@ i32 read_tofs_layout_table(HandleRecord& record, ToolOffsetLayout& layout)
 }
 i32 read_tofs_layout_table_bg(HandleRecord& record, ToolOffsetLayout& layout)
 {
-    return read_layout<12>(record, 120, layout);
+    if (i32 absent = read_layout<12>(record, 120, layout)) return absent;
+    for (auto& row : layout.rows) row.per_group = UINT32_MAX; // there are no groups
+    return 0;
 }
 
 i32 read_mofs_layout_table(HandleRecord& record, ToolOffsetLayout& layout)
@@ -119,6 +122,74 @@ ValuePair OffsetReader::read(CncAddress address, u32 element_size)
     const f64 highest = highest_offset(static_cast<i32>(decimals_ - one_more_));
     const f64 units = std::clamp(value / (one_more_ ? 127 : 50), -highest, highest);
     return {f64_to_i32(round_half_away(units)), decimals_};
+}
+
+// ---- Items -------------------------------------------------------------------------------------------
+
+namespace
+{
+
+// How far behind an item its second copy lies: the table has an index for each sort of items.
+constexpr NodeField<u16[5]> read_shifts{{.symbol = 170}};
+constexpr u16 NO_COPY = 0xFFFF;
+constexpr struct {
+    u8 first, last;
+    u8 sort;
+    u8 element_size;
+} SHIFTED_ITEMS[] = {{7, 12, 0, 8}, {13, 15, 2, 8}, {16, 18, 1, 8}, {19, 19, 3, 1}, {20, 22, 4, 8}};
+
+i32 tofs_shift_offset(HandleRecord& record, u32 item, u32& shift)
+{
+    u16 shifts[5];
+    if (i32 absent = read_shifts(record, shifts)) return absent;
+    for (const auto& items : SHIFTED_ITEMS)
+        if (item >= items.first && item <= items.last) {
+            if (shifts[items.sort] == NO_COPY) return TABLE_ABSENT;
+            shift = shifts[items.sort] * items.element_size;
+            return 0;
+        }
+    return INDEX_OUT_OF_RANGE;
+}
+
+i32 read_items(const PagedReader& pages, const ToolOffsetLayout& layout, u32 item, u32 shift, u32 first,
+               std::span<ValuePair> values)
+{
+    const HandleRecord& record = pages.record;
+    const ToolOffsetPathDescriptor& path = record.node_work_area->paths[record.path_index].tofs_path_desc;
+    if (first < 1 || first > path.max_number) return NOT_FOUND;
+    if (item >= std::size(path.items) || !path.items[item].present) return INDEX_OUT_OF_RANGE;
+    const ToolOffsetItem& place = path.items[item];
+    if (place.layout_row >= std::size(layout.rows) || layout.rows[place.layout_row].per_group == 0)
+        return TABLE_ABSENT;
+    const auto& row = layout.rows[place.layout_row];
+
+    OffsetReader reader(pages, path);
+    const u32 count = std::min<u32>(values.size(), path.max_number - first + 1);
+    for (u32 i = 0; i < count; ++i) {
+        const u32 number = first + i;
+        const u32 slot = (number <= path.split ? path.low_slot_base : path.slot_base) + number - 2; // from 0
+        const CncAddress address =
+            row.base + slot / row.per_group * layout.group_stride + slot % row.per_group * row.number_stride;
+        values[i] = reader.read(address + place.position * row.element_size + shift, row.element_size);
+    }
+    return 0;
+}
+
+} // namespace
+
+i32 read_tofs_items(HandleRecord& record, u32 item, bool shifted, u32 first, std::span<ValuePair> values)
+{
+    u32 shift = 0;
+    if (shifted)
+        if (i32 absent = tofs_shift_offset(record, item, shift)) return absent;
+    const ToolOffsetLayout& layout = record.node_work_area->config.tofs_layout;
+    return read_items(paged_reader_init(record), layout, item, shift, first, values);
+}
+
+i32 read_tofs_items_bg(HandleRecord& record, u32 item, u32 first, std::span<ValuePair> values)
+{
+    const ToolOffsetLayout& layout = record.node_work_area->config.tofs_layout_bg;
+    return read_items(paged_reader_init_direct(record), layout, item, 0, first, values);
 }
 
 } // namespace kalep

@@ -28,4 +28,9 @@ private:
     i32 decimals_;
 };
 
+// An item of the offsets from number `first` on, which the path must have. Later ones that it doesn't have
+// are left out.
+i32 read_tofs_items(HandleRecord& record, u32 item, bool shifted, u32 first, std::span<ValuePair> values);
+i32 read_tofs_items_bg(HandleRecord& record, u32 item, u32 first, std::span<ValuePair> values);
+
 } // namespace kalep
