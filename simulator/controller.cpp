@@ -126,6 +126,7 @@ Controller::Controller(const Setup& setup)
     furnish_macros();
     furnish_parameters();
     furnish_programs();
+    furnish_tool_offsets();
     furnish_tools();
     set_process(platform::process_id()); // complete: from here on the controller runs
 }

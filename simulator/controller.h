@@ -237,6 +237,7 @@ private:
     void furnish_macros();
     void furnish_parameters();
     void furnish_programs();
+    void furnish_tool_offsets();
     void furnish_tools();
     CncAddress table_place(u32 symbol, u32 offset) const;
     std::optional<Answer> work_on(Queue& queue);

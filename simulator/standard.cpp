@@ -33,8 +33,6 @@ constexpr u32 DIAGNOSES = 68;
 constexpr u32 CLOCK = 70;
 constexpr u32 GENERATION = 71;
 constexpr u32 SPINDLE_NAMES = 77;
-constexpr u32 TOOL_OFFSETS = 79;
-constexpr u32 PATH_TOOL_OFFSETS = 80;
 constexpr u32 PATH_SPINDLES = 90;
 constexpr u32 PATH_SPINDLE_COUNTS = 91;
 constexpr u32 SYSTEM_CONFIGURATION = 153;
@@ -89,9 +87,7 @@ void Controller::furnish_tables()
     }
 
     table(GENERATION); // the configuration never changes
-    table(DIAGNOSES);  // empty, as these two
-    table(TOOL_OFFSETS);
-    table(PATH_TOOL_OFFSETS);
+    table(DIAGNOSES);  // empty
 
     for (u32 field = 0; field < 6; ++field) set<u32>(CLOCK, 4 + 4 * field, CLOCK_VALUES + 2 * field);
     set<u32>(CLOCK, 28, table(CLOCK));

@@ -36,7 +36,7 @@ typedef struct {
     int16_t reserved;
     union {
         int32_t two_words[9];
-        int16_t words[9]; /* instead, where the type is the direction of the tool */
+        int16_t words[9]; /* instead, for the types 0 and 20 on lathes and 9 on mills */
     } values;             /* or as many as there are */
 } ToolOffsetRangeRecord;
 
@@ -47,8 +47,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsr(uint16_t handle, int16_t first, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsr(uint16_t handle, int16_t length,
                                             const ToolOffsetRangeRecord* range);
 
-/* The copy for the background. Of the types with several values it has -1, -2 and -100 on lathes, -2 to -6 on
- * mills. */
+/* The copy for the background. Of the types with several values it has -1, -2 and -100 on lathes and -2 to -6
+ * on mills; type 20 has two_words. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsr_bg(uint16_t handle, int16_t first, int16_t type, int16_t last,
                                                int16_t length, ToolOffsetRangeRecord* range);
 

@@ -44,7 +44,7 @@ struct Kind {
     u8 needs = 0;
 };
 
-constexpr u8 DIRECTION = 19; // a byte; all other items are lengths
+constexpr u8 SMALL = 19; // the item that is a byte; all others are doubles
 
 constexpr Kind MILL_KINDS[] = {
     {0, ANY & ~(TYPE_1 | TYPE_2), {0}},
@@ -54,20 +54,20 @@ constexpr Kind MILL_KINDS[] = {
     {1, TYPE_2, {4}},
     {2, TYPE_2, {5}},
     {3, TYPE_2, {6}},
-    {9, ANY, {DIRECTION}, A},
+    {9, ANY, {SMALL}, A},
     {10, TYPE_2, {23}, E},
     {11, TYPE_2, {24}, E},
     {-1, TYPE_0, {0}},
     {-2, TYPE_1, {1, 2}},
     {-3, TYPE_2, {3, 4, 5, 6}},
-    {-4, TYPE_0, {{DIRECTION, A}, 0}},
-    {-5, TYPE_1, {{DIRECTION, A}, 1, 2}},
-    {-6, TYPE_2, {{DIRECTION, A}, 3, 4, 5, 6}},
+    {-4, TYPE_0, {{SMALL, A}, 0}},
+    {-5, TYPE_1, {{SMALL, A}, 1, 2}},
+    {-6, TYPE_2, {{SMALL, A}, 3, 4, 5, 6}},
     {-10, ANY, {23, 24}, E},
 };
 
 constexpr Kind LATHE_KINDS[] = {
-    {0, ANY, {DIRECTION}, A},
+    {0, ANY, {SMALL}, A},
     {1, TYPE_3, {7}},
     {1, NOT_3, {9}},
     {2, TYPE_3, {16}, B},
@@ -91,8 +91,8 @@ constexpr Kind LATHE_KINDS[] = {
     {100, ANY, {20}, C},
     {101, ANY, {22}, C | B},
     {102, ANY, {21}, C},
-    {-1, TYPE_3, {{DIRECTION, A}, 7, {16, B}, 8, {13, A}}},
-    {-2, TYPE_4, {{DIRECTION, A}, 9, {17, B}, 11, {14, A}, 10, {18, B}, 12, {15, A}}},
+    {-1, TYPE_3, {{SMALL, A}, 7, {16, B}, 8, {13, A}}},
+    {-2, TYPE_4, {{SMALL, A}, 9, {17, B}, 11, {14, A}, 10, {18, B}, 12, {15, A}}},
     {-10, ANY, {23, 24}, COMPOUND | E},
     {-12, TYPE_3, {25, {}}},
     {-13, TYPE_4, {26, 27}},
@@ -106,9 +106,8 @@ constexpr i16 SHIFTED_KINDS[][2] = {{-120, -120}, {-22, -21}, {20, 28}, {120, 12
 
 bool tofs_kind_is_shifted(i16 kind)
 {
-    return std::ranges::any_of(SHIFTED_KINDS, [&](const i16(&range)[2]) {
-        return kind >= range[0] && kind <= range[1];
-    });
+    return std::ranges::any_of(SHIFTED_KINDS,
+                               [&](const i16(&range)[2]) { return kind >= range[0] && kind <= range[1]; });
 }
 
 struct FoundKind {
@@ -180,9 +179,8 @@ i16 tofs_item_list(HandleRecord& record, i16 kind, ToolOffsetItems& list)
                         (path.tofs_flag_e ? E : 0) | (path.tofs_compound ? COMPOUND : 0);
     const auto lacks = [&](u8 needed) { return (needed & ~features) != 0; };
 
-    const FoundKind found = find_kind(nwa_mt_type_ex(record), map_tofs_type(record, kind), [&](const Kind& k) {
-        return (k.types & type) && !lacks(k.needs);
-    });
+    const FoundKind found = find_kind(nwa_mt_type_ex(record), map_tofs_type(record, kind),
+                                      [&](const Kind& k) { return (k.types & type) && !lacks(k.needs); });
     if (!found.kind) return RC_ATTRIBUTE;
     list.shifted = found.shifted;
     list.count = found.kind->list.count;
@@ -199,8 +197,8 @@ namespace
 
 ToolOffsetForm form_of(const Kind& kind)
 {
-    const bool has_direction = kind.list.items[0].number == DIRECTION, single = kind.list.count == 1;
-    return {kind.list.count, has_direction && single, has_direction && !single};
+    const bool has_small = kind.list.items[0].number == SMALL, single = kind.list.count == 1;
+    return {kind.list.count, has_small && single, has_small && !single};
 }
 
 } // namespace
@@ -208,17 +206,15 @@ ToolOffsetForm form_of(const Kind& kind)
 ToolOffsetForm tofs_form(HandleRecord& record, i16 kind)
 {
     const bool compound = curpath_is_type10(record);
-    const FoundKind found = find_kind(curpath_mt_type_ex(record), kind, [&](const Kind& k) {
-        return compound || !(k.needs & COMPOUND);
-    });
+    const FoundKind found = find_kind(curpath_mt_type_ex(record), kind,
+                                      [&](const Kind& k) { return compound || !(k.needs & COMPOUND); });
     return found.kind ? form_of(*found.kind) : ToolOffsetForm{};
 }
 
 ToolOffsetForm tofs_form_bg(HandleRecord& record, i16 kind)
 {
-    const FoundKind found = find_kind(curpath_mt_type(record), kind, [](const Kind& k) {
-        return k.number > -10 || k.number == -100;
-    });
+    const FoundKind found = find_kind(curpath_mt_type(record), kind,
+                                      [](const Kind& k) { return k.number > -10 || k.number == -100; });
     return found.kind && !found.shifted ? form_of(*found.kind) : ToolOffsetForm{};
 }
 

@@ -20,8 +20,8 @@ i16 tofs_item_list(HandleRecord& record, i16 kind, ToolOffsetItems& list); // RC
 
 // How callers exchange a kind.
 struct ToolOffsetForm {
-    u8 values = 1; // of each offset
-    bool words = false;
+    u8 values = 1;                 // of each offset
+    bool words = false;            // i16 instead of i32
     bool begins_with_word = false; // the first value of each offset counts with its lower half only
 };
 

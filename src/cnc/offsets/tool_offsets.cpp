@@ -20,7 +20,8 @@ namespace
 {
 
 // The offsets from `first` to `last`, which becomes the last one that there is, and the items of their kind.
-i16 find_offsets(HandleRecord& record, u32 first, i16 kind, u32& last, std::size_t room, ToolOffsetItems& list)
+i16 find_offsets(HandleRecord& record, u32 first, i16 kind, u32& last, std::size_t room,
+                 ToolOffsetItems& list)
 {
     const u32 highest = nwa_path_block(record).answers.tofs_count;
     if (first == 0 || first > highest || first > last) return RC_NUMBER;
@@ -47,7 +48,10 @@ i16 read_offsets(u32 first, u32 last, const ToolOffsetItems& list, u32* count, V
     return RC_OK;
 }
 
-constexpr u8 SHIFTED = 0x20; // of a request
+u8 write_flags(const HandleRecord& record, const ToolOffsetItems& list)
+{
+    return record.options.write_flags() | (list.shifted ? 0x20 : 0);
+}
 
 } // namespace
 
@@ -95,7 +99,6 @@ i16 cnc_wrtofsr_impl(HandleRecord& record, u32 first, i16 kind, u32 last, std::s
                 pairs[i] = values[(done + i) * list.count + place];
                 if (pairs[i].decimals < 0) pairs[i].decimals = figures.decimals;
             }
-            const u8 flags = record.options.write_flags() | (list.shifted ? SHIFTED : 0);
             return {ask(record, {.command = 0x2003,
                                  .kind = 1,
                                  .arg1 = first + done,
@@ -103,7 +106,7 @@ i16 cnc_wrtofsr_impl(HandleRecord& record, u32 first, i16 kind, u32 last, std::s
                                  .arg3 = list.items[place],
                                  .data = std::span(pairs, n),
                                  .type = DATA_PAIRS,
-                                 .flags = flags}),
+                                 .flags = write_flags(record, list)}),
                     n};
         });
         if (result != RC_OK) return result;
@@ -115,11 +118,12 @@ i16 cnc_clrtofs_impl(HandleRecord& record, i16 kind)
 {
     ToolOffsetItems list;
     if (i16 refused = tofs_item_list(record, kind, list)) return refused;
-    const u8 flags = record.options.write_flags() | (list.shifted ? SHIFTED : 0);
     i16 first_failure = RC_OK;
     for (const u8 item : std::span(list.items, list.count)) {
         if (item == ToolOffsetItems::ABSENT) continue;
-        const i16 result = ask(record, {.command = 0x20B3, .kind = 1, .arg1 = item, .flags = flags});
+        const Question question{
+            .command = 0x20B3, .kind = 1, .arg1 = item, .flags = write_flags(record, list)};
+        const i16 result = ask(record, question);
         if (first_failure == RC_OK) first_failure = result;
     }
     return first_failure;
@@ -263,8 +267,7 @@ constexpr i16 OLDER_KINDS = 1000;
 i16 read_one(HandleRecord& record, const Offsets& offsets, i16 number, i16 type, ToolOffsetRecord* offset)
 {
     ToolOffsetRangeRecord range{};
-    if (i16 failed =
-            read_range(record, offsets, number, type + OLDER_KINDS, number, sizeof range, &range))
+    if (i16 failed = read_range(record, offsets, number, type + OLDER_KINDS, number, sizeof range, &range))
         return failed;
     *offset = {number, type, range.values.two_words[0]};
     return RC_OK;
@@ -326,7 +329,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_clrtofs(u16 handle, i16 type)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_tofs_rnge(u16 handle, i16 number, i16 type, OffsetLimitRecord* limits)
 {
-    return framed<read_input_limits<cnc_tofs_rnge_impl, u32, i16>>(handle, number, type + OLDER_KINDS, limits);
+    return framed<read_input_limits<cnc_tofs_rnge_impl, u32, i16>>(handle, number, type + OLDER_KINDS,
+                                                                   limits);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdtofsinfo2(u16 handle, ToolOffsetInfo2Record* info)

@@ -15,6 +15,7 @@ using test::Machine;
 TEST(ToolOffsetTables, LayoutsWithoutTheirUnusedWords)
 {
     Machine machine;
+    machine.controller.remove_table(120);
     HandleRecord& record = machine.record();
     ToolOffsetLayout layout{}, background{};
     EXPECT_EQ(read_tofs_layout_table_bg(record, background), TABLE_ABSENT);
@@ -92,6 +93,47 @@ TEST(OffsetReader, ShowsWholeUnitsOfTheLastDecimalPlace)
     }
     controller.write<u8>(value, 200);
     EXPECT_EQ(OffsetReader(paged_reader_init(machine.record()), path).read(value, 1), (ValuePair{200, 0}));
+}
+
+// Slots lie in groups, and some paths have their first offsets in the slots of another.
+TEST(ToolOffsetItems, LieInTheirSlots)
+{
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    HandleRecord& record = machine.record();
+    const CncAddress base = controller.table(138);
+    ToolOffsetLayout& layout = record.node_work_area->config.tofs_layout;
+    layout = {.group_stride = 100, .rows = {{base, 1, 10, 3}, {base, 1, 10, 0}}};
+    ToolOffsetPathDescriptor& path = record.node_work_area->paths[0].tofs_path_desc;
+    path.max_number = 4;
+    path.slot_base = 11;
+    path.split = 2;
+    path.low_slot_base = 101;
+    path.items[0] = path.items[19] = {1, 0, 5};
+    path.items[1] = {1, 1, 5};
+    path.items[2] = {1, 12, 5};
+    path.items[3] = {0, 0, 5};
+    u8 value = 0;
+    for (const u32 place : {3315, 3325, 405, 415}) controller.write<u8>(base + place, ++value); // of 1 to 4
+    controller.write<u8>(base + 325, 9);                                                        // behind them
+
+    ValuePair values[5] = {{}, {}, {}, {}, {-1, -1}};
+    EXPECT_EQ(read_tofs_items(record, 0, false, 1, values), 0);
+    for (i32 i = 0; i < 4; ++i) EXPECT_EQ(values[i], (ValuePair{i + 1, 0}));
+    EXPECT_EQ(values[4], (ValuePair{-1, -1}));
+
+    for (const u32 number : {0, 5}) EXPECT_EQ(read_tofs_items(record, 0, false, number, values), NOT_FOUND);
+    for (const u32 item : {1, 2}) EXPECT_EQ(read_tofs_items(record, item, false, 1, values), TABLE_ABSENT);
+    for (const u32 item : {3, 32})
+        EXPECT_EQ(read_tofs_items(record, item, false, 1, values), INDEX_OUT_OF_RANGE);
+
+    // Second copies
+    controller.set<u16>(170, 0, 0, 0, 0, 10);
+    EXPECT_EQ(read_tofs_items(record, 19, true, 3, std::span(values, 1)), 0);
+    EXPECT_EQ(values[0].value, 4);
+    EXPECT_EQ(read_tofs_items(record, 0, true, 3, values), INDEX_OUT_OF_RANGE);
+    controller.set<u16>(170, 6, 0xFFFF);
+    EXPECT_EQ(read_tofs_items(record, 19, true, 3, values), TABLE_ABSENT);
 }
 
 } // namespace
