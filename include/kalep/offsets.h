@@ -98,14 +98,173 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsms(uint16_t handle, int32_t value1, in
 
 /* ---- Measured tool offsets, and further data of tools ------------------------------------------------- */
 
+/* Which tool offset (1 to 2000) and which work offset (0, 54 to 59 or 1001 to 1300) operators set by the
+ * quick setting of the path. RC_DATA for other numbers; RC_MODE while there is none. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_settolnum_qset(uint16_t handle, int16_t number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_setzofsnum_qset(uint16_t handle, int16_t number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_gettolnum_qset(uint16_t handle, uint16_t* number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_getzofsnum_qset(uint16_t handle, uint16_t* number);
+
+/* A measured value goes directly into tool offset `number`; `kind` is 1 to 6. The controller gets it as it
+ * is. */
+typedef struct {
+    int32_t value;
+    int32_t word;
+} MeasuredValue;
+
+typedef struct {
+    double value;
+    int32_t word1, word2;
+} MeasuredValue64;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsdrctinp(uint16_t handle, int16_t number, uint16_t kind,
+                                                  const MeasuredValue* value);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsdrctinp64(uint16_t handle, int16_t number, uint16_t kind,
+                                                    const MeasuredValue64* value);
+
+/* Both arguments go to the controller as they are. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrftl(uint16_t handle, int16_t first, uint8_t second);
+
+/* The sizes of tools. What the fields mean is up to the controller. */
+typedef struct {
+    int32_t values[2];
+    uint8_t bytes[11];
+    uint8_t reserved; /* stays as it is */
+} ToolGeomSizeRecord;
+
+typedef struct {
+    int32_t values[4];
+    uint8_t bytes[12];
+} ToolGeomSizeExtRecord;
+
+typedef struct {
+    int32_t values[10];
+    uint8_t bytes[12];
+} ToolGeomSizeExt2Record;
+
+/* `count` is the number of records, then of those that the controller had or took, also after a failure.
+ * `select` and `option` go to it as they are. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlgeomsize(uint16_t handle, int16_t select, int16_t start,
+                                                 int16_t* count, ToolGeomSizeRecord* sizes);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlgeomsize_ext(uint16_t handle, int16_t select, int16_t start,
+                                                     int16_t* count, ToolGeomSizeExtRecord* sizes);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlgeomsize_ext2(uint16_t handle, int16_t select, int16_t start,
+                                                      int16_t* count, ToolGeomSizeExt2Record* sizes);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtlgeomsize(uint16_t handle, int16_t select, int16_t option,
+                                                 int16_t start, int16_t* count,
+                                                 const ToolGeomSizeRecord* sizes);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtlgeomsize_ext(uint16_t handle, int16_t select, int16_t option,
+                                                     int16_t start, int16_t* count,
+                                                     const ToolGeomSizeExtRecord* sizes);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtlgeomsize_ext2(uint16_t handle, int16_t select, int16_t option,
+                                                      int16_t start, int16_t* count,
+                                                      const ToolGeomSizeExt2Record* sizes);
+
+/* The radii of tools in the animation of machining, in lists of 24 for kind 0 and kind 1. */
+typedef struct {
+    uint16_t number;
+    uint16_t word;
+    uint32_t values[2];
+} AnmToolRadiusRecord;
+
+/* Looks at `count` places of the list from `start` (1 to 24) on. `count` becomes the number of records: there
+ * is one for each place with a tool of the path. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd_anmtlradius(uint16_t handle, uint16_t kind, int16_t start,
+                                                   int16_t* count, AnmToolRadiusRecord* tools);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wr_anmtlradius(uint16_t handle, uint16_t kind, const int16_t* count,
+                                                   const AnmToolRadiusRecord* tools);
+
 /* ---- Work zero offsets -------------------------------------------------------------------------------- */
 
 /* ---- Work coordinate shift ---------------------------------------------------------------------------- */
 
 /* ---- Measurement -------------------------------------------------------------------------------------- */
 
+/* What the controller knows while offsets are measured. What the values mean is up to it. */
+typedef struct {
+    uint8_t bytes[4];
+    int32_t values[12];
+} TamrixRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtamrix(uint16_t handle, TamrixRecord* record);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdenblinfo(uint16_t handle, uint8_t* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcenblinfo(uint16_t handle, uint8_t* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcenter(uint16_t handle, uint32_t* value1, uint32_t* value2,
+                                             uint32_t* value3, uint32_t* value4, uint32_t* value5,
+                                             uint32_t* value6);
+
+/* Sends two words of item `a`, and gets two in their place. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofsmes(uint16_t handle, uint32_t a, uint32_t b, uint32_t c,
+                                              uint32_t* out1, uint32_t* out2);
+
+typedef struct {
+    uint32_t words[2];
+} ToolDataPair;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtldata(uint16_t handle, ToolDataPair* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtldata(uint16_t handle, uint32_t a, uint32_t b, uint32_t c);
+
 /* ---- Fixture offsets and dynamic offsets -------------------------------------------------------------- */
 
 /* ---- JOG-MDI ------------------------------------------------------------------------------------------ */
+
+/* Blocks that operators enter and run while they jog. */
+typedef struct {
+    uint8_t byte;
+    uint8_t reserved[3];
+    uint32_t value;
+} JogMdiItem;
+
+typedef struct {
+    uint8_t bytes[4];
+    uint32_t values[2];
+} JogMdiEntry;
+
+typedef struct {
+    JogMdiItem items[5];
+    uint8_t bytes[3];
+    uint8_t reserved[5];
+    JogMdiItem last_item;
+    uint8_t reserved2[32];
+    JogMdiEntry entries[96]; /* only as many as the controller can have axes (cnc_sysinfo) */
+    uint32_t count;          /* of the entries in use; follows the last entry that the controller can have */
+} JogMdiRecord;
+
+typedef struct {
+    uint8_t bytes[4];
+    uint32_t value;
+    uint16_t word;
+    uint16_t reserved;
+} JogMdi2Item;
+
+typedef struct {
+    uint8_t bytes[4];
+    uint32_t value;
+    uint16_t words[2];
+} JogMdi2Entry;
+
+typedef struct {
+    JogMdiEntry groups[3];
+    JogMdi2Item items1[20];
+    JogMdiEntry blocks[6];
+    JogMdi2Item items2[30];
+    uint32_t count;
+    JogMdi2Entry entries[96]; /* only as many as the controller can have axes */
+} JogMdi2Record;
+
+/* After a failure the records hold zeros. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdjogmdi(uint16_t handle, JogMdiRecord* record);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdjogmdi2(uint16_t handle, JogMdi2Record* record);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrjogmdi(uint16_t handle, const char* text);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrjogmdiclr(uint16_t handle);
+
+/* The distance of the block that runs. */
+typedef struct {
+    double value;
+    uint32_t word;
+} BlockDistanceRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdblkdist(uint16_t handle, BlockDistanceRecord* distance);
 
 #endif

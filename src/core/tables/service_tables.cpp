@@ -276,17 +276,18 @@ i32 read_soc_current_data(HandleRecord& record, i32 kind, u32 row, std::span<std
 }
 
 i32 read_anm_tool_radius(HandleRecord& record, i32 group, u32 kind, u32 list, u32& count,
-                         std::span<AnmToolRadius> tools)
+                         std::span<AnmToolRadiusRecord> tools)
 {
     CncAddress lists;
     if (i32 absent = NodeField<CncAddress>{{.symbol = 334}, 4}(record, lists)) return absent;
-    const CncAddress first = lists + (kind == 1 ? 288 : 0) + (list - 1) * sizeof(AnmToolRadius);
+    const CncAddress first = lists + (kind == 1 ? 288 : 0) + (list - 1) * sizeof(AnmToolRadiusRecord);
     const i32 lowest = 1000 * group;
     u32 found = 0;
     for (u32 i = 0; i < count && found < tools.size(); ++i) {
-        AnmToolRadius tool = kread<AnmToolRadius>(record, first + i * sizeof tool);
-        if (tool.number <= lowest || tool.number >= lowest + 1000) continue;
-        tool.number = static_cast<i16>(tool.number - lowest);
+        AnmToolRadiusRecord tool = kread<AnmToolRadiusRecord>(record, first + i * sizeof tool);
+        const i32 number = static_cast<i16>(tool.number) - lowest;
+        if (number <= 0 || number >= 1000) continue;
+        tool.number = static_cast<u16>(number);
         tools[found++] = tool;
     }
     count = found;

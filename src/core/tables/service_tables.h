@@ -4,6 +4,8 @@
 
 #include <span>
 
+#include <kalep/offsets.h>
+
 #include "core/tables/table.h"
 
 namespace kalep
@@ -110,14 +112,9 @@ i32 read_fct_fss_info(HandleRecord& record, u32 row, std::span<std::byte, 32> in
 // One sort of data about the current state of a spindle's orientation and cutting; -1: all of them.
 i32 read_soc_current_data(HandleRecord& record, i32 kind, u32 row, std::span<std::byte, 72> data);
 
-struct AnmToolRadius {
-    i16 number;
-    u16 word;
-    u32 values[2];
-};
 // Those of a group out of the first `count` entries of a list; `count`: how many there are.
 i32 read_anm_tool_radius(HandleRecord& record, i32 group, u32 kind, u32 list, u32& count,
-                         std::span<AnmToolRadius> tools);
+                         std::span<AnmToolRadiusRecord> tools);
 
 struct PtComment {
     u32 word;

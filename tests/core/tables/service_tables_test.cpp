@@ -48,7 +48,7 @@ TEST(ServiceTables, ToolsOfAnAnimationHaveNumbersInTheirGroup)
     const i16 numbers[] = {2000, 2001, 1999, 2999, 3000, 2002};
     for (u32 i = 0; i < std::size(numbers); ++i)
         machine.controller.set<i16>(399, 12 * (i + 1), numbers[i], 7);
-    AnmToolRadius tools[8];
+    AnmToolRadiusRecord tools[8];
     u32 count = 5;
     EXPECT_EQ(read_anm_tool_radius(machine.record(), 2, 0, 2, count, tools), 0);
     ASSERT_EQ(count, 2u);
