@@ -98,8 +98,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsms(uint16_t handle, int32_t value1, in
 
 /* ---- Measured tool offsets, and further data of tools ------------------------------------------------- */
 
-/* Which tool offset (1 to 2000) and which work offset (0, 54 to 59 or 1001 to 1300) operators set by the
- * quick setting of the path. RC_DATA for other numbers; RC_MODE while there is none. */
+/* The tool offset (1 to 2000) and the work offset (0, 54 to 59 or 1001 to 1300) that the path's quick setting
+ * changes. RC_DATA for other numbers; RC_MODE when there is none now. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_settolnum_qset(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setzofsnum_qset(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_gettolnum_qset(uint16_t handle, uint16_t* number);
@@ -121,6 +121,21 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsdrctinp(uint16_t handle, int16_t numbe
                                                   const MeasuredValue* value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsdrctinp64(uint16_t handle, int16_t number, uint16_t kind,
                                                     const MeasuredValue64* value);
+
+/* Machine offsets 1 to 10 of a mill; other machines answer RC_NOT_AVAILABLE. The values are in units of the
+ * path's last decimal place. */
+typedef struct {
+    int32_t values[5];
+} MachineOffsetRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmofs(uint16_t handle, int16_t number, int16_t type,
+                                           MachineOffsetRecord* offset);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrmofs(uint16_t handle, int16_t number, int16_t type, int16_t item,
+                                           int32_t value);
+
+/* Clears the offsets of a type, or with type -1 of all types. RC_ATTRIBUTE for a type that the path doesn't
+ * have. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_clrmofs(uint16_t handle, int16_t first, int16_t type);
 
 /* Both arguments go to the controller as they are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrftl(uint16_t handle, int16_t first, uint8_t second);
