@@ -123,14 +123,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsdrctinp64(uint16_t handle, int16_t num
                                                     const MeasuredValue64* value);
 
 /* Machine offsets 1 to 10 of a mill; other machines answer RC_NOT_AVAILABLE. The values are in units of the
- * path's last decimal place. */
+ * path's last decimal place. `option` goes to the controller as it is. */
 typedef struct {
     int32_t values[5];
 } MachineOffsetRecord;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmofs(uint16_t handle, int16_t number, int16_t type,
                                            MachineOffsetRecord* offset);
-KALEP_EXPORT int16_t KALEP_CALL cnc_wrmofs(uint16_t handle, int16_t number, int16_t type, int16_t item,
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrmofs(uint16_t handle, int16_t number, int16_t type, int16_t option,
                                            int32_t value);
 
 /* Clears the offsets of a type, or with type -1 of all types. RC_ATTRIBUTE for a type that the path doesn't
@@ -267,7 +267,7 @@ typedef struct {
     JogMdi2Entry entries[96]; /* only as many as the controller can have axes */
 } JogMdi2Record;
 
-/* After a failure the records hold zeros. */
+/* When the controller refuses, the records hold zeros. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdjogmdi(uint16_t handle, JogMdiRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdjogmdi2(uint16_t handle, JogMdi2Record* record);
 

@@ -51,7 +51,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdmofs(u16 handle, i16 number, i16 type, Machine
     });
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_wrmofs(u16 handle, i16 number, i16 type, i16 item, i32 value)
+KALEP_EXPORT i16 KALEP_CALL cnc_wrmofs(u16 handle, i16 number, i16 type, i16 option, i32 value)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
         if (nwa_mt_type(record) != MT_MILL) return RC_NOT_AVAILABLE;
@@ -62,7 +62,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrmofs(u16 handle, i16 number, i16 type, i16 ite
                             .kind = 1,
                             .arg1 = number,
                             .arg2 = type,
-                            .arg3 = item,
+                            .arg3 = option,
                             .data = pair,
                             .type = DATA_PAIRS});
     });

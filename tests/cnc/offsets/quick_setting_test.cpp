@@ -32,7 +32,7 @@ TEST(QuickSetting, TellsItsNumbers)
     Machine machine;
     const u16 h = machine.handle();
     const struct {
-        i16 (*KALEP_CALL read)(u16 handle, u16* number);
+        i16(KALEP_CALL* read)(u16 handle, u16* number);
         u32 symbol;
     } kinds[] = {{cnc_gettolnum_qset, 101}, {cnc_getzofsnum_qset, 102}};
     for (const auto& [read, symbol] : kinds) {
