@@ -128,6 +128,7 @@ Controller::Controller(const Setup& setup)
     furnish_programs();
     furnish_tool_offsets();
     furnish_tools();
+    furnish_work_offsets();
     set_process(platform::process_id()); // complete: from here on the controller runs
 }
 

@@ -239,6 +239,7 @@ private:
     void furnish_programs();
     void furnish_tool_offsets();
     void furnish_tools();
+    void furnish_work_offsets();
     CncAddress table_place(u32 symbol, u32 offset) const;
     std::optional<Answer> work_on(Queue& queue);
     void publish_alarms(u32 path);

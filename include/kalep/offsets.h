@@ -1,12 +1,21 @@
 /*
  * Tool offsets, work zero offsets and the shift of the work coordinates.
  *
- * Everything here speaks of the handle's path (cnc_setpath).
+ * Everything here speaks of the handle's path (cnc_setpath). `axis` is the number of an axis in the path,
+ * from 1, or -1 for all. `length` is that of the record in bytes: RC_LENGTH when the values don't fit. They
+ * are whole numbers in units of their last decimal place; cnc_getfigure tells how many places there are.
  */
 #ifndef KALEP_OFFSETS_H
 #define KALEP_OFFSETS_H
 
 #include <kalep/types.h>
+
+/* A value with places of its own. A negative number of them means those that the axis has. */
+typedef struct {
+    double value;
+    int32_t decimals;
+    int32_t reserved;
+} AxisOffset64;
 
 /* ---- Input limits ------------------------------------------------------------------------------------- */
 
@@ -190,6 +199,70 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wr_anmtlradius(uint16_t handle, uint16_t kin
                                                    const AnmToolRadiusRecord* tools);
 
 /* ---- Work zero offsets -------------------------------------------------------------------------------- */
+
+/* Where the origins of the work coordinate systems lie. The numbers begin with 0; cnc_rdzofsinfo tells how
+ * many there are. 10000 and the numbers behind it stand for the alternative offsets, on controllers that have
+ * them. */
+
+/* With axis -1, one offset has a value for each axis that cnc_absolute would report. */
+typedef struct {
+    int16_t number;
+    int16_t axis;
+    int32_t data[96]; /* only as many as were asked for are written */
+} WorkOffsetRecord;
+
+typedef struct {
+    int16_t number;
+    int16_t axis;
+    int32_t reserved;
+    AxisOffset64 data[96];
+} WorkOffset64Record;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofs(uint16_t handle, int16_t number, int16_t axis, int16_t length,
+                                           WorkOffsetRecord* offset);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrzofs(uint16_t handle, int16_t length, const WorkOffsetRecord* offset);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrzofs64(uint16_t handle, int16_t length,
+                                             const WorkOffset64Record* offset);
+
+/* Several offsets, one after the other. With axis -1, each has a value for each axis that the controller can
+ * have (cnc_sysinfo), or 8 with LIBOPT_AXIS_LIMIT_8: those of axes that the path doesn't have are 0. What is
+ * read ends with the last offset that there is, and `last` tells. */
+typedef struct {
+    int16_t first; /* number */
+    int16_t axis;
+    int16_t last;
+    int16_t reserved;
+    int32_t data[8 * 96]; /* or as many as there are */
+} WorkOffsetRangeRecord;
+
+typedef struct {
+    int16_t first;
+    int16_t axis;
+    int16_t last;
+    int16_t reserved;
+    AxisOffset64 data[8 * 96];
+} WorkOffset64RangeRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofsr(uint16_t handle, int16_t first, int16_t axis, int16_t last,
+                                            int16_t length, WorkOffsetRangeRecord* offsets);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofsr64(uint16_t handle, int16_t first, int16_t axis, int16_t last,
+                                              int16_t length, WorkOffset64RangeRecord* offsets);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrzofsr(uint16_t handle, int16_t length,
+                                            const WorkOffsetRangeRecord* offsets);
+
+/* As background editing sees them. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofs_bg(uint16_t handle, int16_t number, int16_t axis, int16_t length,
+                                              WorkOffsetRecord* offset);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofsr_bg(uint16_t handle, int16_t first, int16_t axis, int16_t last,
+                                               int16_t length, WorkOffsetRangeRecord* offsets);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofsinfo(uint16_t handle, int16_t* count);
+
+/* The decimal places are those of the first limit. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_zofs_rnge(uint16_t handle, int16_t number, int16_t axis,
+                                              OffsetLimitRecord* limits);
+KALEP_EXPORT int16_t KALEP_CALL cnc_zofs_rnge64(uint16_t handle, int16_t number, int16_t axis,
+                                                OffsetLimit64Record* limits);
 
 /* ---- Work coordinate shift ---------------------------------------------------------------------------- */
 

@@ -25,4 +25,15 @@ i16 read_input_limits(HandleRecord& record, Arguments... arguments, OffsetLimitR
     return RC_OK;
 }
 
+// `with_decimals`: the limit, 0 or 1, whose decimal places callers get.
+template <auto body, int with_decimals, typename... Arguments>
+i16 read_input_limits64(HandleRecord& record, Arguments... arguments, OffsetLimit64Record* limits)
+{
+    DoublePosition both[2];
+    u32 attributes;
+    if (i16 failed = body(record, arguments..., &both[0], &both[1], &attributes)) return failed;
+    *limits = {both[0].value, both[1].value, both[with_decimals].decimals, static_cast<i32>(attributes)};
+    return RC_OK;
+}
+
 } // namespace kalep

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "cnc/status/axis_numbering.h"
+#include "cnc/status/axis_records.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
@@ -26,6 +27,29 @@ i16 find_written_axes(i16 axis, AllAxes all, i32 axes, std::size_t values, AxisR
     return range.count == 0 || range.count > values ? RC_LENGTH : RC_OK;
 }
 
+i32 read_axis_decimals(HandleRecord& record, AxisNumbering numbering, const AxisRange& axes,
+                       AxisDecimals& decimals)
+{
+    const bool standard = numbering == AxisNumbering::standard;
+    const auto read = [&] {
+        const auto& digits = standard ? axis_decimal_digits : axis_decimal_digits_mapped;
+        for (u32 i = 0; i < axes.count; ++i) decimals.of_axes[i] = digits(record, axes.first + i);
+    };
+    if (standard) {
+        read();
+        return 0;
+    }
+    // The alternative numbering may change while it is read.
+    i32 absent = 0;
+    const auto changes = [&] {
+        u32 counter = 0;
+        absent = read_alt_axis_map_counter(record, counter);
+        return std::optional(counter);
+    };
+    const i32 failed = read_consistently(changes, read);
+    return absent ? absent : failed;
+}
+
 namespace
 {
 
@@ -45,19 +69,6 @@ struct AxisValueEntry64 {
     u32 unused[3];
 };
 
-// The alternative numbering may change while it is read.
-template <typename Read>
-void read_numbered(HandleRecord& record, AxisNumbering numbering, Read read)
-{
-    if (numbering == AxisNumbering::standard) return read();
-    const auto changes = [&] {
-        u32 counter = 0;
-        read_alt_axis_map_counter(record, counter);
-        return std::optional(counter);
-    };
-    read_consistently(changes, read);
-}
-
 template <typename Entry, typename Value>
 i16 write_axes(HandleRecord& record, Command command, DataType type, i16 axis, std::span<const Value> values,
                AllAxes all)
@@ -69,15 +80,10 @@ i16 write_axes(HandleRecord& record, Command command, DataType type, i16 axis, s
     AxisRange axes;
     if (i16 wrong = find_written_axes(axis, all, path_axes, values.size(), axes)) return wrong;
 
+    AxisDecimals decimals;
+    read_axis_decimals(record, numbering, axes, decimals);
     Entry entries[MAX_AXES];
-    read_numbered(record, numbering, [&] {
-        const auto& digits =
-            numbering == AxisNumbering::standard ? axis_decimal_digits : axis_decimal_digits_mapped;
-        for (u32 i = 0; i < axes.count; ++i) {
-            entries[i] = {values[i].value, values[i].decimals};
-            if (entries[i].decimals < 0) entries[i].decimals = digits(record, axes.first + i);
-        }
-    });
+    for (u32 i = 0; i < axes.count; ++i) entries[i] = {values[i].value, decimals.of(i, values[i])};
     return ask(record, {.command = command,
                         .kind = 1,
                         .arg1 = axes.first,

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <span>
 
+#include "cnc/status/axis_records.h"
 #include "cnc/status/positions.h"
 #include "core/handle/path.h"
 
@@ -20,7 +21,21 @@ enum class AllAxes : u8 {
 // are.
 i16 find_written_axes(i16 axis, AllAxes all, i32 axes, std::size_t values, AxisRange& range);
 
-// Negative decimals stand for those that the axis has.
+// The decimal places of the axes that are written. Negative ones that come with a value stand for these.
+struct AxisDecimals {
+    i32 of_axes[MAX_AXES]; // from the first written one on
+
+    template <typename Value>
+    i32 of(u32 i, const Value& value) const
+    {
+        return value.decimals < 0 ? of_axes[i] : value.decimals;
+    }
+};
+// Axes in the alternative numbering may change meanwhile. The result tells when they don't come to rest, or
+// when nothing tells of changes; they are read all the same.
+i32 read_axis_decimals(HandleRecord& record, AxisNumbering numbering, const AxisRange& axes,
+                       AxisDecimals& decimals);
+
 i16 cnc_wrrelpos_impl(HandleRecord& record, i16 axis, std::span<const ValuePair> values, AllAxes all);
 i16 cnc_prstwkcd_impl(HandleRecord& record, i16 axis, std::span<const ValuePair> values, AllAxes all);
 i16 write_axis_preset_2002(HandleRecord& record, i16 axis, std::span<const ValuePair> values, AllAxes all);
@@ -31,28 +46,13 @@ i16 cnc_prstwkcd64_impl(HandleRecord& record, i16 axis, std::span<const DoublePo
 i16 cnc_setfrp_impl(HandleRecord& record, i16 axis);
 i16 cnc_canmovrlap_impl(HandleRecord& record, i16 axis);
 
-// ---- The records of callers --------------------------------------------------------------------------
-
-inline ValuePair preset_value(i32 value)
-{
-    return {value, -1};
-}
-inline DoublePosition preset_value(const ExDigitPositionRecord& value)
-{
-    return {value.value, value.dec};
-}
-
-// For all axes, the caller gives a value for each that it sees.
+// An exported function of a writer: the caller's record has a value for each axis that callers see.
 template <auto write, typename Record>
 i16 write_preset(HandleRecord& record, i16 length, const Record* preset)
 {
-    const i32 shown = std::clamp(curpath_api_axes(record), 0, MAX_AXES);
-    if (preset->axis > shown) return RC_ATTRIBUTE;
-    const u32 count = preset->axis == ALL_AXES ? shown : 1;
-    if (static_cast<u16>(length) < offsetof(Record, data) + sizeof preset->data[0] * count) return RC_LENGTH;
-    decltype(preset_value(preset->data[0])) values[MAX_AXES];
-    for (u32 i = 0; i < count; ++i) values[i] = preset_value(preset->data[i]);
-    return write(record, preset->axis, std::span(values, count), AllAxes::with_values);
+    return write_axis_record(record, length, *preset, [&](auto values) {
+        return write(record, preset->axis, values, AllAxes::with_values);
+    });
 }
 
 } // namespace kalep

@@ -12,16 +12,24 @@
 namespace kalep
 {
 
+// The same from an address, with so many bytes from one axis of the controller to the next.
+template <typename Row>
+void read_axis_rows(HandleRecord& record, CncAddress address, u32 stride, const MappedAxes& axes, Row* rows)
+{
+    if (axes.count == 0) return;
+    const auto offset = [&](i32 axis) { return std::uint64_t{stride} * (axis - axes.lowest); };
+    const std::byte* const lowest =
+        kernel_memory(record, address + stride * axes.lowest, offset(axes.highest) + sizeof(Row));
+    for (u32 i = 0; i < axes.count; ++i)
+        copy_items(lowest ? lowest + offset(axes.node_axes[i]) : nullptr, rows + i, 1);
+}
+
 template <typename Row>
 i32 read_axis_rows(HandleRecord& record, Table table, const MappedAxes& axes, Row* rows)
 {
     const CncAddress address = kernel_symbol_address(record, table.symbol);
     if (!address) return TABLE_ABSENT;
-    if (axes.count == 0) return 0;
-    const std::byte* const lowest = kernel_memory(record, address + table.row * axes.lowest,
-                                                  table.row * (axes.highest - axes.lowest) + sizeof(Row));
-    for (u32 i = 0; i < axes.count; ++i)
-        copy_items(lowest ? lowest + table.row * (axes.node_axes[i] - axes.lowest) : nullptr, rows + i, 1);
+    read_axis_rows(record, address, table.row, axes, rows);
     return 0;
 }
 

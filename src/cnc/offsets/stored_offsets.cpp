@@ -1,0 +1,84 @@
+#include "cnc/offsets/stored_offsets.h"
+
+#include <bit>
+
+#include "cnc/status/axis_numbering.h"
+#include "core/numbers.h"
+#include "core/tables/axis_rows.h"
+#include "core/tables/axis_tables.h"
+#include "core/tables/node_tables.h"
+#include "core/tables/path_tables.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr i32 STORED_DECIMALS = 8;
+constexpr Table AXIS_PATHS{.symbol = 266, .row = 4}; // whose unit an axis has in the alternative numbering
+
+i32 read_inches(HandleRecord& record, const MappedAxes& axes, AxisNumbering numbering, u32* inches)
+{
+    if (numbering == AxisNumbering::standard) {
+        u32 all;
+        if (i32 absent = read_path_flag20(record, axes.path, all)) return absent;
+        std::fill_n(inches, axes.count, all);
+        return 0;
+    }
+    u32 paths[MAX_AXES];
+    if (i32 absent = read_axis_rows(record, AXIS_PATHS, axes, paths)) return absent;
+    const u32 first = read_zofs_option_byte(record) ? axes.path : 0; // where the paths count from
+    for (u32 i = 0; i < axes.count; ++i)
+        if (i32 absent = read_path_flag20(record, first + paths[i], inches[i])) return absent;
+    return 0;
+}
+
+void show_value(const StoredAxes& axes, u32 i, f64 stored, DoublePosition& shown)
+{
+    const u32 unit = axes.units[i];
+    const bool converted = axes.inches[i] && !(unit & 1);
+    // The lowest bit is a mark of the kernel's.
+    f64 value = std::bit_cast<f64>(std::bit_cast<std::uint64_t>(stored) & ~std::uint64_t{1});
+    if (converted) value /= 25.4;
+    const i32 decimals = unit_decimals(unit) + converted;
+    for (i32 places = decimals; places < STORED_DECIMALS; ++places) value /= 10;
+    shown = {value, decimals};
+}
+
+void show_value(const StoredAxes& axes, u32 i, f64 stored, ValuePair& shown)
+{
+    DoublePosition exact;
+    show_value(axes, i, stored, exact);
+    const bool tenfold = axes.corrects_tenfold && is_tenfold(axes.units[i]);
+    shown = {f64_to_i32(tenfold ? exact.value / 10 : exact.value), exact.decimals - tenfold};
+}
+
+template <typename Value>
+void show_values(const StoredAxes& axes, const f64* stored, Value* values)
+{
+    for (u32 i = 0; i < axes.mapped.count; ++i) show_value(axes, i, stored[i], values[i]);
+}
+
+} // namespace
+
+i32 find_stored_axes(HandleRecord& record, const AxisRange& range, OffsetData data, StoredAxes& axes)
+{
+    const auto numbering = axis_numbering(record);
+    if (i32 absent = map_path_axes(record, record.path_index, numbering, range.first, range.count, axes.mapped))
+        return absent;
+    if (i32 absent = read_axis_rows(record, AXIS_UNITS, axes.mapped, axes.units)) return absent;
+    axes.corrects_tenfold = data == OffsetData::current && read_pos_mode_bit1(record);
+    return read_inches(record, axes.mapped, numbering, axes.inches);
+}
+
+void show_stored(const StoredAxes& axes, const f64* stored, ValuePair* values)
+{
+    show_values(axes, stored, values);
+}
+void show_stored(const StoredAxes& axes, const f64* stored, DoublePosition* values)
+{
+    show_values(axes, stored, values);
+}
+
+} // namespace kalep

@@ -1,0 +1,324 @@
+#include "cnc/offsets/work_offsets.h"
+
+#include "cnc/offsets/input_limits.h"
+#include "cnc/offsets/stored_offsets.h"
+#include "cnc/status/axis_numbering.h"
+#include "core/handle/frame.h"
+#include "core/tables/axis_rows.h"
+#include "core/tables/node_tables.h"
+#include "core/tables/paged.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+// ---- Numbers -----------------------------------------------------------------------------------------
+
+constexpr u32 ALTERNATIVE = 10'000, ALTERNATIVE_END = 10'307;
+
+// The same numbers without ALTERNATIVE. First come the standard offsets, then the extended ones.
+struct Numbers {
+    u32 alternative; // ALTERNATIVE or 0
+    u32 first, last;
+    u32 standard;
+
+    u32 count() const { return last - first + 1; }
+};
+
+i16 find_numbers(HandleRecord& record, u32 first, u32 last, Numbers& numbers)
+{
+    const PathAnswers& answers = nwa_path_block(record).answers;
+    if (answers.zofs_count == 0) return RC_NO_OPTION;
+    if (first > last) return RC_NUMBER;
+    const u32 alternative = first >= ALTERNATIVE && first < ALTERNATIVE_END ? ALTERNATIVE : 0;
+    numbers = {alternative, first - alternative, last - alternative, answers.zofs_count};
+    return cut_numbers(numbers.first, numbers.last, answers.zofs_count + answers.zofs_ext_count - 1);
+}
+
+// ---- Reading -----------------------------------------------------------------------------------------
+
+struct OffsetTable {
+    u16 symbol;
+    u16 entries; // of the standard offsets: 8 bytes with an address each
+};
+constexpr OffsetTable CURRENT{76, 24}, BACKGROUND{121, 20};
+constexpr NodeField<CncAddress[2]> read_alternative_tables{{.symbol = 237}}; // current, background
+
+struct Heading {
+    CncAddress extended;
+    u32 axis_stride; // of the background's
+    u32 unused;
+    u32 standard, extended_count;
+};
+
+// Where the offsets are.
+struct Places {
+    CncAddress entries;
+    u32 with_entry; // so many numbers; the others follow each other
+    CncAddress others;
+    u32 number_stride, axis_stride;
+    u32 count;
+};
+
+i32 find_places(HandleRecord& record, OffsetData data, bool alternative, Places& places)
+{
+    const bool background = data == OffsetData::background;
+    const auto [symbol, entries] = background ? BACKGROUND : CURRENT;
+    Heading heading;
+    if (i32 absent = read_row(record, {.symbol = symbol}, 0, 0, heading)) return absent;
+    if (heading.standard == 0) return TABLE_ABSENT;
+    places = {.entries = kernel_symbol_address(record, symbol) + entries,
+              .with_entry = heading.standard,
+              .others = heading.extended,
+              .number_stride = sizeof(f64),
+              .axis_stride = heading.axis_stride,
+              .count = heading.standard + heading.extended_count};
+    if (alternative) {
+        CncAddress tables[2];
+        if (i32 absent = read_alternative_tables(record, tables)) return absent;
+        places.with_entry = 0;
+        places.others = tables[background];
+    }
+    if (background) return 0;
+    i32 axes;
+    if (i32 absent = read_max_axes(record, axes)) return absent;
+    places.number_stride = sizeof(f64) * axes;
+    places.axis_stride = sizeof(f64);
+    return 0;
+}
+
+template <typename Value>
+i16 read_offsets(HandleRecord& record, OffsetData data, u32 first, i16 axis, u32 last, u32 per_number,
+                 std::span<Value> values, u32& count)
+{
+    Numbers numbers;
+    if (i16 wrong = find_numbers(record, first, last, numbers)) return wrong;
+    OffsetValues wanted;
+    if (i16 wrong = find_offset_values(record, axis_numbering(record), numbers.count(), std::max(axis, ALL_AXES), per_number, values.size(), wanted))
+        return wrong;
+    Places places;
+    StoredAxes axes;
+    if (find_places(record, data, numbers.alternative, places) != 0 || find_stored_axes(record, wanted.axes, data, axes) != 0)
+        return RC_NO_OPTION;
+    if (numbers.last >= places.count) return RC_SYSTEM;
+
+    count = wanted.numbers * wanted.per_number;
+    std::ranges::fill(values.first(count), Value{});
+    PagedReader pages = data == OffsetData::current ? paged_reader_init(record) : paged_reader_init_direct(record);
+    for (u32 i = 0; i < wanted.numbers; ++i) {
+        const u32 number = numbers.first + i;
+        f64 stored[MAX_AXES];
+        if (number < places.with_entry) {
+            const auto address = kread<CncAddress>(record, places.entries + 8 * number);
+            read_axis_rows(record, address, places.axis_stride, axes.mapped, stored);
+        } else {
+            const CncAddress address = places.others + places.number_stride * (number - places.with_entry);
+            for (u32 k = 0; k < axes.mapped.count; ++k)
+                paged_read(pages, address + places.axis_stride * axes.mapped.node_axes[k], stored + k, 1);
+        }
+        show_stored(axes, stored, &values[i * wanted.per_number]);
+    }
+    return RC_OK;
+}
+
+// ---- Writing -----------------------------------------------------------------------------------------
+
+struct Commands {
+    u16 standard, extended;
+};
+constexpr Commands COMMANDS{0x2015, 0x2016}, COMMANDS_ALTERNATIVE_AXES{0x2234, 0x2235};
+
+template <typename Value>
+i16 write_offsets(HandleRecord& record, AxisNumbering numbering, u32 first, i16 axis, u32 last, u32 per_number,
+                  std::span<const Value> values)
+{
+    Numbers numbers;
+    if (i16 wrong = find_numbers(record, first, last, numbers)) return wrong;
+    OffsetValues written;
+    if (i16 wrong = find_offset_values(record, numbering, numbers.count(), axis, per_number, values.size(), written))
+        return wrong;
+    AxisDecimals decimals;
+    read_axis_decimals(record, numbering, written.axes, decimals);
+
+    const auto [standard, extended] = numbering == AxisNumbering::standard ? COMMANDS : COMMANDS_ALTERNATIVE_AXES;
+    const u32 end = numbers.last + 1, split = std::clamp(numbers.standard, numbers.first, end);
+    written.numbers = split - numbers.first;
+    if (i16 failed = send_offsets(record, {.command = standard}, numbers.alternative + numbers.first, written, decimals, values.data()))
+        return failed;
+    const Value* const rest = values.data() + written.numbers * written.per_number;
+    written.numbers = end - split;
+    return send_offsets(record, {.command = extended}, numbers.alternative + split - numbers.standard, written, decimals, rest);
+}
+
+// ---- Input limits ------------------------------------------------------------------------------------
+
+i16 limits_question(HandleRecord& record, i32 number, i16 axis, Question& question)
+{
+    Numbers numbers;
+    if (i16 wrong = find_numbers(record, number, number, numbers)) return wrong;
+    if (axis < 1 || axis > path_axes_count(record)) return RC_ATTRIBUTE;
+    const bool extended = numbers.first >= numbers.standard;
+    question.command = extended ? 0x107A : 0x1079;
+    question.arg1 = axis - 1;
+    question.arg2 = numbers.alternative + numbers.first - (extended ? numbers.standard : 0);
+    return RC_OK;
+}
+
+} // namespace
+
+i16 read_zofs(HandleRecord& record, u32 first, i16 axis, u32 last, u32 per_number,
+              std::span<ValuePair> values, u32& count)
+{
+    return read_offsets(record, OffsetData::current, first, axis, last, per_number, values, count);
+}
+
+i16 read_zofs_bg(HandleRecord& record, u32 first, i16 axis, u32 last, u32 per_number,
+                 std::span<ValuePair> values, u32& count)
+{
+    return read_offsets(record, OffsetData::background, first, axis, last, per_number, values, count);
+}
+
+i16 read_zofs64(HandleRecord& record, u32 first, i16 axis, u32 last, u32 per_number,
+                std::span<DoublePosition> values, u32& count)
+{
+    return read_offsets(record, OffsetData::current, first, axis, last, per_number, values, count);
+}
+
+i16 write_zofs(HandleRecord& record, u32 first, i16 axis, u32 last, u32 per_number,
+               std::span<const ValuePair> values)
+{
+    return write_offsets(record, axis_numbering(record), first, axis, last, per_number, values);
+}
+
+i16 write_zofs64(HandleRecord& record, u32 first, i16 axis, u32 last, u32 per_number,
+                 std::span<const DoublePosition> values)
+{
+    if (!record.node_work_area->config.function64_gate) return RC_NO_OPTION;
+    return write_offsets(record, AxisNumbering::standard, first, axis, last, per_number, values);
+}
+
+i16 cnc_rdzofsinfo_impl(HandleRecord& record, u32* count)
+{
+    const PathAnswers& answers = nwa_path_block(record).answers;
+    if (answers.zofs_count == 0) return RC_NO_OPTION;
+    *count = answers.zofs_count + answers.zofs_ext_count;
+    return RC_OK;
+}
+
+i16 cnc_zofs_rnge_impl(HandleRecord& record, i32 number, i16 axis, ValuePair* first, ValuePair* second,
+                       u32* attributes)
+{
+    Question question{};
+    if (i16 wrong = limits_question(record, number, axis, question)) return wrong;
+    return ask_input_limits(record, question, first, second, attributes);
+}
+
+i16 cnc_zofs_rnge64_impl(HandleRecord& record, i32 number, i16 axis, DoublePosition* first,
+                         DoublePosition* second, u32* attributes)
+{
+    if (!record.node_work_area->config.function64_gate) return RC_NO_OPTION;
+    Question question{.type = DATA_MONITORS};
+    if (i16 wrong = limits_question(record, number, axis, question)) return wrong;
+    return ask_input_limits64(record, question, first, second, attributes);
+}
+
+} // namespace kalep
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+using namespace kalep;
+
+namespace
+{
+
+template <auto read>
+i16 read_one(HandleRecord& record, i16 number, i16 axis, i16 length, WorkOffsetRecord* offset)
+{
+    u32 shown, count;
+    if (i16 wrong = count_shown_values(record, axis, shown)) return wrong;
+    if (!has_room<WorkOffsetRecord>(length, shown)) return RC_LENGTH;
+    ValuePair values[MAX_AXES];
+    if (i16 failed = read(record, number, axis, number, shown, std::span(values), count)) return failed;
+    offset->number = number;
+    show_axes<ValuePair>(axis, {values, count}, *offset);
+    return RC_OK;
+}
+
+template <auto write, typename Record>
+i16 write_one(HandleRecord& record, i16 length, const Record* offset)
+{
+    return write_axis_record(record, length, *offset, [&](auto values) {
+        return write(record, offset->number, offset->axis, offset->number, values.size(), values);
+    });
+}
+
+} // namespace
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdzofs(u16 handle, i16 number, i16 axis, i16 length, WorkOffsetRecord* offset)
+{
+    return framed<read_one<read_zofs>>(handle, number, axis, length, offset);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdzofs_bg(u16 handle, i16 number, i16 axis, i16 length,
+                                          WorkOffsetRecord* offset)
+{
+    return framed<read_one<read_zofs_bg>, Gate::capability>(handle, number, axis, length, offset);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdzofsr(u16 handle, i16 first, i16 axis, i16 last, i16 length,
+                                        WorkOffsetRangeRecord* offsets)
+{
+    return framed<read_offset_range<read_zofs, WorkOffsetRangeRecord>>(handle, first, axis, last, length,
+                                                                       offsets);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdzofsr_bg(u16 handle, i16 first, i16 axis, i16 last, i16 length,
+                                           WorkOffsetRangeRecord* offsets)
+{
+    return framed<read_offset_range<read_zofs_bg, WorkOffsetRangeRecord>, Gate::capability>(
+        handle, first, axis, last, length, offsets);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdzofsr64(u16 handle, i16 first, i16 axis, i16 last, i16 length,
+                                          WorkOffset64RangeRecord* offsets)
+{
+    return framed<read_offset_range<read_zofs64, WorkOffset64RangeRecord>, Gate::capability>(
+        handle, first, axis, last, length, offsets);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_wrzofs(u16 handle, i16 length, const WorkOffsetRecord* offset)
+{
+    return framed<write_one<write_zofs, WorkOffsetRecord>>(handle, length, offset);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_wrzofs64(u16 handle, i16 length, const WorkOffset64Record* offset)
+{
+    return framed<write_one<write_zofs64, WorkOffset64Record>, Gate::capability>(handle, length, offset);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_wrzofsr(u16 handle, i16 length, const WorkOffsetRangeRecord* offsets)
+{
+    return framed<write_offset_range<write_zofs, WorkOffsetRangeRecord>>(handle, length, offsets);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdzofsinfo(u16 handle, i16* count)
+{
+    return framed(handle, {count}, [=](HandleRecord& record) {
+        u32 offsets;
+        const i16 failed = cnc_rdzofsinfo_impl(record, &offsets);
+        if (!failed) *count = static_cast<i16>(offsets);
+        return failed;
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_zofs_rnge(u16 handle, i16 number, i16 axis, OffsetLimitRecord* limits)
+{
+    return framed<read_input_limits<cnc_zofs_rnge_impl, i16, i16>>(handle, number, axis, limits);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_zofs_rnge64(u16 handle, i16 number, i16 axis, OffsetLimit64Record* limits)
+{
+    return framed<read_input_limits64<cnc_zofs_rnge64_impl, 0, i16, i16>, Gate::capability>(handle, number, axis, limits);
+}
