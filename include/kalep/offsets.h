@@ -266,6 +266,62 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_zofs_rnge64(uint16_t handle, int16_t number,
 
 /* ---- Work coordinate shift ---------------------------------------------------------------------------- */
 
+/* Lathes can shift the work coordinates: RC_NOT_AVAILABLE on other machines. There are two kinds of shifts,
+ * and two sets of each: 0, which those without a `set` mean, and 1. With axis -1, a shift has a value for
+ * each axis that cnc_absolute would report. */
+typedef struct {
+    int16_t reserved;
+    int16_t axis;
+    int32_t data[96]; /* only as many as were asked for are written */
+} WorkShiftRecord;
+
+typedef struct {
+    int16_t reserved;
+    int16_t axis;
+    int32_t reserved2;
+    AxisOffset64 data[96];
+} WorkShift64Record;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwkcdshft(uint16_t handle, int16_t axis, int16_t length,
+                                               WorkShiftRecord* shift);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwkcdshft2(uint16_t handle, int16_t axis, int16_t length, int16_t set,
+                                                WorkShiftRecord* shift);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwkcdshft3(uint16_t handle, int16_t set, int16_t axis, int16_t length,
+                                                WorkShiftRecord* shift);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwkcdshft64(uint16_t handle, int16_t set, int16_t axis, int16_t length,
+                                                 WorkShift64Record* shift);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrwkcdshft(uint16_t handle, int16_t length, const WorkShiftRecord* shift);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrwkcdshft2(uint16_t handle, int16_t set, int16_t length,
+                                                const WorkShiftRecord* shift);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrwkcdshft3(uint16_t handle, int16_t set, int16_t length,
+                                                const WorkShiftRecord* shift);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrwkcdshft64(uint16_t handle, int16_t set, int16_t length,
+                                                 const WorkShift64Record* shift);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwkcdsfms(uint16_t handle, int16_t axis, int16_t length,
+                                               WorkShiftRecord* shift);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwkcdsfms2(uint16_t handle, int16_t axis, int16_t length, int16_t set,
+                                                WorkShiftRecord* shift);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwkcdsfms3(uint16_t handle, int16_t set, int16_t axis, int16_t length,
+                                                WorkShiftRecord* shift);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwkcdsfms64(uint16_t handle, int16_t set, int16_t axis, int16_t length,
+                                                 WorkShift64Record* shift);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrwkcdsfms(uint16_t handle, int16_t length, const WorkShiftRecord* shift);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrwkcdsfms2(uint16_t handle, int16_t set, int16_t length,
+                                                const WorkShiftRecord* shift);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrwkcdsfms3(uint16_t handle, int16_t set, int16_t length,
+                                                const WorkShiftRecord* shift);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrwkcdsfms64(uint16_t handle, int16_t set, int16_t length,
+                                                 const WorkShift64Record* shift);
+
+/* As background editing sees it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwkcdshft_bg(uint16_t handle, int16_t axis, int16_t length,
+                                                  WorkShiftRecord* shift);
+
+/* For one axis. The decimal places are those of the second limit. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wksft_rnge(uint16_t handle, int16_t axis, OffsetLimitRecord* limits);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wksft_rnge64(uint16_t handle, int16_t axis, OffsetLimit64Record* limits);
+
 /* ---- Measurement -------------------------------------------------------------------------------------- */
 
 /* What the controller knows while offsets are measured. What the values mean is up to it. */
@@ -293,6 +349,26 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtldata(uint16_t handle, ToolDataPair* data
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtldata(uint16_t handle, uint32_t a, uint32_t b, uint32_t c);
 
 /* ---- Fixture offsets and dynamic offsets -------------------------------------------------------------- */
+
+/* Both have the numbers 1 to 8. Their records are those of work zero offsets, and are used in the same way.
+ */
+typedef WorkOffsetRecord FixtureOffsetRecord;
+typedef WorkOffsetRangeRecord FixtureOffsetRangeRecord;
+
+/* The active one. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdactfixofs(uint16_t handle, int16_t axis, FixtureOffsetRecord* offset);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdactdofs(uint16_t handle, int16_t axis, FixtureOffsetRecord* offset);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdfixofs(uint16_t handle, int16_t first, int16_t axis, int16_t last,
+                                             int16_t length, FixtureOffsetRangeRecord* offsets);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrfixofs(uint16_t handle, int16_t length,
+                                             const FixtureOffsetRangeRecord* offsets);
+
+/* RC_NUMBER when `last` is above 8. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddofs(uint16_t handle, int16_t first, int16_t axis, int16_t last,
+                                           int16_t length, FixtureOffsetRangeRecord* offsets);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrdofs(uint16_t handle, int16_t length,
+                                           const FixtureOffsetRangeRecord* offsets);
 
 /* ---- JOG-MDI ------------------------------------------------------------------------------------------ */
 

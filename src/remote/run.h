@@ -176,6 +176,18 @@ struct Range {
 };
 struct Axes {
     u32 value(const Call& call) const { return call.max_axes(); }
+
+    // Bodies can have it as an argument, too.
+    template <typename Argument>
+    Argument get(const Call& call) const
+    {
+        return static_cast<Argument>(value(call));
+    }
+    template <typename Argument>
+    constexpr Mistake mistake(bool) const
+    {
+        return is_number<Argument> ? Mistake::none : Mistake::width;
+    }
 };
 inline constexpr Axes AXES;
 struct Open { // as long as there are data, or as a packet can be

@@ -17,13 +17,16 @@ namespace kalep
 // RC_NUMBER for an empty range and for one behind the highest number, where all others end.
 i16 cut_numbers(u32 first, u32& last, u32 highest);
 
-// Which values of the caller belong to axes of the path.
+// The values of a call.
 struct OffsetValues {
     u32 numbers;
     u32 per_number;
-    AxisRange axes; // that the first values of each number belong to
+    AxisRange axes; // to which the first values of each number belong
 
-    // Of the i-th value that belongs to an axis.
+    u32 count() const { return numbers * per_number; }
+
+    // Those that belong to an axis, one after the other.
+    u32 used() const { return numbers * axes.count; }
     u32 number(u32 i) const { return i / axes.count; }
     u32 axis(u32 i) const { return i % axes.count; } // from the first one on
     u32 place(u32 i) const { return number(i) * per_number + axis(i); }
@@ -57,7 +60,7 @@ i16 send_offsets(HandleRecord& record, Question question, u32 first, const Offse
 {
     question.kind = 1;
     question.type = std::is_same_v<Value, ValuePair> ? DATA_QUADS : DATA_MONITORS;
-    u32 count = sent.numbers * sent.axes.count;
+    u32 count = sent.used();
     if (count == 0) return RC_OK;
     return in_pieces(&count, {.of = OFFSETS_IN_REQUEST}, [&](u32 done, u32 n) -> Piece {
         OffsetEntry<Value> entries[OFFSETS_IN_REQUEST];
@@ -128,8 +131,10 @@ i16 write_offset_range(HandleRecord& record, i16 length, const Range* range)
         ValueIn<Range> values[OFFSETS_IN_PIECE<Range>];
         const u32 start = range->first + done;
         const auto* const from = range->data + per_number * done;
-        std::transform(from, from + per_number * n, values, [](const auto& value) { return value_of(value); });
-        const i16 result = write(record, start, range->axis, start + n - 1, per_number, std::span(values, per_number * n));
+        std::transform(from, from + per_number * n, values,
+                       [](const auto& value) { return value_of(value); });
+        const i16 result =
+            write(record, start, range->axis, start + n - 1, per_number, std::span(values, per_number * n));
         return Piece{result, n};
     });
 }

@@ -34,10 +34,10 @@ i32 read_inches(HandleRecord& record, const MappedAxes& axes, AxisNumbering numb
     return 0;
 }
 
-void show_value(const StoredAxes& axes, u32 i, f64 stored, DoublePosition& shown)
+void show_value(const StoredOffsets& offsets, u32 i, f64 stored, DoublePosition& shown)
 {
-    const u32 unit = axes.units[i];
-    const bool converted = axes.inches[i] && !(unit & 1);
+    const u32 unit = offsets.units[i];
+    const bool converted = offsets.inches[i] && !(unit & 1);
     // The lowest bit is a mark of the kernel's.
     f64 value = std::bit_cast<f64>(std::bit_cast<std::uint64_t>(stored) & ~std::uint64_t{1});
     if (converted) value /= 25.4;
@@ -46,39 +46,46 @@ void show_value(const StoredAxes& axes, u32 i, f64 stored, DoublePosition& shown
     shown = {value, decimals};
 }
 
-void show_value(const StoredAxes& axes, u32 i, f64 stored, ValuePair& shown)
+void show_value(const StoredOffsets& offsets, u32 i, f64 stored, ValuePair& shown)
 {
     DoublePosition exact;
-    show_value(axes, i, stored, exact);
-    const bool tenfold = axes.corrects_tenfold && is_tenfold(axes.units[i]);
+    show_value(offsets, i, stored, exact);
+    const bool tenfold = offsets.corrects_tenfold && is_tenfold(offsets.units[i]);
     shown = {f64_to_i32(tenfold ? exact.value / 10 : exact.value), exact.decimals - tenfold};
 }
 
 template <typename Value>
-void show_values(const StoredAxes& axes, const f64* stored, Value* values)
+void show_values(const StoredOffsets& offsets, const f64* stored, Value* values)
 {
-    for (u32 i = 0; i < axes.mapped.count; ++i) show_value(axes, i, stored[i], values[i]);
+    std::fill_n(values, offsets.values.per_number, Value{});
+    for (u32 i = 0; i < offsets.axes.count; ++i) show_value(offsets, i, stored[i], values[i]);
 }
 
 } // namespace
 
-i32 find_stored_axes(HandleRecord& record, const AxisRange& range, OffsetData data, StoredAxes& axes)
+i16 find_stored_offsets(HandleRecord& record, OffsetData data, u32 numbers, i16 axis, u32 per_number,
+                        std::size_t room, StoredOffsets& found)
 {
     const auto numbering = axis_numbering(record);
-    if (i32 absent = map_path_axes(record, record.path_index, numbering, range.first, range.count, axes.mapped))
-        return absent;
-    if (i32 absent = read_axis_rows(record, AXIS_UNITS, axes.mapped, axes.units)) return absent;
-    axes.corrects_tenfold = data == OffsetData::current && read_pos_mode_bit1(record);
-    return read_inches(record, axes.mapped, numbering, axes.inches);
+    const i16 wrong = find_offset_values(record, numbering, numbers, std::max(axis, ALL_AXES), per_number,
+                                         room, found.values);
+    if (wrong) return wrong;
+    const AxisRange& range = found.values.axes;
+    found.corrects_tenfold = data == OffsetData::current && read_pos_mode_bit1(record);
+    if (map_path_axes(record, record.path_index, numbering, range.first, range.count, found.axes) != 0 ||
+        read_axis_rows(record, AXIS_UNITS, found.axes, found.units) != 0 ||
+        read_inches(record, found.axes, numbering, found.inches) != 0)
+        return RC_NO_OPTION;
+    return RC_OK;
 }
 
-void show_stored(const StoredAxes& axes, const f64* stored, ValuePair* values)
+void show_stored(const StoredOffsets& offsets, const f64* stored, ValuePair* values)
 {
-    show_values(axes, stored, values);
+    show_values(offsets, stored, values);
 }
-void show_stored(const StoredAxes& axes, const f64* stored, DoublePosition* values)
+void show_stored(const StoredOffsets& offsets, const f64* stored, DoublePosition* values)
 {
-    show_values(axes, stored, values);
+    show_values(offsets, stored, values);
 }
 
 } // namespace kalep

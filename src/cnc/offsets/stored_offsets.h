@@ -2,7 +2,7 @@
 // decimal places than anybody sees.
 #pragma once
 
-#include "cnc/status/positions.h"
+#include "cnc/offsets/numbered_offsets.h"
 
 namespace kalep
 {
@@ -12,17 +12,20 @@ enum class OffsetData : u8 {
     background, // of background editing
 };
 
-// Axes of the path, and how their offsets are shown.
-struct StoredAxes {
-    MappedAxes mapped;
-    u32 units[MAX_AXES];  // their codes
+// What is wanted of them, and how it is shown.
+struct StoredOffsets {
+    OffsetValues values;
+    MappedAxes axes;
+    u32 units[MAX_AXES];  // codes
     u32 inches[MAX_AXES]; // nonzero: unless the unit says otherwise
     bool corrects_tenfold;
 };
-// Results are those of core/link/symbols.h.
-i32 find_stored_axes(HandleRecord& record, const AxisRange& range, OffsetData data, StoredAxes& axes);
+// Any negative axis means all. Besides the results of find_offset_values, RC_NO_OPTION without tables.
+i16 find_stored_offsets(HandleRecord& record, OffsetData data, u32 numbers, i16 axis, u32 per_number,
+                        std::size_t room, StoredOffsets& found);
 
-void show_stored(const StoredAxes& axes, const f64* stored, ValuePair* values);
-void show_stored(const StoredAxes& axes, const f64* stored, DoublePosition* values);
+// All values of a number, from what is stored for the axes.
+void show_stored(const StoredOffsets& offsets, const f64* stored, ValuePair* values);
+void show_stored(const StoredOffsets& offsets, const f64* stored, DoublePosition* values);
 
 } // namespace kalep

@@ -95,31 +95,31 @@ i16 read_offsets(HandleRecord& record, OffsetData data, u32 first, i16 axis, u32
 {
     Numbers numbers;
     if (i16 wrong = find_numbers(record, first, last, numbers)) return wrong;
-    OffsetValues wanted;
-    if (i16 wrong = find_offset_values(record, axis_numbering(record), numbers.count(), std::max(axis, ALL_AXES), per_number, values.size(), wanted))
+    StoredOffsets offsets;
+    if (i16 wrong =
+            find_stored_offsets(record, data, numbers.count(), axis, per_number, values.size(), offsets))
         return wrong;
     Places places;
-    StoredAxes axes;
-    if (find_places(record, data, numbers.alternative, places) != 0 || find_stored_axes(record, wanted.axes, data, axes) != 0)
-        return RC_NO_OPTION;
+    if (find_places(record, data, numbers.alternative, places) != 0) return RC_NO_OPTION;
     if (numbers.last >= places.count) return RC_SYSTEM;
 
-    count = wanted.numbers * wanted.per_number;
-    std::ranges::fill(values.first(count), Value{});
-    PagedReader pages = data == OffsetData::current ? paged_reader_init(record) : paged_reader_init_direct(record);
-    for (u32 i = 0; i < wanted.numbers; ++i) {
+    const MappedAxes& axes = offsets.axes;
+    PagedReader pages =
+        data == OffsetData::current ? paged_reader_init(record) : paged_reader_init_direct(record);
+    for (u32 i = 0; i < numbers.count(); ++i) {
         const u32 number = numbers.first + i;
         f64 stored[MAX_AXES];
         if (number < places.with_entry) {
             const auto address = kread<CncAddress>(record, places.entries + 8 * number);
-            read_axis_rows(record, address, places.axis_stride, axes.mapped, stored);
+            read_axis_rows(record, address, places.axis_stride, axes, stored);
         } else {
             const CncAddress address = places.others + places.number_stride * (number - places.with_entry);
-            for (u32 k = 0; k < axes.mapped.count; ++k)
-                paged_read(pages, address + places.axis_stride * axes.mapped.node_axes[k], stored + k, 1);
+            for (u32 k = 0; k < axes.count; ++k)
+                paged_read(pages, address + places.axis_stride * axes.node_axes[k], stored + k, 1);
         }
-        show_stored(axes, stored, &values[i * wanted.per_number]);
+        show_stored(offsets, stored, &values[i * offsets.values.per_number]);
     }
+    count = offsets.values.count();
     return RC_OK;
 }
 
@@ -131,25 +131,29 @@ struct Commands {
 constexpr Commands COMMANDS{0x2015, 0x2016}, COMMANDS_ALTERNATIVE_AXES{0x2234, 0x2235};
 
 template <typename Value>
-i16 write_offsets(HandleRecord& record, AxisNumbering numbering, u32 first, i16 axis, u32 last, u32 per_number,
-                  std::span<const Value> values)
+i16 write_offsets(HandleRecord& record, AxisNumbering numbering, u32 first, i16 axis, u32 last,
+                  u32 per_number, std::span<const Value> values)
 {
     Numbers numbers;
     if (i16 wrong = find_numbers(record, first, last, numbers)) return wrong;
     OffsetValues written;
-    if (i16 wrong = find_offset_values(record, numbering, numbers.count(), axis, per_number, values.size(), written))
+    if (i16 wrong =
+            find_offset_values(record, numbering, numbers.count(), axis, per_number, values.size(), written))
         return wrong;
     AxisDecimals decimals;
     read_axis_decimals(record, numbering, written.axes, decimals);
 
-    const auto [standard, extended] = numbering == AxisNumbering::standard ? COMMANDS : COMMANDS_ALTERNATIVE_AXES;
+    const auto [standard, extended] =
+        numbering == AxisNumbering::standard ? COMMANDS : COMMANDS_ALTERNATIVE_AXES;
     const u32 end = numbers.last + 1, split = std::clamp(numbers.standard, numbers.first, end);
     written.numbers = split - numbers.first;
-    if (i16 failed = send_offsets(record, {.command = standard}, numbers.alternative + numbers.first, written, decimals, values.data()))
+    if (i16 failed = send_offsets(record, {.command = standard}, numbers.alternative + numbers.first, written,
+                                  decimals, values.data()))
         return failed;
     const Value* const rest = values.data() + written.numbers * written.per_number;
     written.numbers = end - split;
-    return send_offsets(record, {.command = extended}, numbers.alternative + split - numbers.standard, written, decimals, rest);
+    return send_offsets(record, {.command = extended}, numbers.alternative + split - numbers.standard,
+                        written, decimals, rest);
 }
 
 // ---- Input limits ------------------------------------------------------------------------------------
@@ -320,5 +324,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_zofs_rnge(u16 handle, i16 number, i16 axis, Offs
 
 KALEP_EXPORT i16 KALEP_CALL cnc_zofs_rnge64(u16 handle, i16 number, i16 axis, OffsetLimit64Record* limits)
 {
-    return framed<read_input_limits64<cnc_zofs_rnge64_impl, 0, i16, i16>, Gate::capability>(handle, number, axis, limits);
+    return framed<read_input_limits64<cnc_zofs_rnge64_impl, 0, i16, i16>, Gate::capability>(handle, number,
+                                                                                            axis, limits);
 }

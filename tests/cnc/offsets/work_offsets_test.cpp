@@ -60,9 +60,9 @@ TEST(WorkOffsets, ReadBackAsTheyWereWritten)
     EXPECT_EQ(machine.posted(), "");
 
     machine.record().node_work_area->config.function64_gate = 1;
-    const WorkOffset64Record doubles{.number = 7, .axis = -1, .data = {{1.25, 4, 9}, {-3, -1, 9}, {1e10, 3, 9}}};
-    machine.expect(cnc_wrzofs64(h, 56, &doubles),
-                   "2016(type 9) 1.25 4 0 0 0 -3 3 0 0 1 10000000000 3 0 0 2");
+    const WorkOffset64Record doubles{
+        .number = 7, .axis = -1, .data = {{1.25, 4, 9}, {-3, -1, 9}, {1e10, 3, 9}}};
+    machine.expect(cnc_wrzofs64(h, 56, &doubles), "2016(type 9) 1.25 4 0 0 0 -3 3 0 0 1 10000000000 3 0 0 2");
     Range<WorkOffset64RangeRecord> doubles_read;
     doubles_read.data()[0].reserved = 7;
     EXPECT_EQ(cnc_rdzofsr64(h, 7, -1, 7, 8 + 16 * SLOTS, &*doubles_read), RC_OK);
@@ -143,14 +143,11 @@ TEST(WorkOffsets, ShowWhatTheKernelStores)
         f64 exact;
         i32 decimals;
     } cases[] = {
-        {1234567800, 0x10, 0, 0, 12345, 12345.678, 3},
-        {-1234567800, 0x10, 0, 0, -12345, -12345.678, 3},
+        {1234567800, 0x10, 0, 0, 12345, 12345.678, 3},       {-1234567800, 0x10, 0, 0, -12345, -12345.678, 3},
         {1234567800, 0x10, 1, 0, 4860, 4860.503, 4}, // inches
-        {1234567800, 0x11, 1, 0, 12345, 12345.678, 3},
-        {1234567800, 0x40, 0, 0, 12345678, 12345678, 6},
+        {1234567800, 0x11, 1, 0, 12345, 12345.678, 3},       {1234567800, 0x40, 0, 0, 12345678, 12345678, 6},
         {1234567800, 0x40, 0, 2, 1234567, 12345678, 6}, // corrected, but not as a double
-        {1234567800, 0x70, 0, 0, 1234567800, 1234567800, 9},
-        {3e14, 0x10, 0, 0, 2147483647, 3e9, 3},
+        {1234567800, 0x70, 0, 0, 1234567800, 1234567800, 9}, {3e14, 0x10, 0, 0, 2147483647, 3e9, 3},
         {-3e14, 0x10, 0, 0, -2147483648, -3e9, 3},
     };
     for (const auto& c : cases) {
@@ -201,8 +198,8 @@ TEST(WorkOffsets, AreFoundWhereTheKernelKeepsThem)
         u32 number;
         std::vector<i32> values;
     } cases[] = {
-        {read_zofs, 7, {7, 8, 0}},           {read_zofs, 8, {9, 0, 0}},       {read_zofs, 10007, {17, 18, 0}},
-        {read_zofs_bg, 6, {0, 36, 0}},       {read_zofs_bg, 7, {37, 0, 0}},   {read_zofs_bg, 8, {39, 0, 0}},
+        {read_zofs, 7, {7, 8, 0}},         {read_zofs, 8, {9, 0, 0}},     {read_zofs, 10007, {17, 18, 0}},
+        {read_zofs_bg, 6, {0, 36, 0}},     {read_zofs_bg, 7, {37, 0, 0}}, {read_zofs_bg, 8, {39, 0, 0}},
         {read_zofs_bg, 10007, {0, 28, 0}},
     };
     for (const auto& [read, number, wanted] : cases) {
