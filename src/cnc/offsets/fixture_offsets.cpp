@@ -23,7 +23,8 @@ i16 read_active(HandleRecord& record, i16 axis, u32 per_number, u32* number, std
                 u32& count)
 {
     OffsetValues wanted;
-    if (i16 wrong = find_offset_values(record, AxisNumbering::standard, 1, axis, per_number, values.size(), wanted))
+    if (i16 wrong =
+            find_offset_values(record, AxisNumbering::standard, 1, axis, per_number, values.size(), wanted))
         return wrong;
     if (i16 failed = ask(record, {.command = commands.active_number}, *number)) return failed;
     count = wanted.count();
@@ -38,7 +39,8 @@ i16 find_numbered(HandleRecord& record, u32 first, i16 axis, u32 last, u32 per_n
 {
     if (first < 1) return RC_NUMBER;
     if (i16 wrong = cut_numbers(first, last, HIGHEST)) return wrong;
-    return find_offset_values(record, AxisNumbering::standard, last - first + 1, axis, per_number, room, found);
+    return find_offset_values(record, AxisNumbering::standard, last - first + 1, axis, per_number, room,
+                              found);
 }
 
 template <const Commands& commands>
@@ -57,7 +59,8 @@ i16 read_numbered(HandleRecord& record, u32 first, i16 axis, u32 last, u32 per_n
         const std::span asked(entries, n);
         const Reply reply = ask(record, {.command = commands.read, .data = asked, .type = DATA_QUADS}, asked);
         if (reply == RC_OK)
-            for (u32 i = 0; i < n; ++i) values[wanted.place(done + i)] = {entries[i].value, entries[i].decimals};
+            for (u32 i = 0; i < n; ++i)
+                values[wanted.place(done + i)] = {entries[i].value, entries[i].decimals};
         return {reply, n};
     });
 }
@@ -67,11 +70,12 @@ i16 write_numbered(HandleRecord& record, u32 first, i16 axis, u32 last, u32 per_
                    std::span<const ValuePair> values)
 {
     OffsetValues written;
-    if (i16 wrong = find_numbered(record, first, axis, last, per_number, values.size(), written)) return wrong;
+    if (i16 wrong = find_numbered(record, first, axis, last, per_number, values.size(), written))
+        return wrong;
     AxisDecimals decimals;
     read_axis_decimals(record, AxisNumbering::standard, written.axes, decimals);
-    return send_offsets(record, {.command = commands.write, .flags = record.options.write_flags()}, first, written,
-                        decimals, values.data());
+    return send_offsets(record, {.command = commands.write, .flags = record.options.write_flags()}, first,
+                        written, decimals, values.data());
 }
 
 } // namespace
@@ -125,12 +129,14 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdactfixofs(u16 handle, i16 axis, FixtureOffsetR
 KALEP_EXPORT i16 KALEP_CALL cnc_rdfixofs(u16 handle, i16 first, i16 axis, i16 last, i16 length,
                                          FixtureOffsetRangeRecord* offsets)
 {
-    return framed<read_offset_range<cnc_rdfixofs_impl, FixtureOffsetRangeRecord>, Gate::capability>(handle, first, axis, last, length, offsets);
+    return framed<read_offset_range<cnc_rdfixofs_impl, FixtureOffsetRangeRecord>, Gate::capability>(
+        handle, first, axis, last, length, offsets);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrfixofs(u16 handle, i16 length, const FixtureOffsetRangeRecord* offsets)
 {
-    return framed<write_offset_range<cnc_wrfixofs_impl, FixtureOffsetRangeRecord>, Gate::capability>(handle, length, offsets);
+    return framed<write_offset_range<cnc_wrfixofs_impl, FixtureOffsetRangeRecord>, Gate::capability>(
+        handle, length, offsets);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdactdofs(u16 handle, i16 axis, FixtureOffsetRecord* offset)

@@ -48,7 +48,8 @@ i16 read_shift(HandleRecord& record, u16 set, i16 axis, u32 per_number, std::spa
     if (nwa_mt_type(record) != MT_LATHE) return RC_NOT_AVAILABLE;
     const OffsetData data = shift == Shift::background ? OffsetData::background : OffsetData::current;
     StoredOffsets offsets;
-    if (i16 wrong = find_stored_offsets(record, data, 1, axis, per_number, values.size(), offsets)) return wrong;
+    if (i16 wrong = find_stored_offsets(record, data, 1, axis, per_number, values.size(), offsets))
+        return wrong;
     if (set > 1) return RC_DATA;
     ShiftRow row;
     if (find_row(record, shift, set, row) != 0) return RC_NO_OPTION;
@@ -85,7 +86,8 @@ enum Command : u16 {
 };
 
 template <Command command>
-i16 write_shift64(HandleRecord& record, u16 set, i16 axis, u32 per_number, std::span<const DoublePosition> values)
+i16 write_shift64(HandleRecord& record, u16 set, i16 axis, u32 per_number,
+                  std::span<const DoublePosition> values)
 {
     if (!record.node_work_area->config.function64_gate) return RC_NO_OPTION;
     return write_shift(record, command, AxisNumbering::standard, set, axis, per_number, values);
@@ -144,8 +146,8 @@ i16 cnc_wksft_rnge64_impl(HandleRecord& record, i16 axis, DoublePosition* first,
 {
     if (!record.node_work_area->config.function64_gate) return RC_NO_OPTION;
     if (!is_axis_of_path(record, axis)) return RC_ATTRIBUTE;
-    return ask_input_limits64(record, {.command = LIMITS, .arg1 = axis - 1, .type = DATA_MONITORS}, first, second,
-                              attributes);
+    return ask_input_limits64(record, {.command = LIMITS, .arg1 = axis - 1, .type = DATA_MONITORS}, first,
+                              second, attributes);
 }
 
 } // namespace kalep
@@ -194,9 +196,11 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdshft3(u16 handle, i16 set, i16 axis, i16 l
     return cnc_rdwkcdshft2(handle, axis, length, set, shift);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdshft64(u16 handle, i16 set, i16 axis, i16 length, WorkShift64Record* shift)
+KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdshft64(u16 handle, i16 set, i16 axis, i16 length,
+                                             WorkShift64Record* shift)
 {
-    return framed<rdwkcdshft_common<read_shift<Shift::shft, DoublePosition>, WorkShift64Record>, Gate::capability>(handle, set, axis, length, shift);
+    return framed<rdwkcdshft_common<read_shift<Shift::shft, DoublePosition>, WorkShift64Record>,
+                  Gate::capability>(handle, set, axis, length, shift);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrwkcdshft2(u16 handle, i16 set, i16 length, const WorkShiftRecord* shift)
@@ -216,7 +220,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrwkcdshft3(u16 handle, i16 set, i16 length, con
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrwkcdshft64(u16 handle, i16 set, i16 length, const WorkShift64Record* shift)
 {
-    return framed<wrwkcdshft_common<write_shift64<SHFT>, WorkShift64Record>, Gate::capability>(handle, set, length, shift);
+    return framed<wrwkcdshft_common<write_shift64<SHFT>, WorkShift64Record>, Gate::capability>(handle, set,
+                                                                                               length, shift);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdsfms2(u16 handle, i16 axis, i16 length, i16 set, WorkShiftRecord* shift)
@@ -234,9 +239,11 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdsfms3(u16 handle, i16 set, i16 axis, i16 l
     return cnc_rdwkcdsfms2(handle, axis, length, set, shift);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdsfms64(u16 handle, i16 set, i16 axis, i16 length, WorkShift64Record* shift)
+KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdsfms64(u16 handle, i16 set, i16 axis, i16 length,
+                                             WorkShift64Record* shift)
 {
-    return framed<rdwkcdshft_common<read_shift<Shift::sfms, DoublePosition>, WorkShift64Record>, Gate::capability>(handle, set, axis, length, shift);
+    return framed<rdwkcdshft_common<read_shift<Shift::sfms, DoublePosition>, WorkShift64Record>,
+                  Gate::capability>(handle, set, axis, length, shift);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrwkcdsfms2(u16 handle, i16 set, i16 length, const WorkShiftRecord* shift)
@@ -256,12 +263,14 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrwkcdsfms3(u16 handle, i16 set, i16 length, con
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrwkcdsfms64(u16 handle, i16 set, i16 length, const WorkShift64Record* shift)
 {
-    return framed<wrwkcdshft_common<write_shift64<SFMS>, WorkShift64Record>, Gate::capability>(handle, set, length, shift);
+    return framed<wrwkcdshft_common<write_shift64<SFMS>, WorkShift64Record>, Gate::capability>(handle, set,
+                                                                                               length, shift);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdshft_bg(u16 handle, i16 axis, i16 length, WorkShiftRecord* shift)
 {
-    return framed<rdwkcdshft_common<read_shift<Shift::background, ValuePair>, WorkShiftRecord>>(handle, i16{0}, axis, length, shift);
+    return framed<rdwkcdshft_common<read_shift<Shift::background, ValuePair>, WorkShiftRecord>>(
+        handle, i16{0}, axis, length, shift);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wksft_rnge(u16 handle, i16 axis, OffsetLimitRecord* limits)
