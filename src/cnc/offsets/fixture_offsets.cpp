@@ -38,7 +38,7 @@ i16 find_numbered(HandleRecord& record, u32 first, i16 axis, u32 last, u32 per_n
                   OffsetValues& found)
 {
     if (first < 1) return RC_NUMBER;
-    if (i16 wrong = cut_numbers(first, last, HIGHEST)) return wrong;
+    if (i16 wrong = cut_numbers(first, last, HIGHEST + 1)) return wrong;
     return find_offset_values(record, AxisNumbering::standard, last - first + 1, axis, per_number, room,
                               found);
 }
@@ -53,7 +53,7 @@ i16 read_numbered(HandleRecord& record, u32 first, i16 axis, u32 last, u32 per_n
     std::ranges::fill(values.first(count), ValuePair{});
     u32 used = wanted.used();
     return in_pieces(&used, {.of = OFFSETS_IN_REQUEST}, [&](u32 done, u32 n) -> Piece {
-        OffsetEntry<ValuePair> entries[OFFSETS_IN_REQUEST];
+        OffsetEntry entries[OFFSETS_IN_REQUEST];
         for (u32 i = 0; i < n; ++i)
             entries[i] = {0, 0, first + wanted.number(done + i), wanted.axes.first + wanted.axis(done + i)};
         const std::span asked(entries, n);

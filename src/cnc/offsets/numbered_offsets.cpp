@@ -5,10 +5,10 @@
 namespace kalep
 {
 
-i16 cut_numbers(u32 first, u32& last, u32 highest)
+i16 cut_numbers(u32 first, u32& last, u32 end)
 {
-    if (first > last || first > highest) return RC_NUMBER;
-    last = std::min(last, highest);
+    if (first > last || first >= end) return RC_NUMBER;
+    last = std::min(last, end - 1);
     return RC_OK;
 }
 

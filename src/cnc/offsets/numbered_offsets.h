@@ -1,8 +1,8 @@
 // Offsets that have a number, and a value for each axis.
 //
 // Bodies read and write the numbers from `first` to `last`, for an axis from 1 on or for ALL_AXES. The values
-// lie number by number: one each for an axis, `per_number` for all. A caller who has fewer of them than the
-// path has axes leaves the others alone; where he has more, he reads 0.
+// lie number by number: one each for an axis, `per_number` for all. These may be fewer than the path has
+// axes: the others are neither read nor written. They may also be more: those are 0 when they are read.
 #pragma once
 
 #include "cnc/status/axis_records.h"
@@ -14,8 +14,8 @@ namespace kalep
 
 // ---- For bodies --------------------------------------------------------------------------------------
 
-// RC_NUMBER for an empty range and for one behind the highest number, where all others end.
-i16 cut_numbers(u32 first, u32& last, u32 highest);
+// RC_NUMBER for an empty range, and for one that begins at the end of the numbers or behind it.
+i16 cut_numbers(u32 first, u32& last, u32 end);
 
 // The values of a call.
 struct OffsetValues {
@@ -36,15 +36,12 @@ i16 find_offset_values(HandleRecord& record, AxisNumbering numbering, u32 number
                        std::size_t room, OffsetValues& found);
 
 // How they travel.
-template <typename Value>
 struct OffsetEntry {
-    decltype(Value::value) value;
-    i32 decimals;
+    i32 value, decimals;
     u32 number;
     u32 axis; // from 0 on
 };
-template <>
-struct OffsetEntry<DoublePosition> {
+struct OffsetEntry64 {
     f64 value;
     i32 decimals;
     u32 unused = 0;
@@ -58,12 +55,14 @@ template <typename Value>
 i16 send_offsets(HandleRecord& record, Question question, u32 first, const OffsetValues& sent,
                  const AxisDecimals& decimals, const Value* values)
 {
+    constexpr bool doubles = std::is_same_v<Value, DoublePosition>;
+    using Entry = std::conditional_t<doubles, OffsetEntry64, OffsetEntry>;
     question.kind = 1;
-    question.type = std::is_same_v<Value, ValuePair> ? DATA_QUADS : DATA_MONITORS;
+    question.type = doubles ? DATA_MONITORS : DATA_QUADS;
     u32 count = sent.used();
     if (count == 0) return RC_OK;
     return in_pieces(&count, {.of = OFFSETS_IN_REQUEST}, [&](u32 done, u32 n) -> Piece {
-        OffsetEntry<Value> entries[OFFSETS_IN_REQUEST];
+        Entry entries[OFFSETS_IN_REQUEST];
         for (u32 i = 0; i < n; ++i) {
             const u32 axis = sent.axis(done + i);
             const Value& value = values[sent.place(done + i)];

@@ -12,12 +12,12 @@ enum class OffsetData : u8 {
     background, // of background editing
 };
 
-// What is wanted of them, and how it is shown.
+// Which values are wanted, and what it takes to show them.
 struct StoredOffsets {
     OffsetValues values;
     MappedAxes axes;
     u32 units[MAX_AXES];  // codes
-    u32 inches[MAX_AXES]; // nonzero: unless the unit says otherwise
+    u32 inches[MAX_AXES]; // 0: millimetres; axes that turn have neither
     bool corrects_tenfold;
 };
 // Any negative axis means all. Besides the results of find_offset_values, RC_NO_OPTION without tables.

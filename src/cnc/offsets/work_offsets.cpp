@@ -34,7 +34,7 @@ i16 find_numbers(HandleRecord& record, u32 first, u32 last, Numbers& numbers)
     if (first > last) return RC_NUMBER;
     const u32 alternative = first >= ALTERNATIVE && first < ALTERNATIVE_END ? ALTERNATIVE : 0;
     numbers = {alternative, first - alternative, last - alternative, answers.zofs_count};
-    return cut_numbers(numbers.first, numbers.last, answers.zofs_count + answers.zofs_ext_count - 1);
+    return cut_numbers(numbers.first, numbers.last, answers.zofs_count + answers.zofs_ext_count);
 }
 
 // ---- Reading -----------------------------------------------------------------------------------------
@@ -56,8 +56,8 @@ struct Heading {
 // Where the offsets are.
 struct Places {
     CncAddress entries;
-    u32 with_entry; // so many numbers; the others follow each other
-    CncAddress others;
+    u32 with_entry;    // the first numbers
+    CncAddress others; // follow each other
     u32 number_stride, axis_stride;
     u32 count;
 };
@@ -104,8 +104,8 @@ i16 read_offsets(HandleRecord& record, OffsetData data, u32 first, i16 axis, u32
     if (numbers.last >= places.count) return RC_SYSTEM;
 
     const MappedAxes& axes = offsets.axes;
-    PagedReader pages =
-        data == OffsetData::current ? paged_reader_init(record) : paged_reader_init_direct(record);
+    const bool in_pages = data == OffsetData::current && numbers.last >= places.with_entry;
+    PagedReader pages = in_pages ? paged_reader_init(record) : paged_reader_init_direct(record);
     for (u32 i = 0; i < numbers.count(); ++i) {
         const u32 number = numbers.first + i;
         f64 stored[MAX_AXES];
@@ -145,15 +145,14 @@ i16 write_offsets(HandleRecord& record, AxisNumbering numbering, u32 first, i16 
 
     const auto [standard, extended] =
         numbering == AxisNumbering::standard ? COMMANDS : COMMANDS_ALTERNATIVE_AXES;
+    const auto send = [&](u16 command, u32 from, u32 end, u32 counted_from) {
+        written.numbers = end - from;
+        return send_offsets(record, {.command = command}, numbers.alternative + from - counted_from, written,
+                            decimals, values.data() + (from - numbers.first) * written.per_number);
+    };
     const u32 end = numbers.last + 1, split = std::clamp(numbers.standard, numbers.first, end);
-    written.numbers = split - numbers.first;
-    if (i16 failed = send_offsets(record, {.command = standard}, numbers.alternative + numbers.first, written,
-                                  decimals, values.data()))
-        return failed;
-    const Value* const rest = values.data() + written.numbers * written.per_number;
-    written.numbers = end - split;
-    return send_offsets(record, {.command = extended}, numbers.alternative + split - numbers.standard,
-                        written, decimals, rest);
+    if (i16 failed = send(standard, numbers.first, split, 0)) return failed;
+    return send(extended, split, end, numbers.standard);
 }
 
 // ---- Input limits ------------------------------------------------------------------------------------

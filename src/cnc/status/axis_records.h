@@ -63,7 +63,7 @@ void show_axes(i16 axis, std::span<const Value> values, Record& record)
     for (std::size_t i = 0; i < values.size(); ++i) show(values[i], record.data[i]);
 }
 
-// write(values) sends them with AllAxes::with_values.
+// Calls write(values), which leaves axes without a value as they are.
 template <typename Record, typename Write>
 i16 write_axis_record(HandleRecord& record, i16 length, const Record& from, Write write)
 {

@@ -11,8 +11,8 @@ namespace kalep
 namespace
 {
 
-using simulator::answer_of;
 using simulator::Answer;
+using simulator::answer_of;
 using test::Machine;
 
 struct Entry {
@@ -57,7 +57,8 @@ TEST(FixtureOffsets, TellTheActiveOne)
         EXPECT_EQ(offset.axis, -1);
         EXPECT_EQ(offset.data[2], 30);
         machine.expect(family.read_active(h, 2, &offset), family.active + "(); " + family.values + "(1, 1)");
-        for (const i16 axis : {0, 4, -2}) machine.expect(family.read_active(h, axis, &offset), "", RC_ATTRIBUTE);
+        for (const i16 axis : {0, 4, -2})
+            machine.expect(family.read_active(h, axis, &offset), "", RC_ATTRIBUTE);
     }
 }
 
@@ -81,7 +82,8 @@ TEST(FixtureOffsets, TravelAsEntries)
         machine.expect(family.read(h, 7, 10, 8, 16, &offsets), family.reads + "(type 6) 0 0 7 9 0 0 8 9");
         EXPECT_EQ(offsets.data[1], 89);
         machine.expect(family.write(h, 16, &offsets), family.writes + "(type 6) 79 3 7 9 89 3 8 9");
-        machine.expect(family.read(h, 8, 1, 9, 16, &offsets), family.strict ? "" : family.reads + "(type 6) 0 0 8 0",
+        machine.expect(family.read(h, 8, 1, 9, 16, &offsets),
+                       family.strict ? "" : family.reads + "(type 6) 0 0 8 0",
                        family.strict ? RC_NUMBER : RC_OK);
         machine.expect(family.read(h, 0, 1, 1, 16, &offsets), "", RC_NUMBER);
         machine.expect(family.read(h, 1, -2, 1, sizeof offsets, &offsets), "", RC_ATTRIBUTE);
@@ -93,8 +95,10 @@ TEST(FixtureOffsets, TravelAsEntries)
         machine.record().options[LIBOPT_AXIS_LIMIT_8] = 1;
         machine.record().options[2048] = 1;
         offsets = {.first = 2, .axis = -1, .last = 2, .data = {1, 2, 3, 4, 5, 6, 7, 8, 666, 666}};
-        machine.expect(family.write(h, 40, &offsets),
-                       family.writes + "(flags 40, type 6) 1 3 2 0 2 3 2 1 3 3 2 2 4 3 2 3 5 3 2 4 6 3 2 5 7 3 2 6 8 3 2 7");
+        machine.expect(
+            family.write(h, 40, &offsets),
+            family.writes +
+                "(flags 40, type 6) 1 3 2 0 2 3 2 1 3 3 2 2 4 3 2 3 5 3 2 4 6 3 2 5 7 3 2 6 8 3 2 7");
         machine.record().options[LIBOPT_AXIS_LIMIT_8] = 0;
         machine.record().options[2048] = 0;
     }

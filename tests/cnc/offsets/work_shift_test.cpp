@@ -90,8 +90,10 @@ TEST(WorkShift, IsSentWithItsSetAmongTheFlags)
     const WorkShift64Record exact{.axis = -1, .data = {{0.5, 4}, {2, -1}}};
     machine.expect(cnc_wrwkcdshft64(h, 0, 40, &exact), "", RC_NO_OPTION);
     machine.record().node_work_area->config.function64_gate = 1;
-    machine.expect(cnc_wrwkcdshft64(h, 0, 40, &exact), "2073(path 2, flags 40, type 9) 0.5 4 0 0 0 2 3 0 0 1");
-    machine.expect(cnc_wrwkcdsfms64(h, 1, 40, &exact), "20E8(path 2, flags 60, type 9) 0.5 4 0 0 0 2 3 0 0 1");
+    machine.expect(cnc_wrwkcdshft64(h, 0, 40, &exact),
+                   "2073(path 2, flags 40, type 9) 0.5 4 0 0 0 2 3 0 0 1");
+    machine.expect(cnc_wrwkcdsfms64(h, 1, 40, &exact),
+                   "20E8(path 2, flags 60, type 9) 0.5 4 0 0 0 2 3 0 0 1");
 }
 
 TEST(WorkShift, KnowsTheAlternativeNumbering)
@@ -121,10 +123,8 @@ TEST(WorkShift, ChecksItsArguments)
     const struct {
         i16 set, axis, length, read, written;
     } cases[] = {
-        {0, 0, 12, RC_ATTRIBUTE, RC_ATTRIBUTE},
-        {0, 3, 12, RC_ATTRIBUTE, RC_ATTRIBUTE},
-        {0, -1, 11, RC_LENGTH, RC_LENGTH},
-        {2, 1, 8, RC_DATA, RC_DATA},
+        {0, 0, 12, RC_ATTRIBUTE, RC_ATTRIBUTE}, {0, 3, 12, RC_ATTRIBUTE, RC_ATTRIBUTE},
+        {0, -1, 11, RC_LENGTH, RC_LENGTH},      {2, 1, 8, RC_DATA, RC_DATA},
         {-1, 1, 8, RC_DATA, RC_DATA},
     };
     for (const auto& [set, axis, length, read, written] : cases) {
@@ -153,7 +153,8 @@ TEST(WorkShift, TellsItsLimits)
     OffsetLimit64Record exact;
     machine.expect(cnc_wksft_rnge64(h, 3, &exact), "", RC_NO_OPTION);
     machine.record().node_work_area->config.function64_gate = 1;
-    machine.controller.answer(0x107B, answer_of<u32>({0, 0x3FF00000, 3, 0, 1, 0, 0, 0x40000000, 4, 0, 2, 0}, DATA_MONITORS));
+    machine.controller.answer(
+        0x107B, answer_of<u32>({0, 0x3FF00000, 3, 0, 1, 0, 0, 0x40000000, 4, 0, 2, 0}, DATA_MONITORS));
     machine.expect(cnc_wksft_rnge64(h, 3, &exact), "107B(2)");
     EXPECT_EQ(exact.first_limit, 1);
     EXPECT_EQ(exact.second_limit, 2);
