@@ -10,7 +10,8 @@
 
 #include <kalep/types.h>
 
-/* A value with places of its own. A negative number of them means those that the axis has. */
+/* A value with decimal places of its own; negative ones mean those that the axis has. Not every controller
+ * can be sent such values: RC_NO_OPTION. */
 typedef struct {
     double value;
     int32_t decimals;
@@ -204,7 +205,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wr_anmtlradius(uint16_t handle, uint16_t kin
  * many there are. 10000 and the numbers behind it stand for the alternative offsets, on controllers that have
  * them. */
 
-/* With axis -1, one offset has a value for each axis that cnc_absolute would report. */
+/* With axis -1, one offset has a value for each axis that cnc_absolute would report. Axes beyond them keep
+ * their values, here and below. */
 typedef struct {
     int16_t number;
     int16_t axis;
