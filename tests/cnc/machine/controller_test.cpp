@@ -111,7 +111,7 @@ TEST(ControllerServices, WorkZerosAreWrittenAndSet)
         i16 axis, length, result;
     } cases[] = {{4, 8, RC_ATTRIBUTE},
                  {0, 8, RC_ATTRIBUTE},
-                 {-2, 8, RC_ATTRIBUTE},
+                 {-2, 16, RC_ATTRIBUTE},
                  {1, 7, RC_LENGTH},
                  {-1, 15, RC_LENGTH}};
     for (const auto& [axis, length, result] : cases) {
