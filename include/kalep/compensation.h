@@ -8,6 +8,81 @@
 
 /* ---- Pitch errors ------------------------------------------------------------------------------------- */
 
+/* Corrections along the axes, a value for each compensation point. Points have numbers, in up to eight
+ * ranges: a read or write ends where its range ends. Controllers with high resolution have 16 bits for each
+ * value; the functions with 8 bits answer RC_NO_OPTION there. */
+typedef struct {
+    int16_t first; /* point */
+    int16_t reserved;
+    int16_t last;
+    int8_t values[1]; /* and the others */
+} PitchRecord;
+
+/* `length` is the size of the record in bytes: 6, and one for each point. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpitchr(uint16_t handle, int16_t first, int16_t last, int16_t length,
+                                             PitchRecord* range);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpitchr(uint16_t handle, int16_t length, const PitchRecord* range);
+
+/* On all controllers. `count` is the values wanted or given, then those that were read or written. Without
+ * high resolution, RC_DATA when a value needs more than 8 bits: those before it are written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpitchr2(uint16_t handle, int16_t first, uint16_t* count,
+                                              int16_t* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpitchr2(uint16_t handle, int16_t first, uint16_t* count,
+                                              const int16_t* values);
+
+/* How many points the first range has, and which ranges there are. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpitchinfo(uint16_t handle, uint16_t* points);
+
+typedef struct {
+    uint16_t count;
+    uint16_t reserved;
+    struct {
+        uint32_t first, last;
+        uint16_t attribute;
+        uint16_t reserved;
+    } ranges[8];
+} PitchBlockInfoRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpitchblkinfo(uint16_t handle, PitchBlockInfoRecord* info);
+
+/* Points of their own with 32 bits for each value, where the controller has that option. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdhipitchr(uint16_t handle, int32_t first, uint32_t* count,
+                                               uint32_t* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrhipitchr(uint16_t handle, int32_t first, int32_t* count,
+                                               const uint32_t* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdhipitchinfo(uint16_t handle, uint32_t* info);
+
 /* ---- Volumetric compensation -------------------------------------------------------------------------- */
+
+/* Corrections over the working volume: points from 1 to 15625 with three components each, for the linear
+ * axes. A range goes from a component of a point to one of another, and has at most 78 values. RC_DATA for a
+ * range that can't be; the detail word tells which field is wrong. */
+typedef struct {
+    int32_t start_point;
+    int32_t start_component; /* 1 to 3 */
+    int32_t end_point;
+    int32_t end_component;
+    int32_t count; /* of values; cnc_rdvolc tells how many it has read */
+    uint8_t mode;  /* 1: the end is given, 0: the count, and the end is filled in */
+} VolcRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdvolc(uint16_t handle, VolcRecord* range, int32_t* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrvolc(uint16_t handle, VolcRecord* range, const int32_t* values);
+
+/* For rotary axes, points from 1 to 7812 with six values each. `count` is the points wanted or given, at most
+ * 13; 80 with cnc_wrrotvolc2. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdrotvolc(uint16_t handle, int32_t start, uint32_t* count,
+                                              int32_t* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrrotvolc(uint16_t handle, int32_t start, uint32_t* count,
+                                              const int32_t* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrrotvolc2(uint16_t handle, int32_t start, uint32_t* count,
+                                               const int32_t* values);
+
+/* The corrections that are in effect now: three, or five on machines with two rotary axes. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdvolccomp(uint16_t handle, int32_t* amounts);
+
+/* The controller writes the compensation data to its output device, and reads them from there. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dvpunchvolc(uint16_t handle, uint32_t reserved);
+KALEP_EXPORT int16_t KALEP_CALL cnc_dvreadvolc(uint16_t handle, uint32_t reserved);
 
 #endif

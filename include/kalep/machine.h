@@ -166,8 +166,60 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_get_crosschk_alarm(uint16_t handle, CrossChk
 
 /* ---- M-code groups ------------------------------------------------------------------------------------ */
 
+/* The table of M codes in groups: up to 500 entries from 0 on. A text that fills its field has no terminator.
+ */
+typedef struct {
+    int32_t mcode;
+    int16_t group;
+    char name[20];
+    uint8_t reserved[2];
+} MgrpDataRecord;
+
+/* `count` is the entries wanted, then those that were read. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmgrpdata(uint16_t handle, int16_t first, int16_t* count,
+                                               MgrpDataRecord* entries);
+
+typedef struct {
+    int16_t first; /* entry */
+    int16_t reserved;
+    int16_t count;
+    int16_t groups[1]; /* and the others */
+} MgrpWriteRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrmgrpdata(uint16_t handle, const MgrpWriteRecord* groups);
+
+/* Always RC_NOT_AVAILABLE. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecmcode(uint16_t handle, uint32_t, uint32_t, uint32_t);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdrstrmcode(uint16_t handle, uint32_t, uint32_t, uint32_t);
+
 /* ---- Interference check ------------------------------------------------------------------------------- */
 
+/* How near paths may come to each other: entries from 1 on, with 8 values each on a lathe's path and 6 on
+ * others. `type` is one of these values from 0 on, or -1 for all. RC_NOT_AVAILABLE on a controller with one
+ * path. */
+typedef struct {
+    int16_t first; /* entry */
+    int16_t type;
+    int16_t last;
+    int16_t reserved;
+    int32_t values[8]; /* or as many as there are */
+} IntChkRecord;
+
+/* `length` is the size of the record in bytes: 8, and 4 for each value. `last` tells where the entries ended.
+ */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdintchk(uint16_t handle, int16_t first, int16_t type, int16_t last,
+                                             int16_t length, IntChkRecord* entries);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrintchk(uint16_t handle, int16_t length, const IntChkRecord* entries);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdintinfo(uint16_t handle, uint32_t* entries); /* how many there are */
+
 /* ---- High-precision contour control ------------------------------------------------------------------- */
+
+/* Has the controller set its parameters, or tune them; `level` is 0 always. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_hpccatset(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_hpccattune(uint16_t handle, uint16_t select, uint16_t* level);
+
+/* The level of precision: selected, and in effect. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_hpccselfine(uint16_t handle, uint16_t level);
+KALEP_EXPORT int16_t KALEP_CALL cnc_hpccactfine(uint16_t handle, uint16_t* level);
 
 #endif

@@ -1,6 +1,8 @@
 // Remote commands for the controller itself and for functions around the machine.
 #include "cnc/machine/conditions.h"
+#include "cnc/machine/contour_control.h"
 #include "cnc/machine/controller.h"
+#include "cnc/machine/mcode_groups.h"
 #include "cnc/machine/safety.h"
 #include "remote/commands.h"
 #include "remote/run.h"
@@ -19,6 +21,14 @@ i16 make_cross_check(HandleRecord& record, i16 check)
 }
 
 constexpr Command COMMANDS[] = {
+    // M-code groups and contour control
+    {119, run<cnc_rdmgrpdata_impl, A1, COUNT, list<38, A2>>},
+    {120, run<cnc_wrmgrpdata_impl, A1, COUNT, data_list<U32>>},
+    {291, run<cnc_hpccatset_impl>},
+    {292, run<cnc_hpccattune_impl, A1W, answer<U16>>},
+    {293, run<cnc_hpccactfine_impl, answer<U16>>},
+    {294, run<cnc_hpccselfine_impl, A1W>},
+
     // Conditions and safety functions
     {302, run<cnc_allowcnd_impl, A1W, list<U16>, COUNT>},
     {713, run<cnc_get_mccteststs_impl, A1W, answer<U32>, list<25, A1W>>},

@@ -19,12 +19,6 @@ i16 ask_macro_doubles(HandleRecord& record, const Question& question, u32 start,
 // Nothing is sent when one of them has more than nine digits.
 Reply tell_macro_values(HandleRecord& record, Question question, std::span<const MacroValue> values);
 
-// Some writes answer how many values they took as a negative number.
-constexpr u32 taken_values(const Reply& reply)
-{
-    return reply.length < 0 ? -reply.length : 0;
-}
-
 // ---- The ranges of callers ---------------------------------------------------------------------------
 // A first and a last number, then the values. The last value may lack its two unused bytes.
 

@@ -77,4 +77,10 @@ Piece tell_list(HandleRecord& record, Question question, std::span<T, N> records
     return {reply, std::max<i16>(reply.length, 0) * item / u32{sizeof(T)}};
 }
 
+// Some writes answer how many values they took as a negative number.
+constexpr u32 taken_values(const Reply& reply)
+{
+    return reply.length < 0 ? -reply.length : 0;
+}
+
 } // namespace kalep

@@ -33,4 +33,8 @@ inline i32 read_pitch_ranges_ext(HandleRecord& record, std::span<PitchRange> ran
     return read_pitch_range_table(record, PITCH_WORDS, ranges, count);
 }
 
+// As many values as there are from a point on, without a gap; `count`: the room, then those that were read.
+// -3 when there is no such point.
+i32 read_pitch_values(HandleRecord& record, u16 symbol, u32 first, u32& count, i16* values);
+
 } // namespace kalep
