@@ -3,7 +3,9 @@
  *
  * Everything here speaks of the handle's path (cnc_setpath). A program is named by its path, as in
  * "//DRIVE/FOLDER/O1234", or by its number from 1 on: 0xFFFFFFFF is the program of the MDI mode. A path has
- * at most 244 characters. With RC_DATA, the detail word tells which argument was wrong.
+ * at most 244 characters, that of a folder 212. With RC_DATA, the detail word tells which argument was wrong.
+ *
+ * Paths that are read have at most 255 characters and a zero. What most values mean is up to the controller.
  */
 #ifndef KALEP_PROGRAM_FOLDERS_H
 #define KALEP_PROGRAM_FOLDERS_H
@@ -31,7 +33,125 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpglockstat(uint16_t handle, int32_t* count
 
 /* ---- Folders ------------------------------------------------------------------------------------------ */
 
+/* The current folder; there is one of each kind. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_curdir(uint16_t handle, uint16_t kind, char* path);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_curdir(uint16_t handle, uint16_t kind, const char* path);
+
+typedef struct {
+    char folder[212];
+    int16_t first; /* entry, from 0 */
+} SubfolderRequestRecord;
+
+typedef struct {
+    uint16_t value;
+    uint16_t reserved;
+    char name[36];
+} SubfolderRecord;
+
+/* The folders in a folder. `count` is the room, then those that were read; a failure leaves it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_subdir(uint16_t handle, int16_t* count,
+                                                 const SubfolderRequestRecord* wanted,
+                                                 SubfolderRecord* folders);
+
+typedef struct {
+    char folder[212];
+    int16_t first;   /* entry, from 0 */
+    uint16_t option; /* not used by kind 0 */
+    uint16_t kind;   /* 0 to 2, else RC_ATTRIBUTE */
+} FolderRequestRecord;
+
+typedef struct {
+    uint16_t type; /* 1: a program */
+    uint16_t values1[6];
+    uint8_t reserved[6];
+    uint32_t values2[2];
+    char name[36];
+    char text1[52];
+    char text2[12];
+} FolderEntryRecord;
+
+/* The folders and programs in a folder. `count` is the room, then those that were read, also by a call that
+ * failed. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_alldir(uint16_t handle, int16_t* count,
+                                                 const FolderRequestRecord* wanted,
+                                                 FolderEntryRecord* entries);
+
+/* Two counts of what is in a folder. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_subdirn(uint16_t handle, const char* folder, uint16_t* counts);
+
+typedef struct {
+    char path[244];
+    uint16_t value; /* only for selector 0 */
+    uint16_t selector;
+} ProgramInfoRequestRecord;
+
+typedef struct {
+    uint16_t values1[6];
+    uint32_t values2[2];
+    char text1[52];
+    char text2[12];
+} ProgramInfoRecord;
+
+/* What cnc_rdpdf_alldir tells, for one program. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_prginf(uint16_t handle, const ProgramInfoRequestRecord* wanted,
+                                                 ProgramInfoRecord* info);
+
+/* How programs are protected, in 4 values, or 5 on controllers that know them (else RC_NOT_AVAILABLE). Only
+ * kind 0 asks for a path. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprotect(uint16_t handle, uint16_t kind, const char* path,
+                                              uint16_t* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprotect2(uint16_t handle, uint16_t kind, const char* path,
+                                               uint16_t* values);
+
+typedef struct {
+    uint32_t value1;
+    uint32_t value2;
+} ProgramAttributeRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_attr(uint16_t handle, const char* path,
+                                               const ProgramAttributeRecord* attribute);
+
+/* Adds an empty program or a folder; the second form for background editing. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_add(uint16_t handle, const char* path);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_add_bgedt(uint16_t handle, const char* path);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_del(uint16_t handle, const char* path);
+
+/* The new name has at most 32 characters, and no folder. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rename(uint16_t handle, const char* path, const char* new_name);
+
+/* Here paths may have 256 characters. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_copy(uint16_t handle, const char* source, const char* destination);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_move(uint16_t handle, const char* source, const char* destination);
+
+/* Condenses the memory of a program. NULL: of all programs. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cond(uint16_t handle, const char* path);
+
+/* The main program, which runs when the machine is started. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdmain(uint16_t handle, char* path);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_slctmain(uint16_t handle, const char* path);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_relsmain(uint16_t handle);
+
+/* The file for DNC operation: at most 19 characters, and a zero. NULL: none. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_dncset(uint16_t handle, const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_dncset2(uint16_t handle, const char* name, uint16_t value);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_dncread(uint16_t handle, char* name);
+
 /* ---- Drives ------------------------------------------------------------------------------------------- */
+
+typedef struct {
+    uint16_t count;
+    uint16_t reserved;
+    char names[16][12];
+} DriveListRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_drive(uint16_t handle, DriveListRecord* drives);
+
+/* What a drive holds: 4 values, and 2 of an embedded one. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_inf(uint16_t handle, const char* drive, uint16_t kind,
+                                              uint32_t* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdembedf_inf(uint16_t handle, const char* drive, uint16_t kind,
+                                                 uint32_t* values);
 
 /* ---- Copying and moving ------------------------------------------------------------------------------- */
 

@@ -158,6 +158,7 @@ struct NodeConfig {
     u8 macro_ext_a;
     u8 flag_9976;
     u8 macro_ext_b;
+    u8 condense_choice; // how programs are condensed when the handle leaves that to the node
 };
 
 // What the controller answered about a path. Kept in the node information map, so the order leaves no gap.

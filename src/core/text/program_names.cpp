@@ -67,6 +67,17 @@ i32 pad_o_number(const HandleRecord& record, Text name, ProgramName& padded)
     return 0;
 }
 
+void pad_last_o_number(const HandleRecord& record, std::span<char> path)
+{
+    const std::string_view text(path.data(), std::ranges::find(path, '\0') - path.begin());
+    const std::size_t start = text.rfind('/') + 1;
+    const Text name = text.substr(start);
+    ProgramName padded;
+    if (!record.options[10] || !is_o_number_text(name) || pad_o_number(record, name, padded) != 0) return;
+    const Text number = padded;
+    if (start + number.size() < path.size()) copy_text(number, path.subspan(start, number.size() + 1));
+}
+
 i32 parse_decimal_n(u32& number, Text text, int digits)
 {
     if (digits < 1 || digits > 9) return -1;

@@ -25,6 +25,10 @@ bool is_o_number_text(Text text);
 // The name with leading zeros, 4 or 8 digits as the current path has them; -1 when it has more.
 i32 pad_o_number(const HandleRecord& record, Text name, ProgramName& padded);
 
+// The same for the name at the end of a path, or for a name alone, in its field. Only for callers who want
+// that (option 10), and where there is room.
+void pad_last_o_number(const HandleRecord& record, std::span<char> path);
+
 // Up to `digits` digits, 1 to 9, at the start of a text. -1 when another character comes before the last of
 // them.
 i32 parse_decimal_n(u32& number, Text text, int digits);

@@ -77,6 +77,28 @@ TEST(ProgramNames, PaddedToTheDigitsOfThePath)
     }
 }
 
+TEST(ProgramNames, LeadingZerosAtTheEndOfPaths)
+{
+    const auto area = std::make_unique<NodeWorkArea>();
+    HandleRecord record{};
+    record.node_work_area = area.get();
+    const struct {
+        i32 wanted;
+        const char *path, *padded;
+    } cases[] = {
+        {1, "//A/O2/O12", "//A/O2/O0012"}, {1, "O12", "O0012"}, {1, "//A/PART", "//A/PART"},
+        {1, "//A/O12/", "//A/O12/"},       {1, "", ""},         {0, "//A/O12", "//A/O12"},
+        {1, "//ABCDEF/O1", "//ABCDEF/O1"}, // no room
+    };
+    for (const auto& [wanted, path, padded] : cases) {
+        record.options[10] = wanted;
+        char field[14] = {};
+        copy_text(path, field);
+        pad_last_o_number(record, field);
+        EXPECT_EQ(Text(field), Text(padded)) << path;
+    }
+}
+
 TEST(ProgramNames, LimitedDecimal)
 {
     const struct {
