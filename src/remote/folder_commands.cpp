@@ -1,13 +1,46 @@
 // Remote commands for program folders and drives.
+#include "cnc/programs/program_folders.h"
 #include "remote/commands.h"
 #include "remote/run.h"
 
 namespace kalep
 {
 
+namespace
+{
+
+constexpr auto PATH = data<BYTES, 256>;
+
+constexpr Command COMMANDS[] = {
+    {174, run<cnc_rdpdf_drive_impl, COUNT, list<BYTES, MAX_DRIVES>>},
+    {175, run<cnc_rdpdf_inf_impl, data<BYTES, 12>, A1W, answer<45>>},
+    {176, run<cnc_rdpdf_curdir_impl, A1W, answer<BYTES, 256>>},
+    {177, run<cnc_wrpdf_curdir_impl, A1W, PATH>},
+    {178, run<cnc_rdpdf_subdir_impl, PATH, A1, COUNT, list<47, A2>>},
+    {179, run<cnc_rdpdf_alldir_impl, PATH, A1, A3W, A4W, COUNT, list<48, A2>>},
+    {180, run<cnc_rdpdf_subdirn_impl, PATH, answer<46>>},
+    {181, run<cnc_pdf_add_impl, PATH>},
+    {182, run<cnc_pdf_del_impl, PATH>},
+    {183, run<cnc_pdf_rename_impl, PATH, data<BYTES, 36>>},
+    {184, run<cnc_wrpdf_attr_impl, PATH, A1, A2>},
+    {185, run<cnc_pdf_rdmain_impl, answer<BYTES, 256>>},
+    {186, run<cnc_pdf_slctmain_impl, PATH>},
+    {187, run<cnc_pdf_cond_impl, PATH, false>},
+    {392, run<cnc_pdf_copy_impl, PATH, PATH>},
+    {393, run<cnc_pdf_move_impl, PATH, PATH>},
+    {444, run<cnc_rdprotect_impl, TEXT, A1W, answer<U16, 4>>},
+    {689, run<cnc_rdpdf_prginf_impl, PATH, A2W, A1W, answer<145>>},
+    {761, run<cnc_pdf_add_bgedt_impl, PATH>},
+    {767, run<cnc_pdf_dncread_impl, answer<BYTES, 20>>},
+    {768, run<cnc_pdf_dncset_impl, data<BYTES, 20>>},
+    {773, run<cnc_pdf_relsmain_impl>},
+};
+
+} // namespace
+
 std::span<const Command> folder_commands()
 {
-    return {};
+    return COMMANDS;
 }
 
 } // namespace kalep

@@ -59,9 +59,11 @@ inline Bytes dwords(std::initializer_list<u32> values)
     for (u32 value : values) append(bytes, value, 4);
     return bytes;
 }
-inline Bytes text(std::string_view characters)
+inline Bytes text(std::string_view characters, u32 field = 0) // filled with zeros
 {
-    return {characters.begin(), characters.end()};
+    Bytes bytes(std::max<std::size_t>(field, characters.size()));
+    std::ranges::copy(characters, bytes.begin());
+    return bytes;
 }
 inline Bytes operator+(Bytes first, const Bytes& second)
 {

@@ -2,21 +2,7 @@
 #include "support/machine.h"
 
 using namespace kalep;
-using test::Bytes;
-using test::Client;
-using test::Machine;
-
-namespace
-{
-
-Bytes text(std::string_view characters, u32 size = 0)
-{
-    Bytes bytes(characters.begin(), characters.end());
-    bytes.resize(std::max<std::size_t>(size, bytes.size()));
-    return bytes;
-}
-
-} // namespace
+using namespace kalep::test;
 
 TEST(ProgramCommands, AnswerAsTheirFunctionsDo)
 {

@@ -31,8 +31,7 @@ i16 read_drive(HandleRecord& record, u16 command, Text drive, u16 kind, std::spa
 {
     constexpr u32 PLACES[] = {2, 1, 4, 3}; // of the values in the answer
     u32 answer[5];
-    if (i16 failed =
-            ask_by_name(record, {.command = command, .kind = 1, .arg1 = kind}, {{drive, 9}}, answer))
+    if (i16 failed = ask_by_name(record, {.command = command, .kind = 1, .arg1 = kind}, {{drive, 9}}, answer))
         return failed;
     for (u32 i = 0; i < values.size(); ++i) values[i] = answer[PLACES[i]];
     return RC_OK;
@@ -113,9 +112,9 @@ i16 cnc_rdpdf_alldir_impl(HandleRecord& record, Text folder, u32 first, u16 opti
 
 i16 cnc_rdpdf_subdirn_impl(HandleRecord& record, Text folder, u32* counts)
 {
-    return ask_by_name(
-        record, {.command = 0x208A, .kind = program_kind(record), .flags = folder_flags(record)},
-        {{folder, FOLDER_FIELD}}, std::span(counts, 2));
+    return ask_by_name(record,
+                       {.command = 0x208A, .kind = program_kind(record), .flags = folder_flags(record)},
+                       {{folder, FOLDER_FIELD}}, std::span(counts, 2));
 }
 
 // ---- What is known of a program ----------------------------------------------------------------------
@@ -142,9 +141,9 @@ i16 read_program_protection(HandleRecord& record, Text path, u16 kind, std::span
     constexpr u32 PLACES[] = {1, 0, 2, 3, 4}; // of the values in the answer
     const bool five = values.size() == 5;
     u32 answer[5];
-    const Reply reply = ask_by_name(
-        record, {.command = 0x20FC, .kind = program_kind(record), .arg1 = kind, .arg2 = five},
-        {{kind == 0 ? path : Text(), PROGRAM_FIELD}}, answer);
+    const Reply reply =
+        ask_by_name(record, {.command = 0x20FC, .kind = program_kind(record), .arg1 = kind, .arg2 = five},
+                    {{kind == 0 ? path : Text(), PROGRAM_FIELD}}, answer);
     if (reply != RC_OK) return reply;
     if (five && reply.bytes < sizeof answer) return RC_NOT_AVAILABLE;
     for (u32 i = 0; i < values.size(); ++i) values[i] = static_cast<u16>(answer[PLACES[i]]);
@@ -160,9 +159,9 @@ i16 cnc_rdprotect_impl(HandleRecord& record, Text path, u16 kind, u16* values)
 
 i16 cnc_wrpdf_attr_impl(HandleRecord& record, Text path, u32 first, u32 second)
 {
-    return ask_by_name(
-        record, {.command = 0x2083, .kind = program_kind(record), .arg1 = second, .arg2 = first},
-        {{path, PROGRAM_FIELD, 1}});
+    return ask_by_name(record,
+                       {.command = 0x2083, .kind = program_kind(record), .arg1 = second, .arg2 = first},
+                       {{path, PROGRAM_FIELD, 1}});
 }
 
 // ---- Changes -----------------------------------------------------------------------------------------
@@ -202,7 +201,8 @@ i16 change_program(HandleRecord& record, Change change, const Program& program, 
     const Reply reply = ask_by_name(record, question, names);
     if (reply == RC_OK || program.flags() != BY_NUMBER) return reply;
 
-    const auto row = std::ranges::find(REFUSALS_BY_NUMBER, reply.status, [](auto& row) { return row.status; });
+    const auto row =
+        std::ranges::find(REFUSALS_BY_NUMBER, reply.status, [](auto& row) { return row.status; });
     const Refusal refusal = row == std::end(REFUSALS_BY_NUMBER) ? Refusal() : row->meanings[change];
     return refuse(record, refusal.result == RC_OK ? reply.result : refusal.result, refusal.detail);
 }
@@ -266,8 +266,8 @@ i16 cnc_pdf_rdmain_impl(HandleRecord& record, char* path)
     char known[244], answer[256] = {};
     if (read_pdf_main_path(record, record.path_index, known) == 0)
         copy_text(known, answer);
-    else if (i16 failed = ask(record, {.command = 0x208B, .kind = program_kind(record)},
-                              std::span(answer).first(255)))
+    else if (i16 failed =
+                 ask(record, {.command = 0x208B, .kind = program_kind(record)}, std::span(answer).first(255)))
         return failed;
     pad_last_o_number(record, answer);
     std::strcpy(path, answer);
@@ -354,15 +354,17 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdpdf_subdir(u16 handle, i16* count, const Subfo
                                              SubfolderRecord* folders)
 {
     return framed<Gate::capability>(handle, {count, wanted, folders}, [&](HandleRecord& record) {
-        return in_pieces(count, {.of = 24, .end = RC_NUMBER, .keep_count = true}, [&](u32 done, u32 n) -> Piece {
-            SubfolderEntry read[24];
-            const i16 result = cnc_rdpdf_subdir_impl(record, wanted->folder, wanted->first + done, &n, read);
-            for (u32 i = 0; i < n; ++i) {
-                folders[done + i].value = static_cast<u16>(read[i].value);
-                copy_text(read[i].name, folders[done + i].name);
-            }
-            return {result, n};
-        });
+        return in_pieces(
+            count, {.of = 24, .end = RC_NUMBER, .keep_count = true}, [&](u32 done, u32 n) -> Piece {
+                SubfolderEntry read[24];
+                const i16 result =
+                    cnc_rdpdf_subdir_impl(record, wanted->folder, wanted->first + done, &n, read);
+                for (u32 i = 0; i < n; ++i) {
+                    folders[done + i].value = static_cast<u16>(read[i].value);
+                    copy_text(read[i].name, folders[done + i].name);
+                }
+                return {result, n};
+            });
     });
 }
 
@@ -471,8 +473,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_pdf_relsmain(u16 handle)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_pdf_dncset(u16 handle, const char* name)
 {
-    return framed<Gate::capability>(
-        handle, {}, [&](HandleRecord& record) { return cnc_pdf_dncset_impl(record, name); });
+    return framed<Gate::capability>(handle, {},
+                                    [&](HandleRecord& record) { return cnc_pdf_dncset_impl(record, name); });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_pdf_dncset2(u16 handle, const char* name, u16 value)

@@ -15,7 +15,7 @@ namespace kalep
 using DriveName = char[12];
 inline constexpr u32 MAX_DRIVES = 16;
 
-i16 cnc_rdpdf_drive_impl(HandleRecord& record, u32* count, DriveName* drives); // there is room for all
+i16 cnc_rdpdf_drive_impl(HandleRecord& record, u32* count, DriveName* drives);   // there is room for all
 i16 cnc_rdpdf_inf_impl(HandleRecord& record, Text drive, u16 kind, u32* values); // 4
 
 // ---- Folders -----------------------------------------------------------------------------------------
