@@ -14,6 +14,7 @@ namespace
 
 constexpr u16 NO_SUCH_PROGRAM = 5; // as a status
 constexpr u16 WRONG_DATA = 9;
+constexpr u16 NO_SUCH_NAME = 22, NAME_IS_TAKEN = 26;
 
 using Programs = std::map<u32, std::string>;
 
@@ -115,14 +116,48 @@ void Controller::furnish_programs()
     for (const u16 command : {0x20ED, 0x3032}) on(command, send_named);
 
     on(0x200B, [this](const KernelQueueEntry& entry) -> Answer {
-        if (!programs.contains(entry.arg1)) return {.status = NO_SUCH_PROGRAM};
+        if (!programs.contains(entry.arg1)) return refused(RC_DATA);
         set<u32>(PATH_STATUS.symbol, PATH_STATUS.row * entry.path_index, entry.arg1);
         set<u32>(PATH_STATUS.symbol, PATH_STATUS.row * entry.path_index + 8, entry.arg1); // the main program
         return {};
     });
     on(0x200C, [this](const KernelQueueEntry& entry) -> Answer {
-        return {.status = programs.erase(entry.arg1) ? u16{0} : NO_SUCH_PROGRAM};
+        return programs.erase(entry.arg1) ? Answer{} : refused(RC_DATA);
     });
+    on(0x200D, [this](const KernelQueueEntry&) -> Answer {
+        programs.clear();
+        return {};
+    });
+
+    // By names, which must end in numbers, as there are no folders.
+    const auto number_at = [](const KernelQueueEntry& entry, u32 offset) {
+        return parse_o_number(reinterpret_cast<const char*>(entry.data) + offset);
+    };
+    on(0x207A, [=, this](const KernelQueueEntry& entry) -> Answer {
+        const u32 number = number_at(entry, 0);
+        if (number == 0) return {.status = NO_SUCH_NAME};
+        const bool is_new = programs.try_emplace(number, "O" + std::to_string(number) + "\n").second;
+        return {.status = is_new ? u16{0} : NAME_IS_TAKEN};
+    });
+    on(0x207B, [=, this](const KernelQueueEntry& entry) -> Answer {
+        return {.status = programs.erase(number_at(entry, 0)) ? u16{0} : NO_SUCH_NAME};
+    });
+    const auto name_anew = [=, this](u16 command, u32 old_name, bool keep) {
+        on(command, [=, this](const KernelQueueEntry& entry) -> Answer {
+            const auto program = programs.find(number_at(entry, old_name));
+            const u32 number = number_at(entry, 0);
+            if (program == programs.end() || number == 0) return {.status = NO_SUCH_NAME};
+            if (programs.contains(number)) return {.status = NAME_IS_TAKEN};
+            const std::string& text = program->second;
+            const std::size_t head = text.find_first_not_of("0123456789", 1);
+            programs[number] = "O" + std::to_string(number) + text.substr(head);
+            if (!keep) programs.erase(program);
+            return {};
+        });
+    };
+    name_anew(0x2080, 32, false);
+    name_anew(0x2094, 256, true);
+    name_anew(0x2095, 256, false);
 }
 
 } // namespace kalep::simulator

@@ -147,7 +147,7 @@ simulator::Answer page(u8 byte)
 
 TEST(Exports, TouchNothingElseWhenRefused)
 {
-    SenselessMachine machine(simulator::refused(RC_NOT_AVAILABLE));
+    SenselessMachine machine({.status = 1});
     call_everything();
 }
 

@@ -16,6 +16,58 @@
 
 /* ---- Programs by their numbers ------------------------------------------------------------------------ */
 
+/* Selects a program. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_search(uint16_t handle, int16_t number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_search2(uint16_t handle, uint32_t number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_searcho8(uint16_t handle, uint32_t number);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_delete(uint16_t handle, int16_t number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_deleteo8(uint16_t handle, uint32_t number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_delall(uint16_t handle);
+
+/* RC_NUMBER where a program can't have the number. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_newprog(uint16_t handle, uint32_t number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_copyprog(uint16_t handle, uint32_t source, uint32_t destination);
+KALEP_EXPORT int16_t KALEP_CALL cnc_renameprog(uint16_t handle, uint32_t number, uint32_t new_number);
+
+/* Condenses the memory of a program with type 1, of all programs with type 2. Type 0 does nothing. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_condense(uint16_t handle, int16_t type, uint32_t number);
+
+/* Starts to save the programs. Poll the end until it no longer answers RC_BUSY; `outcome` is the result of
+ * the save then. RC_REJECTED when the handle has not collected its last save. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_saveprog_start(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_saveprog_end(uint16_t handle, int16_t* outcome);
+
+/* How often programs have changed. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgrmupdtcnt(uint16_t handle, uint32_t* count);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_setsumdt(uint16_t handle, int16_t type, const char* text);
+
+/* ---- The running program ------------------------------------------------------------------------------ */
+
+/* Goes to a sequence number (N) of the program, or back to its start. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_seqsrch(uint16_t handle, int32_t number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rewind(uint16_t handle);
+
+/* Answers the controller's question whether to restart. `type` is 0 or 1. Result 9: it has not asked. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_confirm_restart(uint16_t handle, int16_t type);
+
+/* Always RC_NOT_AVAILABLE. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_buff(uint16_t handle, void* record);
+
+typedef struct {
+    uint32_t value1;
+    uint32_t value2;
+} ScrollWaitMCodeRecord;
+
+/* M codes for which scrolling waits, at most 30. `count` is the room or the codes offered, then those that
+ * were read or written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd_scrlwaitmcode(uint16_t handle, int16_t number, int16_t* count,
+                                                     ScrollWaitMCodeRecord* codes);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wr_scrlwaitmcode(uint16_t handle, int16_t number, int16_t* count,
+                                                     const ScrollWaitMCodeRecord* codes);
+KALEP_EXPORT int16_t KALEP_CALL cnc_del_scrlwaitmcode(uint16_t handle);
+
 /* ---- Locks -------------------------------------------------------------------------------------------- */
 
 /* A locked program can't be edited by others; with cnc_setpdf_pglockexec it can't be executed either. */
@@ -117,12 +169,20 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_add_bgedt(uint16_t handle, const char* p
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_del(uint16_t handle, const char* path);
 
+/* Deletes all programs in a folder. `kind` is not used. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_delall(uint16_t handle, uint16_t kind, const char* folder);
+
 /* The new name has at most 32 characters, and no folder. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rename(uint16_t handle, const char* path, const char* new_name);
 
 /* Here paths may have 256 characters. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_copy(uint16_t handle, const char* source, const char* destination);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_move(uint16_t handle, const char* source, const char* destination);
+
+/* Merges two programs. The controller may be at work on programs itself: the call waits for it. Both paths
+ * may have 256 characters. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_mergeprog(uint16_t handle, int16_t mode, const char* path,
+                                                  uint32_t value1, uint32_t value2, const char* second_path);
 
 /* Condenses the memory of a program. NULL: of all programs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cond(uint16_t handle, const char* path);

@@ -57,18 +57,19 @@ TEST(FolderCommands, Read)
         {{.command = 689, .a1 = 2, .a2 = 6, .data = PATH}, RC_ATTRIBUTE, {}},
         {{.command = 767}, 0, text("FILE", 20)},
     });
-    EXPECT_EQ(machine.posted(),
-              "2074(); 2074(1); 2074(2); 2075(1, type 4) CNC_MEM 00 00; 2076(1); "
-              "2078(2, 5, type 4) //A/O12[212]; 2079(2, 5, 6, type 4) //A/O12[212]; "
-              "208A(type 4) //A/O12[212]; 208B(); 20FC(type 4) //A/O12[244]; "
-              "20FB(6, type 4) //A/O12[244]; 10B5()");
+    EXPECT_EQ(machine.posted(), "2074(); 2074(1); 2074(2); 2075(1, type 4) CNC_MEM 00 00; 2076(1); "
+                                "2078(2, 5, type 4) //A/O12[212]; 2079(2, 5, 6, type 4) //A/O12[212]; "
+                                "208A(type 4) //A/O12[212]; 208B(); 20FC(type 4) //A/O12[244]; "
+                                "20FB(6, type 4) //A/O12[244]; 10B5()");
     EXPECT_EQ(client.ask({.command = 178, .a2 = 1, .data = text("//A/", 255)}), Response{});
 }
 
 TEST(FolderCommands, Change)
 {
     Machine machine;
-    machine.controller.answer_unknown({});
+    for (const u16 command :
+         {0x10B4, 0x2077, 0x207A, 0x207B, 0x2080, 0x2081, 0x2082, 0x2083, 0x2094, 0x2095, 0x212B, 0x21F4})
+        machine.controller.answer(command, {});
     Client client;
     ASSERT_GT(client.open(), 0);
     const struct {

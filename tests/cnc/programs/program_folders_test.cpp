@@ -22,6 +22,13 @@ simulator::Handler folder_of(u32 entries, Entry (*entry)(u32 index))
     };
 }
 
+void accept_changes(simulator::Controller& controller)
+{
+    for (const u16 command :
+         {0x2077, 0x207A, 0x207B, 0x2080, 0x2081, 0x2082, 0x2083, 0x2094, 0x2095, 0x212B, 0x21F4})
+        controller.answer(command, {});
+}
+
 simulator::Answer text_answer(std::string_view text)
 {
     return simulator::answer_of(std::vector<char>(text.begin(), text.end()));
@@ -186,8 +193,7 @@ TEST(ProgramFolders, AreChangedByPaths)
 {
     Machine machine;
     const u16 h = machine.handle();
-    for (const u16 command : {0x2077, 0x207A, 0x207B, 0x2080, 0x2081, 0x2082, 0x2094, 0x2095, 0x212B, 0x21F4})
-        machine.controller.answer(command, {});
+    accept_changes(machine.controller);
     HandleRecord& record = machine.record();
 
     machine.expect(cnc_wrpdf_curdir(h, 1, "//STORAGE/"), "2077(1, type 4) //STORAGE/[212]");
@@ -219,7 +225,7 @@ TEST(ProgramFolders, AreChangedByPaths)
 TEST(ProgramFolders, AreNotChangedByCutNames)
 {
     Machine machine;
-    machine.controller.answer_unknown({});
+    accept_changes(machine.controller);
     const u16 h = machine.handle();
     HandleRecord& record = machine.record();
     const ProgramAttributeRecord attribute{};
