@@ -169,7 +169,7 @@ i16 cnc_wrpdf_attr_impl(HandleRecord& record, Text path, u32 first, u32 second)
 namespace
 {
 
-enum Change { ADD, DELETE, RENAME, CONDENSE, COPY };
+enum Change { ADD, DELETE, RENAME, CONDENSE, COPY }; // or move
 
 struct Refusal {
     i16 result = RC_OK; // RC_OK: the same as for paths
@@ -179,7 +179,7 @@ struct Refusal {
 // What the controller's statuses mean to callers who name programs by their numbers.
 constexpr struct {
     u16 status;
-    Refusal meanings[5];
+    Refusal meanings[5]; // for each Change
 } REFUSALS_BY_NUMBER[] = {
     {9, {{3}, {5}, {5, 1}, {5, 2}, {5, 1}}},
     {11, {{7}, {7}, {7}, {7}, {7}}},
