@@ -20,8 +20,12 @@
 #include <kalep/panel.h>
 #include <kalep/params.h>
 #include <kalep/pmc.h>
+#include <kalep/pmc_data.h>
+#include <kalep/pmc_io.h>
 #include <kalep/pmc_permissions.h>
+#include <kalep/pmc_programs.h>
 #include <kalep/pmc_signals.h>
+#include <kalep/pmc_texts.h>
 #include <kalep/positions.h>
 #include <kalep/program_folders.h>
 #include <kalep/program_text.h>

@@ -66,6 +66,7 @@ i16 pmc_run(HandleRecord& record, const PmcGuarded& guarded)
 {
     PmcEntry entry(record, guarded.guard);
     if (entry.refused()) return entry.refused();
+    if (guarded.wrong) return guarded.wrong;
     const u32 from_guard[] = {entry.scope, entry.path(), entry.permission};
     PmcCommand command{.code = guarded.code, .data = guarded.data.input};
     std::ranges::transform(guarded.params, command.params, [&](const PmcParam& param) {

@@ -143,6 +143,11 @@ struct PmcData {
         if (text) input = text;
     }
     PmcData(const Input& input) : input(input) {}
+    template <typename Message>
+        requires std::is_convertible_v<Message, Input> &&(!PlainData<Message>)PmcData(const Message& message)
+            : input(message)
+        {
+        }
 };
 
 struct PmcGuarded {
@@ -151,6 +156,7 @@ struct PmcGuarded {
     PmcParam params[4] = {};
     PmcData data = {};
     PmcAnswer answer = {};
+    i16 wrong = RC_OK; // of the arguments: what is answered instead once the guard has let them pass
 };
 
 i16 pmc_run(HandleRecord& record, const PmcGuarded& command);

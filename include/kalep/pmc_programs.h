@@ -1,0 +1,248 @@
+/*
+ * The programs of the PMC: moved to and from devices, edited, checked and watched while they run.
+ *
+ * Everything here works on the path and program that the handle addresses (pmc_select_pmc). Objects are those
+ * of pmc_permissions.h. Where a record has no fields, the PMC alone knows what it means.
+ */
+#ifndef KALEP_PMC_PROGRAMS_H
+#define KALEP_PMC_PROGRAMS_H
+
+#include <kalep/types.h>
+
+/* ---- Transfers ---------------------------------------------------------------------------------------- */
+
+/* The PMC moves its data to and from devices by itself. A function starts that and returns; `answer` gets a
+ * number that the PMC gives it, and may be NULL. pmc_get_transfer_status tells how far it is.
+ *
+ * RC_PMC_CODE_19 for an object that the handle doesn't hold, RC_DATA for an empty name, RC_NUMBER for the
+ * number of a file below 1. */
+typedef struct {
+    uint8_t data[32];
+} PmcFileStatus;
+
+typedef struct {
+    uint8_t data[8];
+} PmcCommParameter;
+
+/* The memory card. Writing takes the number of the data, and the permission for them or 0. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_write_seq_program(uint16_t handle, uint32_t value, const char* name,
+                                                            uint32_t object, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_write_pmc_parameter(uint16_t handle, uint32_t value,
+                                                              const char* name, uint32_t object,
+                                                              uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_write_trace_result(uint16_t handle, const char* name,
+                                                             uint32_t value, uint32_t object,
+                                                             uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_write_pmc_message(uint16_t handle, uint32_t value, const char* name,
+                                                            uint32_t object, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_read_file(uint16_t handle, const char* name, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_compare_file(uint16_t handle, const char* name, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_delete_file(uint16_t handle, const char* name, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_format(uint16_t handle, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_read_directory(uint16_t handle, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_read_file_status(uint16_t handle, int32_t number,
+                                                           PmcFileStatus* status);
+KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_read_file_count(uint16_t handle, uint32_t* answer);
+
+/* The flash ROM. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_flashrom_write_seq_program(uint16_t handle, uint32_t value,
+                                                               uint32_t object, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_flashrom_read_seq_program(uint16_t handle, uint32_t value,
+                                                              uint32_t object, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_flashrom_compare_seq_program(uint16_t handle, uint32_t value,
+                                                                 uint32_t object, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_flashrom_write_message(uint16_t handle, uint32_t value, uint32_t object,
+                                                           uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_flashrom_read_message(uint16_t handle, uint32_t value, uint32_t object,
+                                                          uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_flashrom_compare_message(uint16_t handle, uint32_t value, uint32_t object,
+                                                             uint32_t* answer);
+
+/* The floppy cassette. Its files have numbers from 1 on, too. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_write_seq_program(uint16_t handle, uint32_t value, const char* name,
+                                                            uint32_t object, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_write_pmc_parameter(uint16_t handle, uint32_t value,
+                                                              const char* name, uint32_t object,
+                                                              uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_read_file_by_number(uint16_t handle, int32_t number,
+                                                              uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_read_file_by_name(uint16_t handle, const char* name,
+                                                            uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_compare_file_by_number(uint16_t handle, int32_t number,
+                                                                 uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_compare_file_by_name(uint16_t handle, const char* name,
+                                                               uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_delete_file_by_number(uint16_t handle, int32_t number,
+                                                                uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_delete_file_by_name(uint16_t handle, const char* name,
+                                                              uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_delete_all_files(uint16_t handle, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_read_directory(uint16_t handle, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_read_file_status(uint16_t handle, int32_t number,
+                                                           PmcFileStatus* status);
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_read_file_count(uint16_t handle, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_set_comm_parameter(uint16_t handle,
+                                                             const PmcCommParameter* parameter);
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_get_comm_parameter(uint16_t handle, PmcCommParameter* parameter);
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_init_comm_parameter(uint16_t handle);
+
+/* The serial port. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_rs232c_write_seq_program(uint16_t handle, uint32_t value, uint32_t object,
+                                                             uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_rs232c_write_pmc_parameter(uint16_t handle, uint32_t value,
+                                                               uint32_t object, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_rs232c_read(uint16_t handle, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_rs232c_compare(uint16_t handle, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_rs232c_set_comm_parameter(uint16_t handle,
+                                                              const PmcCommParameter* parameter);
+KALEP_EXPORT int16_t KALEP_CALL pmc_rs232c_get_comm_parameter(uint16_t handle, PmcCommParameter* parameter);
+KALEP_EXPORT int16_t KALEP_CALL pmc_rs232c_init_comm_parameter(uint16_t handle);
+
+/* Any transfer, as its words tell. */
+typedef struct {
+    uint32_t words[3];
+    uint32_t target; /* counts when words[0] is 2 or words[1] is 1; else it is a path */
+    uint32_t word4, word5;
+    uint32_t has_name; /* 1: the name counts */
+    const char* name;  /* at most 451 characters */
+    uint32_t object;   /* or 0 */
+} PmcTransferRequest;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_transfer(uint16_t handle, uint32_t* answer,
+                                                   const PmcTransferRequest* request);
+
+typedef struct {
+    uint8_t data[48];
+} PmcTransferStatus;
+
+typedef struct {
+    uint8_t data[20];
+} PmcTraceOutputStatus;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_transfer_status(uint16_t handle, uint32_t value,
+                                                        PmcTransferStatus* status);
+KALEP_EXPORT int16_t KALEP_CALL pmc_abort_transfer(uint16_t handle, uint32_t value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_abort_all_transfer(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL pmc_resume_transfer(uint16_t handle, uint32_t value1, uint32_t value2,
+                                                    uint32_t object);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_auto_trace_output_status(uint16_t handle,
+                                                                 PmcTraceOutputStatus* status);
+KALEP_EXPORT int16_t KALEP_CALL pmc_abort_auto_trace_output(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_default_filename(uint16_t handle, uint32_t value1, uint32_t value2,
+                                                         uint32_t value3, uint32_t* answer);
+
+/* The files of a device. `count` is the room for files, then those that were read. */
+typedef struct {
+    uint32_t word;
+    uint8_t bytes[4];
+    uint16_t word2, word3;
+    char text[32];
+} PmcFileInfo;
+
+typedef struct {
+    uint32_t first; /* file */
+    uint32_t count;
+    uint8_t more; /* the PMC has more of them; give it back as it is */
+    PmcFileInfo* files;
+} PmcFileInfoList;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_file_info_count(uint16_t handle, uint32_t value, uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_file_info_list(uint16_t handle, uint32_t value,
+                                                        PmcFileInfoList* list);
+
+/* ---- Editing ------------------------------------------------------------------------------------------ */
+
+/* ---- Cross references and checks ---------------------------------------------------------------------- */
+
+/* ---- Running ------------------------------------------------------------------------------------------ */
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_run_seq_program(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL pmc_stop_seq_program(uint16_t handle);
+
+/* What the program is and does. */
+typedef struct {
+    uint8_t data[40];
+} PmcProgramType;
+
+typedef struct {
+    uint8_t data[80];
+} PmcProgramAndMemoryType;
+
+typedef struct {
+    uint8_t data[22];
+} PmcProgramConfig;
+
+typedef struct {
+    uint8_t data[32];
+} PmcProgramSize;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_program_status(uint16_t handle, uint8_t* status);
+KALEP_EXPORT int16_t KALEP_CALL pmc_is_seq_program_available(uint16_t handle, uint8_t* available);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_program_type(uint16_t handle, PmcProgramType* type);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_program_and_memory_type(uint16_t handle,
+                                                                     PmcProgramAndMemoryType* type);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_program_config(uint16_t handle, PmcProgramConfig* config);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_program_size(uint16_t handle, PmcProgramSize* size);
+
+/* How long a scan takes. */
+typedef struct {
+    uint8_t data[6];
+} PmcScanTime;
+
+typedef struct {
+    uint8_t data[8];
+} PmcPerformance;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_scan_time(uint16_t handle, PmcScanTime* time);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_detail_scan_time(uint16_t handle, uint32_t value, PmcScanTime* time);
+KALEP_EXPORT int16_t KALEP_CALL pmc_reset_scan_time(uint16_t handle);
+/* `count` is the items wanted, then those that were read. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_performance_information(uint16_t handle, PmcPerformance* items,
+                                                                 uint32_t* count);
+
+/* The subprograms of a program: the PMC lists them as a task. When a start is refused, the first detail of
+ * pmc_getdtailerr tells why: 1 for the task, 2 for the program, 3 for its symbols. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_list_subprogram(uint16_t handle, uint32_t task, uint32_t value,
+                                                          uint32_t program, uint32_t symbols);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_splist_status(uint16_t handle, uint32_t task, uint32_t* status);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_subprogram_list(uint16_t handle, uint32_t task, uint32_t start,
+                                                        int32_t count, uint16_t* subprograms);
+
+/* ---- Traces ------------------------------------------------------------------------------------------- */
+
+/* The PMC records signals. Whoever starts that holds an object for it. */
+typedef struct {
+    uint8_t data[304];
+} PmcTraceParameter;
+
+typedef struct {
+    uint8_t data[60];
+} PmcTraceStatus;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_trace_specification(uint16_t handle, uint32_t* value1,
+                                                            uint32_t* value2, uint32_t* value3);
+KALEP_EXPORT int16_t KALEP_CALL pmc_is_trace_function_active(uint16_t handle, uint8_t* active);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_maximum_trace_frames(uint16_t handle,
+                                                             const PmcTraceParameter* parameter,
+                                                             uint32_t* frames);
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_trace_function(uint16_t handle, uint32_t object,
+                                                         const PmcTraceParameter* parameter);
+KALEP_EXPORT int16_t KALEP_CALL pmc_abort_trace_function(uint16_t handle, uint32_t object);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_trace_status(uint16_t handle, uint32_t object,
+                                                     PmcTraceStatus* status);
+
+/* What was recorded. `frames` must have room for all that the two values select. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_result_trace_parameter(uint16_t handle, uint32_t object,
+                                                               PmcTraceParameter* parameter);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_trace_result(uint16_t handle, uint32_t object, uint8_t* result,
+                                                     uint32_t value1, uint32_t value2, uint32_t* answer1,
+                                                     uint32_t* answer2, void* frames);
+
+/* The parameter that the PMC keeps. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_trace_parameter(uint16_t handle, PmcTraceParameter* parameter);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_trace_parameter(uint16_t handle,
+                                                          const PmcTraceParameter* parameter);
+
+/* ---- Diagrams ----------------------------------------------------------------------------------------- */
+
+#endif

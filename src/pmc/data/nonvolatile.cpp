@@ -1,0 +1,95 @@
+#include "pmc/data/nonvolatile.h"
+
+#include <algorithm>
+
+#include <kalep/pmc_data.h>
+
+#include "pmc/guarded.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+// Calls step(done, part) for one part after the other.
+template <typename Bytes, typename Step>
+i16 in_parts(HandleRecord& record, Bytes bytes, Step step)
+{
+    const PmcPath* path = pmc_enter(record);
+    if (!path) return RC_NOT_AVAILABLE;
+    for (u32 done = 0; done < bytes.size();) {
+        const auto part = bytes.subspan(done, std::min<std::size_t>(bytes.size() - done, PMC_SCRATCH_SIZE));
+        if (i16 failed = step(path->index, done, part)) return failed;
+        done += part.size();
+    }
+    return RC_OK;
+}
+
+} // namespace
+
+i16 read_nonvolatile(HandleRecord& record, u32 block, u32 offset, std::span<std::byte> bytes)
+{
+    return in_parts(record, bytes, [&](u32 path, u32 done, std::span<std::byte> part) {
+        return pmc_ask(record, {.code = 9, .params = {path, block, offset + done, part.size()}}, part);
+    });
+}
+
+i16 write_nonvolatile(HandleRecord& record, u32 block, u32 offset, std::span<const std::byte> bytes)
+{
+    return in_parts(record, bytes, [&](u32 path, u32 done, std::span<const std::byte> part) {
+        return pmc_ask(record,
+                       {.code = 10, .params = {path, block, offset + done, part.size()}, .data = part});
+    });
+}
+
+} // namespace kalep
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+using namespace kalep;
+
+KALEP_EXPORT i16 KALEP_CALL pmc_reserve_nonvolatile_memory(u16 handle, u32 block, u32 size, u32 mode,
+                                                           u32 data)
+{
+    return pmc_framed(handle, {.code = 7,
+                               .params = {PATH, block, size, mode & 0xFF},
+                               .data = Input(data),
+                               .wrong = mode & 0xFF ? RC_OK : RC_DATA});
+}
+
+KALEP_EXPORT i16 KALEP_CALL pmc_get_nonvolatile_memory_status(u16 handle, u32 block, u32* value, u8* state)
+{
+    struct {
+        u8 unused[2], state, unused2;
+        u32 value;
+    } status;
+    if (!value || !state) return pmc_framed(handle, {.code = 8, .wrong = RC_DATA});
+    const i16 result = pmc_framed(handle, {.code = 8, .params = {PATH, block}, .answer = &status});
+    if (result != RC_OK) return result;
+    *value = status.value;
+    *state = status.state;
+    return RC_OK;
+}
+
+KALEP_EXPORT i16 KALEP_CALL pmc_read_nonvolatile_memory(u16 handle, u32 block, u32 length, u32 offset,
+                                                        void* bytes)
+{
+    return framed(handle, {bytes}, [&](HandleRecord& record) {
+        return read_nonvolatile(record, block, offset, std::span(static_cast<std::byte*>(bytes), length));
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL pmc_write_nonvolatile_memory(u16 handle, u32 block, u32 length, u32 offset,
+                                                         const void* bytes)
+{
+    return framed(handle, {bytes}, [&](HandleRecord& record) {
+        return write_nonvolatile(record, block, offset,
+                                 std::span(static_cast<const std::byte*>(bytes), length));
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL pmc_initialize_nonvolatile_memory(u16 handle, u32 block)
+{
+    return pmc_framed(handle, {.code = 11, .params = {PATH, block}});
+}

@@ -1,0 +1,174 @@
+#include <kalep/pmc_programs.h>
+
+#include <kalep/pmc.h>
+#include <kalep/pmc_data.h>
+#include <kalep/pmc_permissions.h>
+
+#include "support/machine.h"
+
+using namespace kalep;
+using simulator::Answer;
+using simulator::answer_of;
+using test::Machine;
+
+namespace
+{
+
+struct PmcProgramFunctions : testing::Test {
+    Machine machine;
+    u16 h = machine.handle();
+    simulator::Pmc& pmc = machine.controller.pmc();
+    u32 answer = 0;
+
+    u32 request(u32 code, u32 kind)
+    {
+        u32 object = 0;
+        EXPECT_EQ(pmc_request_permission(h, kind, code, &object), RC_OK);
+        machine.posted();
+        return object;
+    }
+};
+
+} // namespace
+
+TEST_F(PmcProgramFunctions, MoveDataToDevices)
+{
+    pmc.answer_unknown(answer_of<u32>({7}));
+    const u32 object = request(1, PMC_SEQUENCE_PROGRAM); // permission 100
+    machine.expect(pmc_mcard_write_seq_program(h, 5, "A.LAD", object, &answer), "PMC 4A(0, 5, 100) A.LAD 00");
+    EXPECT_EQ(answer, 7u);
+    machine.expect(pmc_mcard_write_trace_result(h, "A.TRC", 5, 0, &answer), "PMC 4C(0, 5) A.TRC 00");
+    machine.expect(pmc_mcard_write_seq_program(h, 5, "A.LAD", 99, &answer), "", RC_PMC_CODE_19);
+    machine.expect(pmc_mcard_read_file(h, "", &answer), "", RC_DATA);
+    machine.expect(pmc_mcard_read_file(h, nullptr, &answer), "", RC_DATA);
+    machine.expect(pmc_disqb_delete_file_by_number(h, 0, &answer), "", RC_NUMBER);
+    machine.expect(pmc_disqb_delete_file_by_number(h, 3, nullptr), "PMC 5D(0, 3)");
+    machine.expect(pmc_flashrom_read_message(h, 5, object, &answer), "PMC A3(0, 5, 100)");
+    machine.expect(pmc_resume_transfer(h, 1, 2, object), "PMC 70(0, 1, 2, 100)");
+    const PmcCommParameter parameter{{1, 2, 3, 4, 5, 6, 7, 8}};
+    machine.expect(pmc_rs232c_set_comm_parameter(h, &parameter), "PMC 6A() 01 02 03 04 05 06 07 08");
+
+    PmcTransferRequest any{{2, 3, 4}, 50, 60, 70, 0, nullptr, object};
+    machine.expect(pmc_start_transfer(h, &answer, &any), "PMC B1(0, 2, 3, 4) 100 50 60 70 0 0 0",
+                   "6*u32 u8"_record);
+    any = {{0, 3, 4}, 50, 60, 70, 1, "AB", 0};
+    EXPECT_EQ(pmc_start_transfer(h, nullptr, &any), RC_OK);
+    EXPECT_EQ(pmc.posted.back().input.size(), 27u);
+    EXPECT_EQ(static_cast<u8>(pmc.posted.back().input[4]), 0); // the path
+    const std::string long_name(452, 'A');
+    any.name = long_name.c_str();
+    machine.posted();
+    machine.expect(pmc_start_transfer(h, &answer, &any), "", RC_SYSTEM);
+}
+
+TEST_F(PmcProgramFunctions, ListTheFilesOfADevice)
+{
+    struct Listed {
+        u32 count;
+        u8 more, reserved[3];
+        PmcFileInfo files[3];
+    };
+    pmc.on(0xCA, [](const simulator::Pmc::Posted& posted) {
+        u32 first;
+        std::memcpy(&first, posted.input.data(), 4);
+        Listed listed{3, first < 6, {}, {}};
+        for (u32 i = 0; i < 3; ++i) listed.files[i].word = first + i;
+        return answer_of<Listed>({listed});
+    });
+    PmcFileInfo files[10];
+    PmcFileInfoList list{.first = 1, .count = 5, .files = files};
+    EXPECT_EQ(pmc_read_file_info_list(h, 0, &list), RC_OK);
+    EXPECT_EQ(list.count, 5u);
+    EXPECT_EQ(files[4].word, 5u);
+    list = {.first = 1, .count = 10, .files = files};
+    EXPECT_EQ(pmc_read_file_info_list(h, 0, &list), RC_OK); // there are nine
+    EXPECT_EQ(list.count, 9u);
+    list.count = 0;
+    EXPECT_EQ(pmc_read_file_info_list(h, 0, &list), RC_SYSTEM);
+    pmc.answer(0xCA, answer_of<Listed>({{0, 1, {}, {}}})); // more that never comes
+    list.count = 4;
+    EXPECT_EQ(pmc_read_file_info_list(h, 0, &list), RC_OK);
+    EXPECT_EQ(list.count, 0u);
+}
+
+TEST_F(PmcProgramFunctions, ControlTheProgramAndListItsParts)
+{
+    u8 status = 0;
+    pmc.answer(0x18, answer_of<u8>({3}));
+    machine.expect(pmc_read_seq_program_status(h, &status), "PMC 18()");
+    EXPECT_EQ(status, 3);
+    pmc.answer(0x1B, answer_of(std::vector<u8>(24)));
+    PmcPerformance items[5];
+    u32 count = 5;
+    machine.expect(pmc_read_performance_information(h, items, &count), "PMC 1B(5)");
+    EXPECT_EQ(count, 3u);
+
+    const u32 task = request(12, PMC_SUBPROGRAM_LIST), program = request(1, PMC_SEQUENCE_PROGRAM);
+    const u32 symbols = request(1, PMC_SYMBOLS);
+    pmc.answer(0x82, {});
+    machine.expect(pmc_start_list_subprogram(h, task, 9, program, symbols), "PMC 82(0, 100, 101, 102) 9",
+                   "u32"_record);
+    const u32 objects[][3] = {
+        {program, program, symbols}, {task, symbols, symbols}, {task, program, program}};
+    for (u16 wrong = 1; wrong <= 3; ++wrong) {
+        const auto& [first, second, third] = objects[wrong - 1];
+        machine.expect(pmc_start_list_subprogram(h, first, 9, second, third), "", RC_PMC_CODE_19);
+        u16 details[2];
+        EXPECT_EQ(pmc_getdtailerr(h, details), RC_OK);
+        EXPECT_EQ(details[0], wrong);
+    }
+    pmc.on(0x84, [](const simulator::Pmc::Posted& posted) {
+        return answer_of(
+            std::vector<u16>(posted.command.params[3], static_cast<u16>(posted.command.params[2])));
+    });
+    std::vector<u16> list(500);
+    machine.expect(pmc_get_subprogram_list(h, task, 10, 500, list.data()),
+                   "PMC 84(0, 100, 10, 192); PMC 84(0, 100, 202, 192); PMC 84(0, 100, 394, 116)");
+    EXPECT_EQ(list[499], 394);
+    machine.expect(pmc_get_subprogram_list(h, task, 10, 0, list.data()), "", RC_NUMBER);
+}
+
+TEST_F(PmcProgramFunctions, FetchATraceInSegments)
+{
+    pmc.on(0x79, [](const simulator::Pmc::Posted& posted) {
+        const u8 segment = posted.command.params[2];
+        return answer_of<u8>({9, 0, 2, segment, 1, 0, 0, 0, 2, 0, 0, 0, segment, segment});
+    });
+    u8 result, frames[4];
+    u32 first, second;
+    machine.expect(pmc_get_trace_result(h, 99, &result, 5, 6, &first, &second, frames),
+                   "PMC 79(0, 0, 1) 5 6; PMC 79(0, 0, 2) 5 6", "2*u32"_record);
+    EXPECT_EQ(std::to_array(frames), (std::array<u8, 4>{1, 1, 2, 2}));
+    EXPECT_EQ(second, 2u);
+    pmc.answer(0x79, answer_of<u8>({9, 0, 2, 2, 1, 0, 0, 0, 2, 0, 0, 0}));
+    EXPECT_EQ(pmc_get_trace_result(h, 99, &result, 5, 6, &first, &second, frames), RC_DATA);
+
+    pmc.answer(0x0A, {});
+    const PmcTraceParameter parameter{};
+    machine.posted();
+    machine.expect(pmc_write_trace_parameter(h, &parameter), "PMC 0A(0, 513, 0, 304) 00*304");
+}
+
+TEST_F(PmcProgramFunctions, KeepDataInParts)
+{
+    pmc.on(9, [](const simulator::Pmc::Posted& posted) {
+        return answer_of(std::vector<u8>(posted.command.params[3], 7));
+    });
+    std::vector<u8> bytes(1000);
+    machine.expect(pmc_read_nonvolatile_memory(h, 5, 1000, 20, bytes.data()),
+                   "PMC 09(0, 5, 20, 476); PMC 09(0, 5, 496, 476); PMC 09(0, 5, 972, 48)");
+    EXPECT_EQ(bytes[999], 7);
+    machine.expect(pmc_reserve_nonvolatile_memory(h, 5, 100, 0x100, 7), "", RC_DATA);
+    u32 value;
+    u8 state;
+    pmc.answer(8, answer_of<u8>({0, 0, 4, 0, 5, 0, 0, 0}));
+    EXPECT_EQ(pmc_get_nonvolatile_memory_status(h, 5, &value, &state), RC_OK);
+    EXPECT_EQ(value + state, 9u);
+    pmc.answer(8, answer_of<u8>({0, 0, 4, 0, 5, 0}));
+    EXPECT_EQ(pmc_get_nonvolatile_memory_status(h, 5, &value, &state), RC_SYSTEM);
+
+    EXPECT_EQ(pmc_kpmsiz(h, &value), RC_NO_OPTION);
+    EXPECT_EQ(value, 0u);
+    EXPECT_EQ(pmc_rdkpm2(h, 0, &state, 200000), RC_NO_OPTION);
+    EXPECT_EQ(pmc_wrkpm2(h, 0, &state, 0), RC_OK);
+}
