@@ -152,7 +152,111 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_file_info_list(uint16_t handle, uint32_
 
 /* ---- Editing ------------------------------------------------------------------------------------------ */
 
+/* The bytes of the selected program, which `object` holds; pmc_read_seq_object_size also takes 0. RC_REJECTED
+ * when the program was changed while it was read. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_object_size(uint16_t handle, uint32_t object, uint32_t* size);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_program_object(uint16_t handle, uint32_t object, uint32_t offset,
+                                                            uint32_t length, void* bytes);
+
+/* A write that fails half way takes back what it has written. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_insert_seq_program_space(uint16_t handle, uint32_t object,
+                                                             uint32_t offset, uint32_t length);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_seq_program_object(uint16_t handle, uint32_t object,
+                                                             uint32_t offset, uint32_t length,
+                                                             const void* bytes, int8_t flag);
+KALEP_EXPORT int16_t KALEP_CALL pmc_delete_seq_program_object(uint16_t handle, uint32_t object,
+                                                              uint32_t offset, uint32_t length);
+KALEP_EXPORT int16_t KALEP_CALL pmc_restore_seq_program_edit(uint16_t handle, uint32_t object);
+
+/* The END process makes an edited program ready to run. */
+typedef struct {
+    uint8_t data[12];
+} PmcEndProcessStatus;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_end_process(uint16_t handle, uint32_t object);
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_end_process2(uint16_t handle, uint32_t object, uint32_t option);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_end_process_status(uint16_t handle, uint32_t object,
+                                                            PmcEndProcessStatus* status);
+KALEP_EXPORT int16_t KALEP_CALL pmc_abort_end_process(uint16_t handle, uint32_t object);
+KALEP_EXPORT int16_t KALEP_CALL pmc_resume_end_process(uint16_t handle, uint32_t object);
+
 /* ---- Cross references and checks ---------------------------------------------------------------------- */
+
+/* Tasks of the PMC: start one with its object, wait for its status, read what it has found. */
+
+/* Where an address or an instruction is used in a program. */
+typedef struct {
+    uint8_t data[8];
+} PmcXrefStatus;
+
+typedef struct {
+    uint32_t word;
+    uint32_t count;    /* of bytes in each list, at most 156 */
+    uint8_t* bytes[3]; /* room for them */
+} PmcXrefAddressResult;
+
+typedef struct {
+    uint32_t word;
+    uint32_t count;    /* at most 78 */
+    uint8_t* bytes[6]; /* or NULL */
+} PmcXrefAddressResult2;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_xref_address(uint16_t handle, uint32_t task, uint32_t program,
+                                                       uint32_t value1, uint32_t value2);
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_xref_address2(uint16_t handle, uint32_t task, uint32_t program,
+                                                        uint32_t value1, uint32_t value2, uint32_t value3);
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_xref_instruction(uint16_t handle, uint32_t task, uint32_t program,
+                                                           uint32_t value1, uint32_t value2, uint32_t value3);
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_xref_instruction2(uint16_t handle, uint32_t task, uint32_t program,
+                                                            uint32_t value1, uint32_t value2, uint32_t value3,
+                                                            uint32_t value4);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_status(uint16_t handle, uint32_t task, PmcXrefStatus* status);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_address_result(uint16_t handle, uint32_t task,
+                                                            PmcXrefAddressResult* result);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_address_result2(uint16_t handle, uint32_t task,
+                                                             PmcXrefAddressResult2* result);
+/* Up to 464 bytes. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_instruction_result(uint16_t handle, uint32_t task,
+                                                                uint8_t* bytes);
+
+/* Coils that are written more than once, and instructions that are used more than once. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_coil_check(uint16_t handle, uint32_t task, uint32_t what,
+                                                              uint16_t value1, uint32_t value2, int32_t count,
+                                                              uint8_t backwards);
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_coil_check2(uint16_t handle, uint32_t task, uint32_t what,
+                                                               uint16_t value1, uint32_t value2,
+                                                               int32_t count, uint8_t backwards,
+                                                               uint32_t reserved);
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_instruction_check(uint16_t handle, uint32_t task,
+                                                                     uint16_t what, uint16_t value1,
+                                                                     uint16_t value2, uint32_t value3,
+                                                                     int32_t count, uint8_t backwards);
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_instruction_check2(uint16_t handle, uint32_t task,
+                                                                      uint16_t what, uint16_t value1,
+                                                                      uint16_t value2, uint32_t value3,
+                                                                      int32_t count, uint8_t backwards,
+                                                                      uint32_t reserved);
+
+typedef struct {
+    uint32_t words[4];
+} PmcMultipleCheckItem;
+
+/* `items` has room for `count` of them; zeros follow the last one. */
+typedef struct {
+    PmcMultipleCheckItem header;
+    PmcMultipleCheckItem next; /* after the last one that was read */
+    uint32_t count;            /* that were read */
+    uint32_t remaining;        /* in the PMC */
+    uint32_t word;
+    PmcMultipleCheckItem* items;
+} PmcMultipleCheckResult;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_multiple_coil_result(uint16_t handle, uint32_t task, uint32_t count,
+                                                             uint32_t value, PmcMultipleCheckResult* result);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_multiple_instruction_result(uint16_t handle, uint32_t task,
+                                                                    uint32_t count, uint32_t value,
+                                                                    PmcMultipleCheckResult* result);
+KALEP_EXPORT int16_t KALEP_CALL pmc_abort_multiple_write_check(uint16_t handle, uint32_t task);
 
 /* ---- Running ------------------------------------------------------------------------------------------ */
 
@@ -244,5 +348,35 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_trace_parameter(uint16_t handle,
                                                           const PmcTraceParameter* parameter);
 
 /* ---- Diagrams ----------------------------------------------------------------------------------------- */
+
+/* Sequential function charts: how long their steps are active. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_diagram_memory(uint16_t handle, uint32_t* value1,
+                                                           uint32_t* value2);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_max_sfc_monitor_time_count(uint16_t handle, uint32_t* count);
+
+/* Two times; numbers count from 1 where a time is set, and from 0 where it is reset or deleted. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_set_sfc_monitor_time(uint16_t handle, uint32_t number,
+                                                         const uint32_t* times);
+KALEP_EXPORT int16_t KALEP_CALL pmc_reset_sfc_monitor_time(uint16_t handle, uint32_t number);
+KALEP_EXPORT int16_t KALEP_CALL pmc_delete_sfc_monitor_time(uint16_t handle, uint32_t number);
+
+typedef struct {
+    uint16_t step; /* of which the status is wanted */
+    uint8_t byte1, byte2;
+    uint32_t word;
+} SfcStepStatus;
+
+typedef struct {
+    uint16_t step;
+    uint8_t byte1, byte2;
+    uint32_t word1, word2;
+} SfcMonitorTime;
+
+/* `count` is the records wanted, at most 236 and 39, then those that were read. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_monitor_status(uint16_t handle, SfcStepStatus* steps,
+                                                           uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_monitor_time_information(uint16_t handle, uint32_t first,
+                                                                     SfcMonitorTime* times, uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_active_step_trace(uint16_t handle, int32_t size, uint8_t* trace);
 
 #endif

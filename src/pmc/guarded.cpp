@@ -19,14 +19,15 @@ PmcEntry::PmcEntry(HandleRecord& record, const PmcGuard& guard) : record_(record
 i16 PmcEntry::look()
 {
     const PmcNodeWorkArea& node = *record_.pmc_handle_area->node;
-    const bool needs_object = guard_.rule == PmcGuard::edit || guard_.rule == PmcGuard::task;
-    if (guard_.object || needs_object) {
+    if (guard_.object || guard_.needed) {
         if (i16 refused = look_at_object()) return refused;
     } else if (guard_.rule == PmcGuard::read) {
         scope = pmc_scope_of(guard_.kind, scope);
         if (i16 failed = pmc_read_object_status(record_, scope, guard_.kind, counter_)) return failed;
     }
-    const bool by_program = guard_.rule == PmcGuard::scope || pmc_is_of_program(guard_.kind);
+    if (guard_.sends_selected) scope = pmc_current_scope(record_);
+    const bool by_program =
+        guard_.rule == PmcGuard::scope || guard_.sends_selected || pmc_is_of_program(guard_.kind);
     const bool exists = by_program ? pmc_scope_valid(record_, scope) : path() < node.path_count;
     return exists ? RC_OK : RC_NOT_AVAILABLE;
 }
@@ -52,7 +53,7 @@ i16 PmcEntry::look_at_object()
 
 i16 PmcEntry::leave(i16 result)
 {
-    if (result != RC_OK || guard_.rule != PmcGuard::read) return result;
+    if (result != RC_OK || guard_.rule != PmcGuard::read || !guard_.looks_again) return result;
     if (guard_.object)
         return pmc_object_check_result(pmc_check_held(record_, guard_.object, PmcAccess::read).verdict);
     u16 counter;

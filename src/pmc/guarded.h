@@ -33,9 +33,26 @@ struct PmcGuard {
     u16 kind = 0;
     PmcObject object = 0;
     bool selected = false; // the object must lie in the selected scope
+    bool needed = false;   // there must be one
     // A change is RC_REJECTED, and every other refusal RC_PMC_CODE_19. Some functions don't tell them apart,
     // some only at first.
     enum Changes : u8 { told, told_once, not_told } changes = told;
+    bool looks_again = true; // a read also when it has ended
+
+    bool sends_selected = false; // the command names what is selected, wherever the object lies
+
+    constexpr PmcGuard at_selected() const
+    {
+        PmcGuard guard = *this;
+        guard.sends_selected = true;
+        return guard;
+    }
+    constexpr PmcGuard only_before() const
+    {
+        PmcGuard guard = *this;
+        guard.looks_again = false;
+        return guard;
+    }
 };
 
 // RC_NOT_AVAILABLE for a path or program that does not exist, else as said above.
@@ -51,15 +68,19 @@ constexpr PmcGuard reading(u16 kind, PmcObject object) // 0: what is selected
 }
 constexpr PmcGuard reading_selected(u16 kind, PmcObject object, PmcGuard::Changes changes = PmcGuard::told)
 {
-    return {PmcGuard::read, kind, object, true, changes};
+    return {PmcGuard::read, kind, object, true, false, changes};
+}
+constexpr PmcGuard searching(u16 kind, PmcObject object, PmcGuard::Changes changes = PmcGuard::told)
+{
+    return {PmcGuard::read, kind, object, true, true, changes};
 }
 constexpr PmcGuard editing(u16 kind, PmcObject object)
 {
-    return {PmcGuard::edit, kind, object, true, PmcGuard::not_told};
+    return {PmcGuard::edit, kind, object, true, true, PmcGuard::not_told};
 }
 constexpr PmcGuard running(u16 kind, PmcObject task)
 {
-    return {PmcGuard::task, kind, task, true, PmcGuard::not_told};
+    return {PmcGuard::task, kind, task, true, true, PmcGuard::not_told};
 }
 constexpr PmcGuard following(PmcObject object)
 {

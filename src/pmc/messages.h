@@ -64,6 +64,14 @@ public:
         return record;
     }
 
+    // As many of the next bytes as there are.
+    std::span<const std::byte> take_bytes(std::size_t count)
+    {
+        const auto bytes = rest_.first(std::min(rest_.size(), count));
+        rest_ = rest_.subspan(bytes.size());
+        return bytes;
+    }
+
     // The next text into a caller's buffer of this size, cut to it and with a terminator. Without a size the
     // buffer is long enough, without a buffer the text is passed over.
     void take_text(char* buffer, i32 size = 0)

@@ -172,3 +172,114 @@ TEST_F(PmcProgramFunctions, KeepDataInParts)
     EXPECT_EQ(pmc_rdkpm2(h, 0, &state, 200000), RC_NO_OPTION);
     EXPECT_EQ(pmc_wrkpm2(h, 0, &state, 0), RC_OK);
 }
+
+TEST_F(PmcProgramFunctions, ReadAndEditTheSequenceProgram)
+{
+    const auto& place = pmc.item(pmc.path_directories[0], 3);
+    pmc.write<u8>(place.address, 1, 2, 3, 4);
+    const u32 editor = request(5, PMC_SEQUENCE_PROGRAM);
+    u32 size = 0;
+    u8 bytes[4] = {};
+    machine.expect(pmc_read_seq_object_size(h, 0, &size), "");
+    EXPECT_EQ(size, 512u);
+    EXPECT_EQ(pmc_read_seq_program_object(h, editor, 1, 3, bytes), RC_OK);
+    EXPECT_EQ(bytes[2], 4);
+    EXPECT_EQ(pmc_read_seq_program_object(h, editor, 512, 0, bytes), RC_OK);
+    EXPECT_EQ(pmc_read_seq_program_object(h, editor, 513, 0, bytes), RC_NUMBER);
+    EXPECT_EQ(pmc_read_seq_program_object(h, editor, 510, 3, bytes), RC_LENGTH);
+    EXPECT_EQ(pmc_read_seq_program_object(h, 0, 0, 3, bytes), RC_PMC_CODE_19);
+
+    int pieces = 0;
+    pmc.on(0x3C, [&](const simulator::Pmc::Posted&) {
+        return ++pieces < 3 ? Answer{} : simulator::refused(RC_PROTECTED);
+    });
+    pmc.answer(0x3D, {});
+    const std::vector<u8> data(1000);
+    machine.expect(
+        pmc_write_seq_program_object(h, editor, 100, 1000, data.data(), -1),
+        "PMC 3C(0, 100, 100, -1) 00*384; PMC 3C(0, 100, 484, -1) 00*384; PMC 3C(0, 100, 868, -1) 00*232; "
+        "PMC 3D(0, 100, 100, 768)",
+        RC_PROTECTED);
+    machine.expect(pmc_insert_seq_program_space(h, 99, 0, 0), "");
+    machine.expect(pmc_insert_seq_program_space(h, 99, 0, 1), "", RC_PMC_CODE_19);
+    pmc.answer(0x40, {});
+    machine.expect(pmc_start_end_process2(h, editor, 7), "PMC 40(0, 100, 1, 7)");
+}
+
+TEST_F(PmcProgramFunctions, FindWhatIsUsedAndWhatIsThereTwice)
+{
+    const u32 xref = request(12, PMC_CROSS_REFERENCE), program = request(1, PMC_SEQUENCE_PROGRAM);
+    const u32 check = request(12, PMC_MULTIPLE_CHECK);
+    for (const u16 code : {0x7E, 0xA6}) pmc.answer(code, {});
+    machine.expect(pmc_start_xref_instruction2(h, xref, program, 1, 2, 3, 4),
+                   "PMC 7E(0, 100, 101, 3) 1 2 3 4", "4*u32"_record);
+    pmc.answer(0x80, answer_of<u8>({5, 0, 0, 0, 2, 0, 0, 0, 1, 2, 3, 4, 5, 6}));
+    u8 lists[3][2];
+    PmcXrefAddressResult found{.bytes = {lists[0], lists[1], lists[2]}};
+    machine.expect(pmc_get_xref_address_result(h, xref, &found), "PMC 80(0, 100)");
+    EXPECT_EQ(found.count, 2u);
+    EXPECT_EQ(lists[2][1], 6);
+    pmc.answer(0x80, answer_of<u8>({5, 0, 0, 0, 2, 0, 0, 0, 1, 2, 3, 4, 5}));
+    EXPECT_EQ(pmc_get_xref_address_result(h, xref, &found), RC_SYSTEM);
+    PmcXrefAddressResult2 found2{.bytes = {nullptr, lists[0]}};
+    EXPECT_EQ(pmc_get_xref_address_result2(h, xref, &found2), RC_SYSTEM);
+    EXPECT_EQ(lists[0][1], 4); // the second list is there
+
+    machine.posted();
+    machine.expect(pmc_start_multiple_coil_check(h, check, 1, 2, 3, 4, 0x00),
+                   "PMC A6(0, 102, 1, 4) 1 3 2 0 0 0", "2*u32 4*u16"_record);
+    machine.expect(pmc_start_multiple_instruction_check2(h, check, 1, 2, 3, 4, 5, 1, 9),
+                   "PMC A6(0, 102, 4, -5) 1 2 4 3 0 0 0", "2*u16 u32 4*u16"_record);
+
+    // 20 items in each answer; the last answer has no next one.
+    u32 last = 40;
+    pmc.on(0xA7, [&](const simulator::Pmc::Posted& posted) {
+        u32 done;
+        std::memcpy(&done, posted.input.data(), 4);
+        std::vector<u32> words(11 + 4 * 20);
+        words[4] = done + 20 < last ? done + 21 : 0;
+        words[8] = 20;
+        words[9] = last - done - 20;
+        for (u32 i = 0; i < 20; ++i) words[11 + 4 * i] = done + i + 1;
+        return answer_of(words);
+    });
+    PmcMultipleCheckItem items[50];
+    PmcMultipleCheckResult result{.items = items};
+    EXPECT_EQ(pmc_get_multiple_coil_result(h, check, 15, 0, &result), RC_OK);
+    EXPECT_EQ(result.count, 15u);
+    EXPECT_EQ(result.next.words[0], 16u);
+    EXPECT_EQ(result.remaining, 25u);
+    EXPECT_EQ(pmc_get_multiple_coil_result(h, check, 50, 0, &result), RC_OK);
+    EXPECT_EQ(result.count, 40u);
+    EXPECT_EQ(result.remaining, 0u);
+    EXPECT_EQ(items[39].words[0], 40u);
+    EXPECT_EQ(items[40].words[0], 0u);
+    EXPECT_EQ(pmc_get_multiple_instruction_result(h, check, 0, 0, &result), RC_LENGTH);
+}
+
+TEST_F(PmcProgramFunctions, MonitorTheStepsOfCharts)
+{
+    u32 first, second;
+    pmc.answer(0x91, answer_of<u32>({1, 2}));
+    EXPECT_EQ(pmc_get_sfc_diagram_memory(h, &first, &second), RC_OK);
+    EXPECT_EQ(first, 2u);
+    const u32 times[] = {7, 8};
+    pmc.answer(0x93, {});
+    machine.posted();
+    machine.expect(pmc_set_sfc_monitor_time(h, 1, times), "PMC 93(0, 0, 7, 8)");
+    pmc.on(0x94, [](const simulator::Pmc::Posted& posted) {
+        return answer_of(std::vector<u64>(posted.input[0] == std::byte{59} ? 59 : 10));
+    });
+    std::vector<SfcStepStatus> steps(300);
+    u32 count = 300;
+    EXPECT_EQ(pmc_get_sfc_monitor_status(h, steps.data(), &count), RC_OK);
+    EXPECT_EQ(count, 236u);
+    EXPECT_EQ(pmc.posted.size(), 4u);
+    pmc.answer(0xD8, answer_of(std::vector<u8>(100, 9)));
+    std::vector<u8> trace(1000, 1);
+    machine.posted();
+    machine.expect(pmc_get_sfc_active_step_trace(h, 1000, trace.data()),
+                   "PMC D8(0, 0, 384); PMC D8(0, 384, 384); PMC D8(0, 768, 232)");
+    EXPECT_EQ(trace[99] + trace[100], 9);
+    EXPECT_EQ(pmc_get_sfc_active_step_trace(h, 1000, nullptr), RC_NUMBER);
+}
