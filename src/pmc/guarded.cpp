@@ -12,13 +12,14 @@ namespace kalep
 PmcEntry::PmcEntry(HandleRecord& record, const PmcGuard& guard) : record_(record), guard_(guard)
 {
     const bool has_path = pmc_enter(record) != nullptr;
-    scope = pmc_current_scope(record);
+    scope = guard.place.value_or(pmc_current_scope(record));
     refused_ = guard.rule == PmcGuard::path && !has_path ? i16{RC_NOT_AVAILABLE} : look();
 }
 
 i16 PmcEntry::look()
 {
     const PmcNodeWorkArea& node = *record_.pmc_handle_area->node;
+    if (guard_.place && path() >= node.path_count) return RC_NOT_AVAILABLE;
     if (guard_.object || guard_.needed) {
         if (i16 refused = look_at_object()) return refused;
     } else if (guard_.rule == PmcGuard::read) {

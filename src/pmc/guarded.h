@@ -12,8 +12,11 @@
 //     piece});
 #pragma once
 
+#include <optional>
+
 #include "core/handle/frame.h"
 #include "core/pmc/permissions.h"
+#include "pmc/messages.h"
 
 namespace kalep
 {
@@ -32,7 +35,7 @@ struct PmcGuard {
     } rule = path;
     u16 kind = 0;
     PmcObject object = 0;
-    bool selected = false; // the object must lie in the selected scope
+    bool selected = false; // the object must lie in the selected scope, or in that of `place`
     bool needed = false;   // there must be one
     // A change is RC_REJECTED, and every other refusal RC_PMC_CODE_19. Some functions don't tell them apart,
     // some only at first.
@@ -41,6 +44,14 @@ struct PmcGuard {
 
     bool sends_selected = false; // the command names what is selected, wherever the object lies
 
+    std::optional<PmcScope> place = {}; // instead of the selected scope
+
+    constexpr PmcGuard in(PmcScope scope) const
+    {
+        PmcGuard guard = *this;
+        guard.place = scope;
+        return guard;
+    }
     constexpr PmcGuard at_selected() const
     {
         PmcGuard guard = *this;
@@ -164,11 +175,7 @@ struct PmcData {
         if (text) input = text;
     }
     PmcData(const Input& input) : input(input) {}
-    template <typename Message>
-        requires std::is_convertible_v<Message, Input> &&(!PlainData<Message>)PmcData(const Message& message)
-            : input(message)
-        {
-        }
+    PmcData(const PmcMessage& message) : input(static_cast<Input>(message)) {}
 };
 
 struct PmcGuarded {

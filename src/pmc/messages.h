@@ -17,6 +17,10 @@ namespace kalep
 class PmcMessage
 {
 public:
+    PmcMessage() = default;
+    PmcMessage(const PmcMessage&) = delete; // what is sent is its content, and never the object
+    PmcMessage& operator=(const PmcMessage&) = delete;
+
     template <PlainData T>
     PmcMessage& operator<<(const T& record)
     {

@@ -1,0 +1,25 @@
+// What the messages of symbols and comments have in common.
+#pragma once
+
+#include "core/pmc/objects.h"
+#include "pmc/addresses.h"
+
+namespace kalep
+{
+
+// Which texts a message has: each has a bit in its flags.
+inline constexpr u32 SYMBOL_TEXT = 0x100;
+inline constexpr i32 COMMENT_TEXTS = 20;
+constexpr u32 comment_text(i32 slot)
+{
+    return 0x1000u << slot;
+}
+
+// The selected program, or the first one of another path.
+inline PmcScope pmc_scope_of_address(const HandleRecord& record, PmcAddress address)
+{
+    const PmcScope selected = pmc_current_scope(record);
+    return pmc_address_path(address) == (selected & 0xFFFF) ? selected : pmc_address_path(address);
+}
+
+} // namespace kalep

@@ -1,0 +1,206 @@
+#include <kalep/pmc_texts.h>
+
+#include <kalep/pmc.h>
+#include <kalep/pmc_permissions.h>
+
+#include "pmc/addresses.h"
+#include "support/machine.h"
+
+using namespace kalep;
+using simulator::Answer;
+using simulator::answer_of;
+using test::Machine;
+
+namespace
+{
+
+using Bytes = std::vector<u8>;
+
+Bytes operator+(Bytes bytes, std::string_view text) // with its terminator
+{
+    bytes.insert(bytes.end(), text.begin(), text.end());
+    bytes.push_back(0);
+    return bytes;
+}
+Bytes words(std::initializer_list<u32> values)
+{
+    const auto bytes = std::as_bytes(std::span(values.begin(), values.size()));
+    const auto* first = reinterpret_cast<const u8*>(bytes.data());
+    return {first, first + bytes.size()};
+}
+
+struct PmcSymbols : testing::Test {
+    Machine machine;
+    u16 h = machine.handle();
+    simulator::Pmc& pmc = machine.controller.pmc();
+    char symbol[10] = {}, comment[10] = {};
+
+    u32 request(u32 code)
+    {
+        u32 object = 0;
+        EXPECT_EQ(pmc_request_permission(h, PMC_SYMBOLS, code, &object), RC_OK);
+        machine.posted();
+        return object;
+    }
+};
+
+} // namespace
+
+TEST_F(PmcSymbols, AreReadForAnAddress)
+{
+    const PmcAddress x8 = pmc_address(0, 1, 8, 4);
+    pmc.answer(0x2E, answer_of(Bytes() + "ESP" + "EMERGENCY STOP"));
+    machine.expect(pmc_get_symcmt_bit(h, x8, symbol, 0, comment, 5), "PMC 2E(0, " + std::to_string(x8) + ")");
+    EXPECT_STREQ(symbol, "ESP");
+    EXPECT_STREQ(comment, "EMER");
+    symbol[0] = '-';
+    EXPECT_EQ(pmc_get_symcmt_byte(h, x8, symbol, -1, nullptr, 0), RC_OK);
+    EXPECT_EQ(symbol[0], '-');
+    EXPECT_EQ(pmc_get_symcmt_bit(h, pmc_address(5, 1, 8), symbol, 0, comment, 5), RC_NOT_AVAILABLE);
+
+    pmc.answer(0xCD, answer_of(Bytes() + "ESP" + "STOP"));
+    const PmcSymbolCommentQuery query{.path = 0,
+                                      .program = 3,
+                                      .value1 = -2,
+                                      .value2 = 7,
+                                      .value3 = 8,
+                                      .value4 = 9,
+                                      .value5 = 10,
+                                      .value6 = 11};
+    machine.posted();
+    machine.expect(pmc_get_symbol_comment2(h, &query, 10, 0, symbol, comment),
+                   "PMC CD(196608, -2, 7, 8) 9 10 11", "3*u32"_record);
+    EXPECT_STREQ(comment, "EMER");
+    machine.expect(pmc_get_symbol_comment(h, &query, 10, 10, symbol, comment), "PMC CD(0, -2, 7, 8) 9 10 11",
+                   "3*u32"_record);
+    machine.expect(pmc_get_symbol_comment(h, &query, -1, 10, symbol, comment), "", RC_LENGTH);
+}
+
+TEST_F(PmcSymbols, AreEntriesOfATable)
+{
+    const u32 editor = request(5);
+    char third[10];
+    struct {
+        PmcSymcmtEntry entry;
+        char* others[1];
+    } read{{.comment_count = 2, .symbol = symbol, .comments = {comment}}, {third}};
+    pmc.answer(0x35, answer_of(words({5, 1}) + "ESP" + "STOP" + "HALT"));
+    machine.expect(pmc_read_symcmt_entry(h, 0, 3, &read.entry), "PMC 35(0, 0, 3)");
+    EXPECT_EQ(read.entry.kind, 1);
+    EXPECT_STREQ(third, "HALT");
+
+    pmc.answer(0x36, {});
+    read.entry.comments[0] = nullptr;
+    machine.expect(pmc_write_symcmt_entry(h, editor, 3, &read.entry, 1),
+                   "PMC 36(0, 100, 3, 8465) 05 00 00 00 45 53 50 00 48 41 4C 54 00");
+    read.entry.kind = 2;
+    machine.expect(pmc_write_symcmt_entry(h, editor, 3, &read.entry, 1), "", RC_DATA);
+    machine.expect(pmc_write_symcmt_entry(h, 0, 3, &read.entry, 1), "", RC_PMC_CODE_19);
+
+    pmc.answer(0x37, answer_of<u32>({7, 0x101}));
+    u32 position;
+    u8 found;
+    machine.expect(pmc_search_symcmt_entry_position(h, editor, 4, -1, &position, &found),
+                   "PMC 37(0, 100, 4, -1)");
+    EXPECT_EQ(found, 1);
+    pmc.answer(0x38, {});
+    machine.expect(pmc_delete_all_symcmt_data(h, editor), "PMC 38(0, 100, -1)");
+    u32 size1, size2;
+    pmc.answer(0x30, answer_of<u32>({7}));
+    EXPECT_EQ(pmc_get_symcmt_data_size(h, 0, &size1, &size2), RC_SYSTEM);
+}
+
+TEST_F(PmcSymbols, WithAScopeTravelInSeveralMessages)
+{
+    const u32 editor = request(5);
+    std::string texts[3] = {std::string(200, 'A'), std::string(200, 'B'), std::string(200, 'C')};
+    struct {
+        PmcScopedSymcmt symcmt;
+        char* others[3];
+    } all{{{1, 2, 3}, 4, 5, 0, symbol, {texts[0].data()}}, {nullptr, texts[1].data(), texts[2].data()}};
+    std::strcpy(symbol, "ESP");
+    std::vector<u32> flags;
+    pmc.on(0x8F, [&](const simulator::Pmc::Posted& posted) {
+        u32 header[5];
+        std::memcpy(header, posted.input.data(), sizeof header);
+        flags.push_back(header[4]);
+        return Answer{};
+    });
+    EXPECT_EQ(pmc_write_scoped_symcmt(h, editor, 1, 2, &all.symcmt, 1), RC_OK);
+    EXPECT_EQ(flags, (std::vector<u32>{0x5110, 0x8020}));
+    std::string too_long(456, 'A');
+    all.others[1] = too_long.data();
+    EXPECT_EQ(pmc_write_scoped_symcmt(h, editor, 1, 2, &all.symcmt, 1), RC_SYSTEM);
+    EXPECT_EQ(flags.size(), 2u);
+
+    // The second answer has what the first had no room for.
+    pmc.on(0x8E, [&](const simulator::Pmc::Posted& posted) {
+        const bool first = posted.input == std::vector(4, std::byte{0xFF});
+        const u32 included = first ? 0x1100 : 0x4000;
+        const Bytes head = words({7, 8, 9, included, 0x5100, 6});
+        return answer_of(first ? head + "ESP" + "ONE" : head + "THREE");
+    });
+    char three[10];
+    all.symcmt.comments[0] = comment;
+    all.others[1] = three;
+    all.others[2] = nullptr;
+    EXPECT_EQ(pmc_read_scoped_symcmt(h, 0, 1, 2, &all.symcmt), RC_OK);
+    EXPECT_STREQ(comment, "ONE");
+    EXPECT_STREQ(three, "THREE");
+    EXPECT_EQ(all.symcmt.byte, 6);
+    pmc.answer(0x8E, answer_of(words({7, 8, 9, 0, 0x5100, 6}))); // more that never comes
+    EXPECT_EQ(pmc_read_scoped_symcmt(h, 0, 1, 2, &all.symcmt), RC_OK);
+    pmc.answer(0x8E, answer_of(words({7, 8, 9, 0, 0x5100})));
+    EXPECT_EQ(pmc_read_scoped_symcmt(h, 0, 1, 2, &all.symcmt), RC_SYSTEM);
+}
+
+TEST_F(PmcSymbols, AreListedFromAKeyOn)
+{
+    // Three entries in each answer, counted down.
+    pmc.on(0x85, [](const simulator::Pmc::Posted& posted) {
+        u32 key[4];
+        std::memcpy(key, posted.input.data(), sizeof key);
+        const u32 first = key[0] == 1 ? key[3] : 42;
+        Bytes answer;
+        for (u32 i = 0; i < std::min(3u, posted.command.params[2]); ++i) {
+            const Bytes item = words({first - i, 0, 0, 0}) + "SYMBOL" + "";
+            answer.insert(answer.end(), item.begin(), item.end());
+        }
+        return answer_of(answer);
+    });
+    char symbols[5][4];
+    PmcSymcmtItem items[5];
+    for (u32 i = 0; i < 5; ++i) items[i] = {.symbol = symbols[i]};
+    PmcSearchKey key{2, {1, 2}, static_cast<u32>(reinterpret_cast<std::uintptr_t>("KEY"))};
+    const PmcTextKey text{"TEXT", {3, 4}};
+    const PmcMultipleRequest request{&key, {5, 6, 7, 1}, &text};
+    PmcMultipleSymcmts found{5, 4, 16, 8, items};
+    EXPECT_EQ(pmc_get_multiple_symcmts(h, 0, &request, &found), RC_OK);
+    EXPECT_EQ(found.count, 5u);
+    EXPECT_EQ(items[4].words[0], 38u);
+    EXPECT_STREQ(symbols[4], "SYM");
+    EXPECT_EQ(key.position, 37u);
+    ASSERT_EQ(pmc.posted.size(), 2u);
+    EXPECT_EQ(pmc.posted[0].input.size(), 48u + 5 + 4);
+    EXPECT_EQ(pmc.posted[1].command.params[2], 2u);
+    found = {5, 300, 100, 8, items};
+    EXPECT_EQ(pmc_get_multiple_symcmts(h, 0, &request, &found), RC_LENGTH);
+
+    // Those of an address: the pairs for the address and its first bits, then the rest.
+    pmc.on(0x86, [](const simulator::Pmc::Posted& posted) {
+        i32 next;
+        std::memcpy(&next, posted.input.data() + 12, sizeof next);
+        Bytes answer = words({1, 10, 11, 12, 13, 14, 15, 16, 17, 2, 3});
+        for (i32 i = next; i < (next < 0 ? 3 : 8); ++i) answer = answer + "S" + std::to_string(i);
+        return answer_of(answer);
+    });
+    char comments[8][4];
+    PmcAssocSymcmts all{.symbol = symbol};
+    for (u32 i = 0; i < 8; ++i) all.bit_comments[i] = comments[i];
+    EXPECT_EQ(pmc_get_all_associated_symcmts(h, 0, 1, 2, nullptr, &all), RC_OK);
+    EXPECT_EQ(all.bits[7], 17u);
+    EXPECT_EQ(all.tail[1], 3u);
+    EXPECT_STREQ(comments[7], "7");
+    pmc.answer(0x86, answer_of(words({1, 10, 11, 12, 13, 14, 15, 16, 17, 2, 3})));
+    EXPECT_EQ(pmc_get_all_associated_symcmts(h, 0, 1, 2, nullptr, &all), RC_NOT_READY);
+}
