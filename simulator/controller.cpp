@@ -36,7 +36,7 @@ constexpr Area AREAS[] = {
     {16, "SIM_VERO_TOFS_RAM", 0x100000},
     {20, "SIM_VERO_ABFB_RAM", 0x10000},
     {24, "SIM_VERO_BG_EXP", 0x10000},
-    {28, "SIM_VERO_VQGD_EXP", 0x10000},
+    {PMC_AREA, "SIM_VERO_VQGD_EXP", 0x10000},
     {COMMON_AREA, "ZELT_MMCMEM", 0x240000},
     {TABLES_AREA, "SIM_VERO_ABUF_RAM", TABLE_ROOM*(1 + SYMBOLS)}, // the directory, then the tables
     {40, "SIM_VERO_MBUF_RAM", 0x100000},
@@ -154,7 +154,7 @@ void Controller::map_areas(const Setup& setup)
     // Programs that were connected to an earlier controller keep its memory alive.
     for (u32 symbol = 0; symbol < SYMBOLS; ++symbol) remove_table(symbol);
     for (auto& [number, memory] : areas_)
-        if (!memory.created() && number != TABLES_AREA)
+        if (!memory.created() && number != TABLES_AREA && number != PMC_AREA)
             std::fill_n(memory.data(), memory.size(), std::byte{});
 
     if (!setup.area_list) return;

@@ -17,6 +17,7 @@ constexpr SimulatorAddress ROOT = 0x38000000;
 constexpr SimulatorAddress COMMON = 0x40000000;
 constexpr SimulatorAddress IO = 0x48000000;
 constexpr SimulatorAddress SAFETY_IO = 0x50000000;
+constexpr SimulatorAddress CNC = 0x08000000; // the areas of the controller; the PMC has one for itself
 
 constexpr u32 CNC_PATHS = 2;
 constexpr u32 CNC_SIGNAL_BYTES = 64;
@@ -37,7 +38,8 @@ constexpr Area AREAS[] = {
 Pmc::Pmc(u16 node, int path_count)
     : node_(node), settings_(create("PMC_SETTING_INFO", SETTINGS, 4096)),
       root_(create("SIM_VERO_KBN4_AREA", ROOT, 4096)),
-      common_(create("SIM_VERO_COMMON_RAM_PC", COMMON, 0x20000)), io_(create("KRB_PMC_IORAM", IO, 0x20000))
+      common_(create("SIM_VERO_COMMON_RAM_PC", COMMON, 0x20000)), io_(create("KRB_PMC_IORAM", IO, 0x20000)),
+      cnc_(create("SIM_VERO_VQGD_EXP", CNC + cnc_address(PMC_AREA, 0), 0x10000))
 {
     for (u16 path = 0; path < path_count; ++path) {
         paths.push_back({.unit_type = path + 1u});
@@ -88,7 +90,7 @@ void Pmc::publish()
     answer_.reset();
     if (safety_memory) safety_io_ = create("KRB_PMCS_IORAM", SAFETY_IO, 0x20000);
     // Programs that were connected to an earlier controller keep its memory alive.
-    for (Memory* memory : {&settings_, &root_, &common_, &io_, &safety_io_}) {
+    for (Memory* memory : {&settings_, &root_, &common_, &io_, &safety_io_, &cnc_}) {
         std::fill_n(memory->view.data(), memory->view.size(), std::byte{});
         memory->free = memory->start;
     }
@@ -134,6 +136,7 @@ void Pmc::publish()
     write<u32>(ROOT + 12, root);
     write<u32>(SETTINGS + offsetof(PmcSettings, io_memory), IO, safety_memory ? SAFETY_IO : 0);
     write<u32>(SETTINGS + offsetof(PmcSettings, common_memory), COMMON);
+    write<u32>(SETTINGS + offsetof(PmcSettings, cnc_memory), CNC);
 }
 
 // Of a program and of the path that it runs on: both are described alike.
@@ -150,14 +153,14 @@ SimulatorAddress Pmc::program_directory(const Path& path)
     write<u16>(settings.address + 110, path.extra_relay_groups);
 
     return directory({
-                         table(common_, 2 + 8 * path.data_table_groups),
+                         table(cnc_, 2 + 8 * path.data_table_groups),
                          {},
                          table(common_, 256),    // title
                          table(common_, 512),    // sequence program
                          table(common_, 13 * 4), // status of the objects
                          directory(group),
                          settings,
-                         table(common_, 2 + 8 * path.extra_relay_groups),
+                         table(cnc_, 2 + 8 * path.extra_relay_groups),
                      })
         .address;
 }
@@ -221,7 +224,7 @@ Pmc::Memory Pmc::create(std::string_view name, SimulatorAddress start, u32 size)
 
 std::byte* Pmc::memory(SimulatorAddress address, u32 bytes) const
 {
-    for (const Memory* memory : {&settings_, &root_, &common_, &io_, &safety_io_})
+    for (const Memory* memory : {&settings_, &root_, &common_, &io_, &safety_io_, &cnc_})
         if (address >= memory->start && std::uint64_t{address - memory->start} + bytes <= memory->view.size())
             return memory->view.data() + (address - memory->start);
     throw std::out_of_range("no PMC memory at this address");

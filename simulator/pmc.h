@@ -19,12 +19,15 @@
 #include <string_view>
 #include <vector>
 
+#include "core/link/views.h"
 #include "core/pmc/mailbox.h"
 #include "platform/platform.h"
 #include "simulator/answer.h"
 
 namespace kalep::simulator
 {
+
+inline constexpr u16 PMC_AREA = 28; // of the controller's memory: the PMC has it for itself
 
 class Pmc
 {
@@ -117,7 +120,7 @@ private:
     void answer_permissions();
 
     u16 node_;
-    Memory settings_, root_, common_, io_, safety_io_;
+    Memory settings_, root_, common_, io_, safety_io_, cnc_;
     std::map<u16, Handler> handlers_;
     Answer unknown_ = refused(RC_NOT_AVAILABLE);
     u32 last_permission_ = 99;

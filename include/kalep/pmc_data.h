@@ -10,11 +10,111 @@
 
 /* ---- Data tables -------------------------------------------------------------------------------------- */
 
+/* Data tables (the area D) are divided into groups of values. A group is RC_DATA when the PMC can't work with
+ * it: the first detail of pmc_getdtailerr is 2 for its type, 3 for its end and 4 for its address, the second
+ * one is the number of the group. */
+typedef struct {
+    uint8_t parameter;
+    uint8_t type;     /* 0 bytes, 1 words, 2 double words, 3 bits, 4 and 5 real numbers where there are any */
+    uint16_t size;    /* bytes */
+    uint16_t address; /* of its first byte */
+    uint8_t reserved[2];
+} PmcDataGroup;
+
+/* The groups from `first` to `last`, which count from 1. `length` is that of the whole record. */
+typedef struct {
+    int16_t first, reserved, last;
+    PmcDataGroup groups[100];
+} PmcDataGroups;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_rdcntldata(uint16_t handle, int16_t first, int16_t last, uint16_t length,
+                                               PmcDataGroups* groups);
+KALEP_EXPORT int16_t KALEP_CALL pmc_wrcntldata(uint16_t handle, uint16_t length, const PmcDataGroups* groups);
+KALEP_EXPORT int16_t KALEP_CALL pmc_rdcntlgrp(uint16_t handle, uint16_t* count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_wrcntlgrp(uint16_t handle, int16_t count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_data_table_max_group_count(uint16_t handle, uint32_t* most);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_data_table_group_count(uint16_t handle, uint32_t object,
+                                                               uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_set_data_table_group_count(uint16_t handle, uint32_t object,
+                                                               int32_t count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_data_table_group_data(uint16_t handle, uint32_t object,
+                                                               int32_t first, int32_t count,
+                                                               PmcDataGroup* groups);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_data_table_group_data(uint16_t handle, uint32_t object,
+                                                                uint32_t first, int32_t count,
+                                                                const PmcDataGroup* groups, uint32_t insert);
+KALEP_EXPORT int16_t KALEP_CALL pmc_delete_data_table_group_data(uint16_t handle, uint32_t object,
+                                                                 int32_t first, int32_t count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_data_table_group(uint16_t handle, uint32_t object);
+
 /* ---- Extra relays ------------------------------------------------------------------------------------- */
+
+/* Extra relays (the area E) are divided in the same way. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_rdcntlexrelay(uint16_t handle, int16_t first, int16_t last,
+                                                  uint16_t length, PmcDataGroups* groups);
+KALEP_EXPORT int16_t KALEP_CALL pmc_wrcntlexrelay(uint16_t handle, uint16_t length,
+                                                  const PmcDataGroups* groups);
+KALEP_EXPORT int16_t KALEP_CALL pmc_rdcntl_exrelay_grp(uint16_t handle, uint16_t* count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_wrcntl_exrelay_grp(uint16_t handle, int16_t count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_extra_relay_max_group_count(uint16_t handle, uint32_t* most);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_extra_relay_group_count(uint16_t handle, uint32_t object,
+                                                                uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_set_extra_relay_group_count(uint16_t handle, uint32_t object,
+                                                                int32_t count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_extra_relay_group_data(uint16_t handle, uint32_t object,
+                                                                int32_t first, int32_t count,
+                                                                PmcDataGroup* groups);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_extra_relay_group_data(uint16_t handle, uint32_t object,
+                                                                 uint32_t first, int32_t count,
+                                                                 const PmcDataGroup* groups, uint32_t insert);
+KALEP_EXPORT int16_t KALEP_CALL pmc_delete_extra_relay_group_data(uint16_t handle, uint32_t object,
+                                                                  int32_t first, int32_t count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle, uint32_t object);
 
 /* ---- Parameters as text ------------------------------------------------------------------------------- */
 
+/* The parameters of the selected path, a line for each:
+ *
+ *     int32_t length = sizeof text;
+ *     pmc_rdprmstart(handle);
+ *     while (pmc_rdpmcparam(handle, &length, text) == RC_OK) {
+ *         fwrite(text, 1, length, file);
+ *         length = sizeof text;
+ *     }
+ *     pmc_rdprmend(handle);
+ *
+ * `length` is the room for text, or the length of the text that is written; then what was read or taken of
+ * it. Only whole lines are. RC_LENGTH when not even one has room, RC_END_OF_DATA behind the last one.
+ *
+ * RC_DATA: a line was refused. The first detail of pmc_getdtailerr tells why, the second one which line it
+ * is, counted from 0. The last function tells both again: 1 to 8     the text is not for this PMC 2 or the
+ * line has no end 9 to 12    the number behind N 13, 14     there is no such group or field 15 to 17   the
+ * value behind P 18 to 20   the PMC does not take the value, the number of groups, the group 21 to 26   a
+ * real number
+ */
+KALEP_EXPORT int16_t KALEP_CALL pmc_rdprmstart(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL pmc_rdpmcparam(uint16_t handle, int32_t* length, char* text);
+KALEP_EXPORT int16_t KALEP_CALL pmc_rdprmend(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL pmc_wrprmstart(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL pmc_wrpmcparam(uint16_t handle, int32_t* length, const char* text);
+KALEP_EXPORT int16_t KALEP_CALL pmc_wrprmend(uint16_t handle);
+
 /* ---- Settings ----------------------------------------------------------------------------------------- */
+
+/* Of the selected program. `type`: 0 and 1 for a byte, 2 for a word, 3 for a double word. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_setting(uint16_t handle, uint32_t item, uint32_t type, void* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_setting(uint16_t handle, uint32_t item, uint32_t type,
+                                                  const void* value);
+
+typedef struct {
+    uint8_t bytes[64];
+} PmcSystemParameter;
+
+/* `object`: PMC_SYSTEM_PARAMETERS; 0 reads those of the selected program. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_system_parameter(uint16_t handle, uint32_t object,
+                                                          PmcSystemParameter* parameter);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_system_parameter(uint16_t handle, uint32_t object,
+                                                           const PmcSystemParameter* parameter);
 
 /* ---- Nonvolatile memory ------------------------------------------------------------------------------- */
 

@@ -10,10 +10,212 @@
 
 /* ---- Assignment of devices ---------------------------------------------------------------------------- */
 
-/* ---- Chains of devices -------------------------------------------------------------------------------- */
+/* Every byte of the PMC has a record, which only the PMC reads. `object` holds the table (PMC_IO_ASSIGNMENT);
+ * 0 for the one of the selected path. Addresses are those of pmc_signals.h. */
+typedef struct {
+    uint8_t bytes[12];
+} PmcIoAssignment;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_programable_io_channels(uint16_t handle, uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_io_assignment_address(uint16_t handle, uint32_t index,
+                                                              uint32_t* value1, uint32_t* value2,
+                                                              uint32_t* value3);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_io_assignment_data(uint16_t handle, uint32_t object, uint32_t first,
+                                                            int32_t count, PmcIoAssignment* assignments);
+KALEP_EXPORT int16_t KALEP_CALL pmc_check_io_assignment_empty(uint16_t handle, uint32_t object,
+                                                              uint32_t value1, uint32_t value2);
+/* At most 39 at once. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_io_assignment_data(uint16_t handle, uint32_t object, uint32_t first,
+                                                             int32_t count,
+                                                             const PmcIoAssignment* assignments);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_raw_io_assignment_data(uint16_t handle, uint32_t object,
+                                                                 uint32_t value, uint32_t offset,
+                                                                 uint32_t length, const void* bytes);
+KALEP_EXPORT int16_t KALEP_CALL pmc_delete_io_assignment_data(uint16_t handle, uint32_t object,
+                                                              uint32_t first, int32_t count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_delete_all_io_assignment_data(uint16_t handle, uint32_t object,
+                                                                  uint32_t first);
+
+/* What can be assigned, and what is. Records that the PMC doesn't have become 0. */
+typedef struct {
+    uint8_t bytes[16];
+} PmcSelectableIo;
+
+typedef struct {
+    uint8_t bytes[12];
+} PmcRealIo;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_real_selectable_io_assignment_data(uint16_t handle, uint32_t selector,
+                                                                           PmcSelectableIo* records,
+                                                                           int32_t count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_real_io_assignment_info(uint16_t handle, uint32_t selector,
+                                                                int32_t count, PmcRealIo* records,
+                                                                uint32_t* got);
+
+typedef struct {
+    uint16_t value1, value2;
+    uint32_t value3;
+    uint16_t place[4];
+    uint32_t address;
+    uint32_t value4;
+} PmcActualIo;
+
+typedef struct {
+    int32_t count; /* of records wanted, then of those that were read */
+    PmcActualIo* records;
+} PmcActualIoRequest;
+
+/* Where to begin. It is changed: the next call goes on behind the last record. */
+typedef struct {
+    uint16_t place[4];
+    uint32_t type; /* of an address */
+} PmcActualIoKey;
+
+typedef struct {
+    PmcActualIoKey* key;
+    uint8_t selector;
+} PmcActualIoQuery;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_actual_io_assignment_data(uint16_t handle,
+                                                                   const PmcActualIoQuery* query,
+                                                                   PmcActualIoRequest* request);
+/* Of the addresses in the records, at most 119. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_actual_io_assignment_data_by_address(uint16_t handle,
+                                                                              PmcActualIoRequest* request);
+
+/* ---- The chain of devices ----------------------------------------------------------------------------- */
+
+/* It has channels, a channel has groups, and a group up to 255 slots. There is one chain for all paths;
+ * `object` holds it (PMC_IO_CHAIN), 0 reads without one. Wrong arguments are answered with RC_NUMBER. */
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title(uint16_t handle, uint32_t object, int32_t size,
+                                                               char* text);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title2(uint16_t handle, uint32_t object,
+                                                                int32_t size, char* text, uint32_t index);
+KALEP_EXPORT int16_t KALEP_CALL pmc_rdioconfigtitle(uint16_t handle, int32_t size, char* text);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_info(uint16_t handle, uint32_t object, int32_t size,
+                                                              char* text, uint32_t index);
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_iochaini_assign_channels(uint16_t handle, uint32_t object,
+                                                                           uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_channel_data(uint16_t handle, uint32_t object,
+                                                                      int32_t channel, uint32_t* data);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_iochaini_assign_channel_data(uint16_t handle, uint32_t object,
+                                                                       int32_t channel, const uint32_t* data);
+KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_iochaini_assign_channel(uint16_t handle, uint32_t object,
+                                                                       int32_t channel);
+
+typedef struct {
+    uint8_t bytes[4];
+} PmcIoChainGroup;
+
+/* `count`: of groups wanted, then of those that were read. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_group_list(uint16_t handle, uint32_t object,
+                                                                    int32_t channel, int32_t first,
+                                                                    int32_t* count, PmcIoChainGroup* groups);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_iochaini_assign_group_data(uint16_t handle, uint32_t object,
+                                                                     int32_t channel, int32_t group,
+                                                                     const PmcIoChainGroup* data);
+KALEP_EXPORT int16_t KALEP_CALL pmc_delete_iochaini_assign_group(uint16_t handle, uint32_t object,
+                                                                 int32_t channel, int32_t group);
+KALEP_EXPORT int16_t KALEP_CALL pmc_insert_iochaini_assign_group(uint16_t handle, uint32_t object,
+                                                                 int32_t channel, int32_t group);
+KALEP_EXPORT int16_t KALEP_CALL pmc_move_iochaini_assign_group(uint16_t handle, uint32_t object,
+                                                               int32_t value1, int32_t value2,
+                                                               int32_t value3);
+
+typedef struct {
+    uint8_t bytes[4];
+    uint32_t value1, value2;
+    char* name; /* 41 bytes, or NULL; a longer name is cut */
+} PmcIoChainSlot;
+
+/* All slots of a group. The first byte of `head` is their number. */
+typedef struct {
+    uint8_t head[4];
+    PmcIoChainSlot* slots;
+} PmcIoChainSlots;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_slot_list(uint16_t handle, uint32_t object,
+                                                                   int32_t channel, int32_t group,
+                                                                   uint32_t first, int32_t* count,
+                                                                   PmcIoChainSlot* slots);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_iochaini_assign_slot_data(uint16_t handle, uint32_t object,
+                                                                    int32_t channel, int32_t group,
+                                                                    int32_t slot, const PmcIoChainSlot* data);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_group_slot(uint16_t handle, uint32_t object,
+                                                                    int32_t channel, int32_t group,
+                                                                    PmcIoChainSlots* slots);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_iochaini_assign_group_slot(uint16_t handle, uint32_t object,
+                                                                     int32_t channel, int32_t group,
+                                                                     const PmcIoChainSlots* slots);
+
+/* `result`: 16 bytes. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_check_iochaini_assign(uint16_t handle, uint32_t object, uint32_t value,
+                                                          uint8_t* result);
+
+/* The address that was found replaces the first word of `data`. */
+typedef struct {
+    uint32_t value1, value2, value3;
+    uint32_t data[2];
+} PmcIoChainSearch;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_search_iochaini_assign_address(uint16_t handle, uint32_t object,
+                                                                   PmcIoChainSearch* search);
+/* `address`: where to begin, then what was found. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_search_iochaini_assign_free_address(uint16_t handle, uint32_t object,
+                                                                        uint32_t value1, uint32_t* address,
+                                                                        uint32_t value2, uint32_t value3);
+
+/* Always RC_NOT_AVAILABLE. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_wriochaindat(uint16_t handle, uint32_t, uint32_t, uint32_t, uint32_t,
+                                                 uint32_t);
 
 /* ---- Devices ------------------------------------------------------------------------------------------ */
 
+/* `count` is always the room for items, then how many the PMC has. RC_LENGTH when they are more; the list of
+ * devices can be asked for its length alone, with room for 0. */
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_available_io_connection(uint16_t handle, uint32_t* value1,
+                                                                uint32_t* value2, uint32_t* value3);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_io_device_id(uint16_t handle, uint32_t selector, uint32_t* count,
+                                                     uint32_t* ids);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_io_device_diagnosis(uint16_t handle, uint32_t selector,
+                                                            int32_t* count, uint32_t* items, uint32_t* first);
+
+typedef struct {
+    uint16_t value1, value2;
+} PmcIoDevice;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_io_device_list(uint16_t handle, int32_t* count, PmcIoDevice* devices);
+
+typedef struct {
+    uint16_t value;
+    uint8_t bytes[6];
+} PmcIoConfiguration;
+
+/* `count` becomes -1 when nothing is configured. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_io_configuration(uint16_t handle, uint32_t selector, int32_t* count,
+                                                         uint32_t* items, PmcIoConfiguration* configuration);
+KALEP_EXPORT int16_t KALEP_CALL pmc_register_io_configuration(uint16_t handle, uint32_t selector);
+KALEP_EXPORT int16_t KALEP_CALL pmc_clear_io_configuration(uint16_t handle, uint32_t selector);
+
 /* ---- Serial ports ------------------------------------------------------------------------------------- */
+
+typedef struct {
+    uint8_t bytes[64];
+} PmcSnpCommunicationStatus;
+
+typedef struct {
+    uint8_t bytes[30];
+} PmcSnpParameter;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_snp_driver_status(uint16_t handle, uint32_t channel, uint32_t* value1,
+                                                          uint32_t* value2);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_snp_communication_status(uint16_t handle, uint32_t channel,
+                                                                 PmcSnpCommunicationStatus* status);
+KALEP_EXPORT int16_t KALEP_CALL pmc_control_snp_driver(uint16_t handle, uint32_t channel, uint32_t operation);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_snp_parameter(uint16_t handle, PmcSnpParameter* parameter);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_snp_parameter(uint16_t handle, const PmcSnpParameter* parameter);
 
 #endif

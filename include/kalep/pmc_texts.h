@@ -187,8 +187,148 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_all_associated_symcmts(uint16_t handle, 
 
 /* ---- Messages ----------------------------------------------------------------------------------------- */
 
+/* The messages that the sequence program raises. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_message_entry_count(uint16_t handle, uint32_t object,
+                                                            uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_message_data_size(uint16_t handle, uint32_t object, uint32_t* size);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_message_remain_memory(uint16_t handle, uint32_t object,
+                                                              uint32_t* size);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_message_maximum_size(uint16_t handle, uint32_t* size);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_message_entry_address(uint16_t handle, uint32_t value,
+                                                              uint32_t* address);
+KALEP_EXPORT int16_t KALEP_CALL pmc_search_message_entry_position(uint16_t handle, uint32_t value,
+                                                                  uint32_t* position);
+/* `data` must have room for the longest one: pmc_get_message_maximum_size. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_entry_data(uint16_t handle, uint32_t object,
+                                                            uint32_t position, char* data);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_message_entry(uint16_t handle, uint32_t object, uint32_t position,
+                                                        const char* text);
+KALEP_EXPORT int16_t KALEP_CALL pmc_delete_message_entry(uint16_t handle, uint32_t object, uint32_t position);
+KALEP_EXPORT int16_t KALEP_CALL pmc_delete_all_message_data(uint16_t handle, uint32_t object);
+
+/* A title and the two values that belong to it. The values may be left out (NULL). */
+KALEP_EXPORT int16_t KALEP_CALL pmc_rdmessagetitle(uint16_t handle, int32_t size, char* title);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_title(uint16_t handle, uint32_t object, char* title,
+                                                       int32_t size, uint32_t* value1, uint32_t* value2);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_title2(uint16_t handle, uint32_t object, char* title,
+                                                        int32_t size, uint32_t* value1, uint32_t* value2,
+                                                        uint32_t value3);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_info(uint16_t handle, uint32_t object, char* text,
+                                                      int32_t size, uint32_t value);
+/* At most 257 bytes. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_multi_lang_message_data(uint16_t handle, uint32_t object,
+                                                                 uint32_t value1, uint32_t value2,
+                                                                 char* text);
+
 /* ---- Titles ------------------------------------------------------------------------------------------- */
 
+/* Of a sequence program: its builder, machine and date, as the PMC keeps them. */
+typedef struct {
+    char text1[48];
+    char text2[48];
+    char text3[48];
+    char text4[8];
+    char text5[4];
+    char text6[48];
+    char text7[32];
+    char text8[48];
+    char text9[48];
+    char text10[48];
+} PmcTitle;
+
+typedef struct {
+    char text1[48];
+    char text2[48];
+    char text3[48];
+    char text4[4];
+    char text11[12];
+    char text5[2];
+    char text12[14];
+    char text6[48];
+    char text7[32];
+    char text8[48];
+    char text9[48];
+    char text10[48];
+} PmcTitle2;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_rdpmctitle(uint16_t handle, PmcTitle* title);
+KALEP_EXPORT int16_t KALEP_CALL pmc_rdpmctitle2(uint16_t handle, PmcTitle2* title);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_title_data(uint16_t handle, uint32_t object, PmcTitle* title);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_title_data2(uint16_t handle, uint32_t object, PmcTitle2* title);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_title_data(uint16_t handle, uint32_t object, const PmcTitle* title);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_title_data2(uint16_t handle, uint32_t object,
+                                                      const PmcTitle2* title);
+
 /* ---- Searching ---------------------------------------------------------------------------------------- */
+
+/* Where a search goes on. The PMC reads and writes it. */
+typedef struct {
+    uint32_t words[8];
+} PmcSearchPosition;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_search_ladder_address(uint16_t handle, uint32_t object, uint32_t value,
+                                                          int8_t direction, PmcSearchPosition* position);
+KALEP_EXPORT int16_t KALEP_CALL pmc_search_ladder_function(uint16_t handle, uint32_t object, uint32_t value,
+                                                           PmcSearchPosition* position);
+KALEP_EXPORT int16_t KALEP_CALL pmc_search_symcmt_string(uint16_t handle, uint32_t object, const char* text,
+                                                         PmcSearchPosition* position);
+KALEP_EXPORT int16_t KALEP_CALL pmc_search_message_string(uint16_t handle, uint32_t object, const char* text,
+                                                          PmcSearchPosition* position);
+KALEP_EXPORT int16_t KALEP_CALL pmc_search_scoped_symcmt_string(uint16_t handle, uint32_t object,
+                                                                const char* text, uint32_t value,
+                                                                PmcSearchPosition* position);
+
+/* Symbols of several programs. `first`, `current` and `last` are paths; for pmc_start_search_symbol they have
+ * the number of a program in their upper half. */
+typedef struct {
+    uint32_t value1;
+    uint32_t first;
+    uint32_t value2[2];
+    uint32_t last;
+    uint32_t value3[2];
+    uint32_t current;
+    uint32_t value4[3];
+} PmcSymbolSearch;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_search_symbol_string(uint16_t handle, uint32_t object, const char* text,
+                                                         uint32_t value, const PmcTextKey* key,
+                                                         const uint8_t* bytes, int16_t count,
+                                                         PmcSymbolSearch* search);
+
+/* The PMC searches by itself. `task` is an object for PMC_SYMBOL_SEARCH. */
+typedef struct {
+    uint32_t words[3];
+} PmcSymbolSearchStatus;
+
+typedef struct {
+    uint32_t value1, value2;
+    uint16_t value3, value4;
+} PmcSymbolFound;
+
+typedef struct {
+    uint32_t count; /* for which there is room, then of those that were found */
+    PmcSymbolFound* symbols;
+} PmcSymbolsFound;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_search_symbol(uint16_t handle, uint32_t task, uint32_t object,
+                                                        const char* text, uint32_t value,
+                                                        const PmcTextKey* key, const uint8_t* bytes,
+                                                        int16_t count, const PmcSymbolSearch* search);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_search_symbol_status(uint16_t handle, uint32_t task,
+                                                             PmcSymbolSearchStatus* status);
+/* RC_NOT_READY when more was found than there is room for. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_search_symbol_result(uint16_t handle, uint32_t task,
+                                                             PmcSymbolsFound* found);
+KALEP_EXPORT int16_t KALEP_CALL pmc_end_search_symbol(uint16_t handle, uint32_t task);
+
+/* The ladders of several programs. */
+typedef struct {
+    const char* text; /* for the modes 4 and 5 */
+    uint32_t program; /* its number in the upper half, its path in the lower one */
+    uint32_t words[5];
+} PmcMultiLadderSearch;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_search_multi_ladder(uint16_t handle, uint32_t object, int32_t mode,
+                                                        PmcMultiLadderSearch* search, uint8_t* found);
 
 #endif

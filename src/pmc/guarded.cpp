@@ -64,19 +64,49 @@ i16 PmcEntry::leave(i16 result)
 
 // ---- Commands ----------------------------------------------------------------------------------------
 
-i16 pmc_run(HandleRecord& record, const PmcGuarded& guarded)
+PmcReply pmc_run_up_to(HandleRecord& record, const PmcGuarded& guarded, Output room)
 {
     PmcEntry entry(record, guarded.guard);
-    if (entry.refused()) return entry.refused();
-    if (guarded.wrong) return guarded.wrong;
+    if (entry.refused()) return {entry.refused()};
+    if (guarded.wrong) return {guarded.wrong};
     const u32 from_guard[] = {entry.scope, entry.path(), entry.permission};
     PmcCommand command{.code = guarded.code, .data = guarded.data.input};
     std::ranges::transform(guarded.params, command.params, [&](const PmcParam& param) {
         return param.from_guard < 0 ? param.value : Argument(from_guard[param.from_guard]);
     });
-    const bool wants_answer = !guarded.answer.room.bytes.empty();
-    return entry.leave(wants_answer ? pmc_ask(record, command, guarded.answer.room)
-                                    : pmc_ask(record, command));
+    const PmcReply reply = pmc_ask_up_to(record, command, room);
+    return {entry.leave(reply), reply.length};
+}
+
+i16 pmc_run(HandleRecord& record, const PmcGuarded& guarded)
+{
+    const Output& room = guarded.answer.room;
+    std::byte ignored[PMC_SCRATCH_SIZE];
+    if (room.bytes.empty()) return pmc_run_up_to(record, guarded, ignored);
+    const PmcReply reply = pmc_run_up_to(record, guarded, room);
+    return reply == RC_OK && reply.length != room.bytes.size() ? i16{RC_SYSTEM} : reply.result;
+}
+
+i16 pmc_run_for_text(HandleRecord& record, const PmcGuarded& command, std::span<char> text)
+{
+    char answer[PMC_SCRATCH_SIZE];
+    const PmcReply reply = pmc_run_up_to(record, command, answer);
+    if (reply != RC_OK) return reply;
+    if (reply.length == 0) return RC_SYSTEM;
+    *std::copy_n(answer, std::min<std::size_t>(reply.length, text.size() - 1), text.data()) = '\0';
+    return RC_OK;
+}
+
+i16 pmc_framed_numbers(u16 handle, PmcGuarded command, std::initializer_list<u32*> numbers)
+{
+    return run_framed(handle, Gate::none, std::ranges::count(numbers, nullptr) > 0,
+                      [&](HandleRecord& record) -> i16 {
+                          u32 answer[4];
+                          command.answer = std::span(answer, numbers.size());
+                          if (i16 failed = pmc_run(record, command)) return failed;
+                          for (const u32* next = answer; u32 * number : numbers) *number = *next++;
+                          return RC_OK;
+                      });
 }
 
 i16 pmc_framed(u16 handle, const PmcGuarded& command)

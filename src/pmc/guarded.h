@@ -175,7 +175,7 @@ struct PmcData {
         if (text) input = text;
     }
     PmcData(const Input& input) : input(input) {}
-    PmcData(const PmcMessage& message) : input(static_cast<Input>(message)) {}
+    PmcData(const PmcMessage& message) : input(message) {}
 };
 
 struct PmcGuarded {
@@ -189,5 +189,14 @@ struct PmcGuarded {
 
 i16 pmc_run(HandleRecord& record, const PmcGuarded& command);
 i16 pmc_framed(u16 handle, const PmcGuarded& command);
+
+// The answer is some numbers, at most four.
+i16 pmc_framed_numbers(u16 handle, PmcGuarded command, std::initializer_list<u32*> numbers);
+
+// The answer may have any length; `answer` of the command is not used.
+PmcReply pmc_run_up_to(HandleRecord& record, const PmcGuarded& command, Output room);
+
+// It is a text, which is cut to its room; RC_SYSTEM when there is none.
+i16 pmc_run_for_text(HandleRecord& record, const PmcGuarded& command, std::span<char> text);
 
 } // namespace kalep

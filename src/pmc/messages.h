@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <vector>
 
 #include "core/pmc/mailbox.h"
 #include "core/text/text.h"
@@ -17,10 +18,6 @@ namespace kalep
 class PmcMessage
 {
 public:
-    PmcMessage() = default;
-    PmcMessage(const PmcMessage&) = delete; // what is sent is its content, and never the object
-    PmcMessage& operator=(const PmcMessage&) = delete;
-
     template <PlainData T>
     PmcMessage& operator<<(const T& record)
     {
@@ -31,23 +28,21 @@ public:
         add(std::as_bytes(std::span<const char>(text)));
         return *this << '\0';
     }
+    PmcMessage& operator<<(const PmcMessage& message) { return add(message.bytes_); }
 
-    u32 room() const { return length_ < PMC_SCRATCH_SIZE ? PMC_SCRATCH_SIZE - length_ : 0; }
+    std::size_t length() const { return bytes_.size(); }
     // RC_SYSTEM when it became too long: then it isn't sent.
-    i16 fault() const { return length_ > PMC_SCRATCH_SIZE ? RC_SYSTEM : RC_OK; }
-    operator Input() const { return std::span(bytes_, std::min(length_, PMC_SCRATCH_SIZE)); }
+    i16 fault() const { return length() > PMC_SCRATCH_SIZE ? RC_SYSTEM : RC_OK; }
+    operator Input() const { return std::span(bytes_); }
 
 private:
     PmcMessage& add(std::span<const std::byte> bytes)
     {
-        std::ranges::copy(bytes.first(std::min<std::size_t>(bytes.size(), room())),
-                          bytes_ + std::min(length_, PMC_SCRATCH_SIZE));
-        length_ += std::min<std::size_t>(bytes.size(), PMC_SCRATCH_SIZE + 1); // however long it is
+        bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
         return *this;
     }
 
-    std::byte bytes_[PMC_SCRATCH_SIZE];
-    u32 length_ = 0;
+    std::vector<std::byte> bytes_;
 };
 
 // Takes an answer apart. What it doesn't have is zero.

@@ -1,9 +1,8 @@
 #include "pmc/guarded.h"
 
-#include "support/machine.h"
+#include "support/pmc_machine.h"
 
 using namespace kalep;
-using test::Machine;
 
 namespace
 {
@@ -11,19 +10,9 @@ namespace
 constexpr u32 READ = 1, READ_UNCHANGED = 3, EDIT = 5, TASK = 12;
 constexpr u32 SYMBOLS = 4; // their place among the status words
 
-struct PmcGuards : testing::Test {
-    Machine machine;
-    u16 h = machine.handle();
-    simulator::Pmc& pmc = machine.controller.pmc();
+struct PmcGuards : test::PmcMachine {
     u32 answer = 0;
 
-    u32 request(u32 code, u32 kind = PMC_SYMBOLS)
-    {
-        u32 object = 0;
-        EXPECT_EQ(pmc_request_permission(h, kind, code, &object), RC_OK);
-        machine.posted();
-        return object;
-    }
     i16 send(const PmcGuard& guard)
     {
         return pmc_framed(

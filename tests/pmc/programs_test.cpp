@@ -2,31 +2,18 @@
 
 #include <kalep/pmc.h>
 #include <kalep/pmc_data.h>
-#include <kalep/pmc_permissions.h>
 
-#include "support/machine.h"
+#include "support/pmc_machine.h"
 
 using namespace kalep;
 using simulator::Answer;
 using simulator::answer_of;
-using test::Machine;
 
 namespace
 {
 
-struct PmcProgramFunctions : testing::Test {
-    Machine machine;
-    u16 h = machine.handle();
-    simulator::Pmc& pmc = machine.controller.pmc();
+struct PmcProgramFunctions : test::PmcMachine {
     u32 answer = 0;
-
-    u32 request(u32 code, u32 kind)
-    {
-        u32 object = 0;
-        EXPECT_EQ(pmc_request_permission(h, kind, code, &object), RC_OK);
-        machine.posted();
-        return object;
-    }
 };
 
 } // namespace

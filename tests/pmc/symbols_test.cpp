@@ -1,47 +1,22 @@
 #include <kalep/pmc_texts.h>
 
 #include <kalep/pmc.h>
-#include <kalep/pmc_permissions.h>
 
 #include "pmc/addresses.h"
-#include "support/machine.h"
+#include "support/pmc_machine.h"
 
 using namespace kalep;
 using simulator::Answer;
 using simulator::answer_of;
-using test::Machine;
+using test::Bytes;
+using test::words;
+using test::operator+;
 
 namespace
 {
 
-using Bytes = std::vector<u8>;
-
-Bytes operator+(Bytes bytes, std::string_view text) // with its terminator
-{
-    bytes.insert(bytes.end(), text.begin(), text.end());
-    bytes.push_back(0);
-    return bytes;
-}
-Bytes words(std::initializer_list<u32> values)
-{
-    const auto bytes = std::as_bytes(std::span(values.begin(), values.size()));
-    const auto* first = reinterpret_cast<const u8*>(bytes.data());
-    return {first, first + bytes.size()};
-}
-
-struct PmcSymbols : testing::Test {
-    Machine machine;
-    u16 h = machine.handle();
-    simulator::Pmc& pmc = machine.controller.pmc();
+struct PmcSymbols : test::PmcMachine {
     char symbol[10] = {}, comment[10] = {};
-
-    u32 request(u32 code)
-    {
-        u32 object = 0;
-        EXPECT_EQ(pmc_request_permission(h, PMC_SYMBOLS, code, &object), RC_OK);
-        machine.posted();
-        return object;
-    }
 };
 
 } // namespace

@@ -21,6 +21,7 @@ struct MappedMemory {
 };
 
 constinit Permanent<MappedMemory> common;
+SimulatorAddress cnc_memory = 0;
 
 constinit Permanent<MappedMemory> io, safety_io;
 constinit Permanent<std::recursive_mutex> io_lock; // several threads may be the first to use the I/O memory
@@ -59,6 +60,7 @@ bool pmc_map_common_ram(u16 node)
     PmcSettings settings;
     if (!read_settings(node, settings)) return false;
     *common = {open_map(node, "SIM_VERO_COMMON_RAM_PC"), settings.common_memory};
+    cnc_memory = settings.cnc_memory;
     return static_cast<bool>(common->view);
 }
 
@@ -70,6 +72,13 @@ void pmc_unmap_common_ram()
 std::byte* pmc_common_ram_pointer(SimulatorAddress address, std::uint64_t bytes)
 {
     return pointer(*common, address, bytes);
+}
+
+std::byte* pmc_cnc_memory_pointer(SimulatorAddress address, std::uint64_t bytes)
+{
+    constexpr u16 AREAS = 32; // that the PMC can name
+    const CncAddress place = address - cnc_memory;
+    return view_address(address_area(place) % AREAS, address_offset(place), bytes);
 }
 
 std::byte* pmc_ioram_pointer(const HandleRecord& record, u32 unit_type, SimulatorAddress address,

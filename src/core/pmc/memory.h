@@ -18,9 +18,12 @@ struct PmcSettings {
     SimulatorAddress safety_io_memory; // 0: no safety PMC
     u32 unused2[3];
     SimulatorAddress common_memory;
+    u32 unused3[11];
+    SimulatorAddress cnc_memory;
 };
 static_assert(offsetof(PmcSettings, io_memory) == 40);
 static_assert(offsetof(PmcSettings, common_memory) == 60);
+static_assert(offsetof(PmcSettings, cnc_memory) == 108);
 
 // ---- Common memory: the PMC's configuration and its mailbox ------------------------------------------
 // Mapped while the node's configuration is loaded (work_areas.h).
@@ -30,6 +33,10 @@ void pmc_unmap_common_ram();
 
 // Null unless all the bytes lie in the common memory.
 std::byte* pmc_common_ram_pointer(SimulatorAddress address, std::uint64_t bytes);
+
+// A place in the areas of the controller (core/link/views.h), where the PMC has tables of its own. Null
+// unless all the bytes lie there.
+std::byte* pmc_cnc_memory_pointer(SimulatorAddress address, std::uint64_t bytes);
 
 // ---- I/O memory: the signals -------------------------------------------------------------------------
 // Mapped when first used.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "core/handle_record.h"
@@ -320,6 +321,7 @@ int16_t KALEP_CALL pmc_notify_handle_close(HandleRecord* record)
 {
     if (!has_work_area(record)) return RC_SYSTEM;
     pmc_leave_objects(*record);
+    delete std::exchange(record->pmc_handle_area->parameter_text, nullptr);
     record->pmc_handle_area->closes = true;
     return RC_OK;
 }

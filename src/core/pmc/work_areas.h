@@ -13,7 +13,10 @@
 namespace kalep
 {
 
-struct PmcParameterText;
+// Parameters that a handle is reading or writing as text. It ends with the handle.
+struct PmcParameterText {
+    virtual ~PmcParameterText() = default;
+};
 
 // ---- The simulator's tables --------------------------------------------------------------------------
 
@@ -90,8 +93,8 @@ struct PmcHandleWorkArea {
     u16 path, program;    // selected, from 0
     u16 detail1, detail2; // why the PMC refused the last command
     u32 unused[3];
-    u32 language;                     // of the PMC's messages
-    PmcParameterText* parameter_text; // being read or written
+    u32 language; // of the PMC's messages
+    PmcParameterText* parameter_text;
     u8 application;
     bool closes; // the handle: nothing waits longer than PMC_LAST_WAIT
 };

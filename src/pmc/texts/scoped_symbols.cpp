@@ -4,8 +4,6 @@
 #include <algorithm>
 #include <cstring>
 
-#include "pmc/guarded.h"
-#include "pmc/messages.h"
 #include "pmc/texts/texts.h"
 
 using namespace kalep;
@@ -16,23 +14,6 @@ namespace
 constexpr PmcGuard reading_symbols(u32 object)
 {
     return reading_selected(PMC_SYMBOLS, object, PmcGuard::told_once);
-}
-
-// The answer to a search: a number, and whether something was found.
-struct Found {
-    u32 number, found;
-};
-
-i16 search(u16 handle, PmcGuarded command, u32* number, u8* found)
-{
-    return framed(handle, {number, found}, [&](HandleRecord& record) -> i16 {
-        Found answer;
-        command.answer = &answer;
-        if (i16 failed = pmc_run(record, command)) return failed;
-        *number = answer.number;
-        *found = static_cast<u8>(answer.found);
-        return RC_OK;
-    });
 }
 
 // ---- Reading all texts -------------------------------------------------------------------------------
@@ -159,12 +140,12 @@ KALEP_EXPORT i16 KALEP_CALL pmc_search_scoped_symcmt_by_address(u16 handle, u32 
                                                                 u32 value5, u32* position, u8* found)
 {
     const u32 request[] = {value1, value2, value4, value5};
-    return search(handle,
-                  {.code = 0x8C,
-                   .guard = reading_symbols(object),
-                   .params = {SCOPE, PERMISSION, value3},
-                   .data = Input(request)},
-                  position, found);
+    return pmc_framed_search(handle,
+                             {.code = 0x8C,
+                              .guard = reading_symbols(object),
+                              .params = {SCOPE, PERMISSION, value3},
+                              .data = Input(request)},
+                             position, found);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_search_scoped_symcmt_by_symbol(u16 handle, u32 object, u32 value1, u32 value2,
@@ -173,13 +154,13 @@ KALEP_EXPORT i16 KALEP_CALL pmc_search_scoped_symcmt_by_symbol(u16 handle, u32 o
 {
     PmcMessage message;
     message << value1 << value2 << value3 << Text(symbol);
-    return search(handle,
-                  {.code = 0x8D,
-                   .guard = reading_symbols(object),
-                   .params = {SCOPE, PERMISSION, position ? *position : 0},
-                   .data = message,
-                   .wrong = message.fault()},
-                  position, found);
+    return pmc_framed_search(handle,
+                             {.code = 0x8D,
+                              .guard = reading_symbols(object),
+                              .params = {SCOPE, PERMISSION, position ? *position : 0},
+                              .data = message,
+                              .wrong = message.fault()},
+                             position, found);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_read_scoped_symcmt(u16 handle, u32 object, u32 value1, u32 value2,

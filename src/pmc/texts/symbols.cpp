@@ -3,8 +3,6 @@
 
 #include <algorithm>
 
-#include "pmc/guarded.h"
-#include "pmc/messages.h"
 #include "pmc/texts/texts.h"
 
 using namespace kalep;
@@ -12,35 +10,23 @@ using namespace kalep;
 namespace
 {
 
-// Two numbers of an answer; of the second one only the lower byte is wanted.
-i16 read_two(u16 handle, const PmcGuarded& command, u32* first, u32* second)
-{
-    return framed(handle, {first, second}, [&](HandleRecord& record) -> i16 {
-        u32 values[2];
-        PmcGuarded guarded = command;
-        guarded.answer = &values;
-        if (i16 failed = pmc_run(record, guarded)) return failed;
-        *first = values[0];
-        *second = values[1];
-        return RC_OK;
-    });
-}
-
 // A text pair of an address. Symbols of another path are those of its first program.
 i16 read_pair(u16 handle, u32 address, u32 whole_byte, char* symbol, i32 symbol_size, char* comment,
               i32 comment_size)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
-        PmcEntry entry(record, reading(PMC_SYMBOLS, 0).in(pmc_scope_of_address(record, address)));
-        if (entry.refused()) return entry.refused();
         std::byte answer[PMC_SCRATCH_SIZE];
         const PmcReply reply =
-            pmc_ask_up_to(record, {.code = 0x2E, .params = {entry.scope, address, whole_byte}}, answer);
+            pmc_run_up_to(record,
+                          {.code = 0x2E,
+                           .guard = reading(PMC_SYMBOLS, 0).in(pmc_scope_of_address(record, address)),
+                           .params = {SCOPE, address, whole_byte}},
+                          answer);
         if (reply != RC_OK) return reply;
         PmcAnswered texts(std::span(answer, reply.length));
         texts.take_text(symbol_size < 0 ? nullptr : symbol, symbol_size);
         texts.take_text(comment_size < 0 ? nullptr : comment, comment_size);
-        return entry.leave(RC_OK);
+        return RC_OK;
     });
 }
 
@@ -107,9 +93,9 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_symcmt_entry_count(u16 handle, u32 object, u
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_symcmt_data_size(u16 handle, u32 object, u32* size1, u32* size2)
 {
-    return read_two(handle,
-                    {.code = 0x30, .guard = reading(PMC_SYMBOLS, object), .params = {SCOPE, PERMISSION}},
-                    size1, size2);
+    return pmc_framed_numbers(
+        handle, {.code = 0x30, .guard = reading(PMC_SYMBOLS, object), .params = {SCOPE, PERMISSION}},
+        {size1, size2});
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_symcmt_remain_memory(u16 handle, u32 object, u32* size)
@@ -121,7 +107,8 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_symcmt_remain_memory(u16 handle, u32 object,
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_symcmt_maximum_size(u16 handle, u32* size1, u32* size2)
 {
-    return read_two(handle, {.code = 0x32, .guard = SELECTED_SCOPE, .params = {SCOPE}}, size1, size2);
+    return pmc_framed_numbers(handle, {.code = 0x32, .guard = SELECTED_SCOPE, .params = {SCOPE}},
+                              {size1, size2});
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_symbol_object_version(u16 handle, u32 object, u32* version)
@@ -165,11 +152,11 @@ KALEP_EXPORT i16 KALEP_CALL pmc_read_symcmt_entry(u16 handle, u32 object, u32 po
                                                   PmcSymcmtEntry* symcmt)
 {
     return framed(handle, {symcmt}, [&](HandleRecord& record) -> i16 {
-        PmcEntry entry(record, reading(PMC_SYMBOLS, object));
-        if (entry.refused()) return entry.refused();
         std::byte bytes[PMC_SCRATCH_SIZE];
-        const PmcReply reply =
-            pmc_ask_up_to(record, {.code = 0x35, .params = {entry.scope, entry.permission, position}}, bytes);
+        const PmcReply reply = pmc_run_up_to(
+            record,
+            {.code = 0x35, .guard = reading(PMC_SYMBOLS, object), .params = {SCOPE, PERMISSION, position}},
+            bytes);
         if (reply != RC_OK) return reply;
         PmcAnswered answer(std::span(bytes, reply.length));
         symcmt->address = answer.take<u32>();
@@ -177,7 +164,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_read_symcmt_entry(u16 handle, u32 object, u32 po
         answer.take<u16>();
         answer.take_text(symcmt->symbol);
         for (i32 i = 0; i < symcmt->comment_count; ++i) answer.take_text(symcmt->comments[i]);
-        return entry.leave(RC_OK);
+        return RC_OK;
     });
 }
 
@@ -214,14 +201,11 @@ KALEP_EXPORT i16 KALEP_CALL pmc_write_symcmt_entry(u16 handle, u32 object, u32 p
 KALEP_EXPORT i16 KALEP_CALL pmc_search_symcmt_entry_position(u16 handle, u32 object, u32 value, i8 direction,
                                                              u32* position, u8* found)
 {
-    u32 answer = 0;
-    const i16 result = read_two(handle,
-                                {.code = 0x37,
-                                 .guard = searching(PMC_SYMBOLS, object, PmcGuard::not_told),
-                                 .params = {SCOPE, PERMISSION, value, direction}},
-                                position, found ? &answer : nullptr);
-    if (result == RC_OK) *found = static_cast<u8>(answer);
-    return result;
+    return pmc_framed_search(handle,
+                             {.code = 0x37,
+                              .guard = searching(PMC_SYMBOLS, object, PmcGuard::not_told),
+                              .params = {SCOPE, PERMISSION, value, direction}},
+                             position, found);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_search_symcmt_entry_by_symbol(u16 handle, u32 object, const char* symbol,

@@ -1,8 +1,8 @@
 // What the messages of symbols and comments have in common.
 #pragma once
 
-#include "core/pmc/objects.h"
 #include "pmc/addresses.h"
+#include "pmc/guarded.h"
 
 namespace kalep
 {
@@ -20,6 +20,15 @@ inline PmcScope pmc_scope_of_address(const HandleRecord& record, PmcAddress addr
 {
     const PmcScope selected = pmc_current_scope(record);
     return pmc_address_path(address) == (selected & 0xFFFF) ? selected : pmc_address_path(address);
+}
+
+// A search answers a number, and whether it has found something.
+inline i16 pmc_framed_search(u16 handle, const PmcGuarded& command, u32* number, u8* found)
+{
+    u32 answer = 0;
+    const i16 result = pmc_framed_numbers(handle, command, {number, found ? &answer : nullptr});
+    if (result == RC_OK) *found = static_cast<u8>(answer);
+    return result;
 }
 
 } // namespace kalep

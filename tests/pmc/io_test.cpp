@@ -1,0 +1,228 @@
+#include <kalep/pmc_io.h>
+
+#include <algorithm>
+
+#include "core/pmc/mailbox.h"
+#include "pmc/addresses.h"
+#include "support/pmc_machine.h"
+
+using namespace kalep;
+using simulator::Answer;
+using simulator::answer_of;
+using test::Bytes;
+using test::words;
+using test::operator+;
+
+namespace
+{
+
+struct PmcIo : test::PmcMachine {
+    u32 editor = request(5, PMC_IO_ASSIGNMENT), chain_editor = request(5, PMC_IO_CHAIN); // 100, 101
+    char text[50] = {};
+
+    using Posted = simulator::Pmc::Posted;
+};
+
+} // namespace
+
+TEST_F(PmcIo, AssignmentsTravelInPieces)
+{
+    pmc.on(0x20, [](const Posted& posted) {
+        const u32 n = posted.command.params[2];
+        return answer_of(Bytes(12 * n, static_cast<u8>(n)));
+    });
+    PmcIoAssignment assignments[70];
+    const u32 first = pmc_address(1, 2, 8);
+    EXPECT_EQ(pmc_read_io_assignment_data(h, 0, first, 70, assignments), RC_OK);
+    EXPECT_EQ(pmc.posted.back().command.params[1], pmc_address(1, 2, 72));
+    EXPECT_EQ(pmc.posted.back().command.params[2], 6u);
+    EXPECT_EQ(assignments[69].bytes[11], 6);
+
+    pmc.answer(0x22, {});
+    pmc.answer(0x23, {});
+    machine.posted();
+    machine.expect(pmc_write_io_assignment_data(h, editor, 8, 1, assignments),
+                   "PMC 22(0, 8, 1, 100) 538976288 538976288 538976288", "3*u32"_record);
+    machine.expect(pmc_write_io_assignment_data(h, editor, 8, 40, assignments), "", RC_SYSTEM);
+    machine.expect(pmc_write_io_assignment_data(h, 0, 8, 1, assignments), "", RC_PMC_CODE_19);
+    machine.expect(pmc_delete_io_assignment_data(h, editor, 8, -1), "", RC_NUMBER);
+    machine.expect(pmc_delete_all_io_assignment_data(h, editor, 8), "PMC 23(0, 8, -1, 100)");
+
+    // The end goes first.
+    std::vector<u32> pieces;
+    pmc.on(0x81, [&](const Posted& posted) {
+        pieces.insert(pieces.end(), {posted.command.params[2], static_cast<u32>(posted.input.size())});
+        return Answer{};
+    });
+    const Bytes raw(1000);
+    EXPECT_EQ(pmc_write_raw_io_assignment_data(h, editor, 7, 50, 1000, raw.data()), RC_OK);
+    EXPECT_EQ(pieces, (std::vector<u32>{666, 384, 282, 384, 50, 232}));
+    EXPECT_EQ(pmc_write_raw_io_assignment_data(h, editor, 7, ~0u, 2, raw.data()), RC_NUMBER);
+}
+
+TEST_F(PmcIo, RealAssignmentsFillTheRecordsOfTheCaller)
+{
+    PmcRealIo records[5];
+    std::fill_n(records[4].bytes, 12, u8{1});
+    u32 got = 9;
+    pmc.answer(0xDA, answer_of(Bytes(3 * 12, 7)));
+    machine.expect(pmc_get_real_io_assignment_info(h, 4, 5, records, &got), "PMC DA(4)");
+    EXPECT_EQ(got, 3u);
+    EXPECT_EQ(records[2].bytes[11], 7);
+    EXPECT_EQ(records[4].bytes[0], 0);
+    EXPECT_EQ(pmc_get_real_io_assignment_info(h, 4, -1, records, &got), RC_LENGTH);
+    EXPECT_EQ(got, 0u);
+}
+
+TEST_F(PmcIo, ActualAssignmentsGoOnBehindTheLastOne)
+{
+    pmc.on(0x88, [](const Posted& posted) {
+        PmcActualIoKey key;
+        std::memcpy(&key, posted.input.data(), sizeof key);
+        const u32 n = key.place[0] ? 2 : posted.command.params[1];
+        std::vector<PmcActualIo> records(n);
+        for (u32 i = 0; i < n; ++i)
+            records[i] = {1, 2, 3, {static_cast<u16>(key.place[0] + i + 1)}, pmc_address(0, 4, 9), 5};
+        return answer_of(records);
+    });
+    PmcActualIo records[20] = {};
+    PmcActualIoKey key{};
+    const PmcActualIoQuery query{&key, 6};
+    PmcActualIoRequest request{20, records};
+    EXPECT_EQ(pmc_read_actual_io_assignment_data(h, &query, &request), RC_OK);
+    EXPECT_EQ(request.count, 18);
+    EXPECT_EQ(key.place[0], 18);
+    EXPECT_EQ(key.type, 4u);
+    EXPECT_EQ(pmc.posted.back().command.params[2], 6u);
+
+    // Each of 20 bytes in the answer.
+    pmc.answer(0x89, answer_of(words({0x00020001, 3, 0x00050004, 0x00070006, 8})));
+    records[1].address = 99;
+    request.count = 2;
+    pmc.posted.clear();
+    EXPECT_EQ(pmc_read_actual_io_assignment_data_by_address(h, &request), RC_OK);
+    ASSERT_EQ(pmc.posted.size(), 2u); // one record in each answer
+    EXPECT_EQ(pmc.posted[1].input.size(), 4u);
+    EXPECT_EQ(records[1].value2, 2);
+    EXPECT_EQ(records[1].place[3], 7);
+    EXPECT_EQ(records[1].address, 99u);
+    EXPECT_EQ(records[1].value4, 8u);
+}
+
+TEST_F(PmcIo, TheChainHasTextsAndGroups)
+{
+    pmc.answer(0xBB, answer_of(Bytes() + "CHAIN 1"));
+    machine.expect(pmc_rdioconfigtitle(h, 6, text), "PMC BB()");
+    EXPECT_STREQ(text, "CHAIN");
+    machine.expect(pmc_rdioconfigtitle(h, 0, text), "", RC_NUMBER);
+    pmc.answer(0xBB, {});
+    machine.expect(pmc_read_iochaini_assign_title2(h, chain_editor, 6, text, 3), "PMC BB(101, 1, 3)",
+                   RC_SYSTEM);
+
+    // Four groups in each answer.
+    pmc.on(0xBF, [](const Posted& posted) {
+        const u32 left = posted.command.params[3], n = std::min(left, 4u);
+        Bytes answer = words({left, n});
+        answer.resize(8 + 4 * n, static_cast<u8>(posted.command.params[2]));
+        return answer_of(answer);
+    });
+    PmcIoChainGroup groups[10];
+    i32 count = 10;
+    machine.expect(pmc_read_iochaini_assign_group_list(h, 0, 3, 2, &count, groups),
+                   "PMC BF(0, 3, 2, 10); PMC BF(0, 3, 6, 6); PMC BF(0, 3, 10, 2)");
+    EXPECT_EQ(groups[9].bytes[3], 10);
+    pmc.answer(0xBF, answer_of(words({10, 4, 1}))); // fewer than it says
+    EXPECT_EQ(pmc_read_iochaini_assign_group_list(h, 0, 3, 2, &count, groups), RC_SYSTEM);
+
+    machine.posted();
+    pmc.answer(0xC3, {});
+    machine.expect(pmc_move_iochaini_assign_group(h, chain_editor, 1, 2, 3), "PMC C3(101, 1, 2, 3)");
+    machine.expect(pmc_move_iochaini_assign_group(h, chain_editor, 1, -2, 3), "", RC_NUMBER);
+    machine.expect(pmc_write_iochaini_assign_group_data(h, chain_editor, 1, 2, nullptr), "", RC_NUMBER);
+    pmc.answer(0xC9, answer_of<u32>({77}));
+    u32 address = 5;
+    machine.expect(pmc_search_iochaini_assign_free_address(h, 0, 1, &address, 2, 3), "PMC C9() 1 5 2 3",
+                   "4*u32"_record);
+    EXPECT_EQ(address, 77u);
+}
+
+TEST_F(PmcIo, SlotsHaveNames)
+{
+    pmc.on(0xC4, [](const Posted& posted) {
+        const u32 slot = posted.command.params[3];
+        return answer_of(words({5, 5 - slot, 1, slot, 8, 9}) + "SLOT" + "" + "" + "");
+    });
+    char names[4][41];
+    PmcIoChainSlot slots[6] = {};
+    for (int i = 0; i < 4; ++i) slots[i].name = names[i];
+    i32 count = 6;
+    EXPECT_EQ(pmc_read_iochaini_assign_slot_list(h, 0, 1, 2, 2, &count, slots), RC_OK);
+    EXPECT_EQ(count, 3); // 2, 3 and 4: the last one
+    EXPECT_STREQ(names[2], "SLOT");
+    EXPECT_EQ(slots[2].bytes[0], 4);
+    PmcIoChainSlots all{{5}, slots};
+    EXPECT_EQ(pmc_read_iochaini_assign_group_slot(h, 0, 1, 2, &all), RC_OK);
+    EXPECT_EQ(slots[4].value2, 9u);
+
+    pmc.answer(0xC5, {});
+    const std::string long_name(50, 'A');
+    PmcIoChainSlot slot{{1, 2, 3, 4}, 5, 6, const_cast<char*>(long_name.c_str())};
+    EXPECT_EQ(pmc_write_iochaini_assign_slot_data(h, chain_editor, 1, 2, 3, &slot), RC_OK);
+    EXPECT_EQ(pmc.posted.back().input.size(), 53u);
+    slot.name = nullptr;
+    EXPECT_EQ(pmc_write_iochaini_assign_slot_data(h, chain_editor, 1, 2, 3, &slot), RC_OK);
+    EXPECT_EQ(pmc.posted.back().input.size(), 13u);
+
+    // 56 bytes each: eight find room, then the others.
+    std::vector<PmcIoChainSlot> many(10, {{1, 2, 3, 4}, 5, 6, const_cast<char*>(long_name.c_str())});
+    std::vector<u32> taken;
+    pmc.on(0xC6, [&](const Posted& posted) {
+        u32 head[3];
+        std::memcpy(head, posted.input.data(), sizeof head);
+        taken.insert(taken.end(), {posted.command.params[3], head[1], head[2]});
+        return Answer{};
+    });
+    all = {{10}, many.data()};
+    EXPECT_EQ(pmc_write_iochaini_assign_group_slot(h, chain_editor, 1, 2, &all), RC_OK);
+    EXPECT_EQ(taken, (std::vector<u32>{0, 10, 8, 8, 2, 2}));
+}
+
+TEST_F(PmcIo, DevicesAreListedAsFarAsThereIsRoom)
+{
+    u32 items[3] = {}, first = 0;
+    i32 count = 1;
+    pmc.answer(0xB8, answer_of<u32>({7, 8, 9}));
+    EXPECT_EQ(pmc_get_io_device_diagnosis(h, 5, &count, items, &first), RC_LENGTH);
+    EXPECT_EQ(count, 2);
+    EXPECT_EQ(pmc_get_io_device_diagnosis(h, 5, &count, items, &first), RC_OK);
+    EXPECT_EQ(items[1], 9u);
+    machine.posted();
+    count = -1;
+    machine.expect(pmc_get_io_device_diagnosis(h, 5, &count, items, &first), "", RC_LENGTH);
+
+    pmc.answer(0xB9, answer_of<u32>({0x00020001, 0x00040003}));
+    PmcIoDevice devices[2];
+    count = 0;
+    machine.expect(pmc_get_io_device_list(h, &count, nullptr), "PMC B9()");
+    EXPECT_EQ(count, 2);
+    EXPECT_EQ(pmc_get_io_device_list(h, &count, devices), RC_OK);
+    EXPECT_EQ(devices[1].value2, 4);
+
+    PmcIoConfiguration configuration;
+    pmc.answer(0xB5, answer_of<u32>({1, 0x01000000, 5}));
+    EXPECT_EQ(pmc_get_io_configuration(h, 5, &count, items, &configuration), RC_OK);
+    EXPECT_EQ(count, 1);
+    EXPECT_EQ(items[0], 5u);
+    pmc.answer(0xB5, answer_of<u32>({1, 0, 5})); // nothing is configured
+    EXPECT_EQ(pmc_get_io_configuration(h, 5, &count, items, &configuration), RC_OK);
+    EXPECT_EQ(count, -1);
+
+    u32 room = 1;
+    pmc.answer(0x06, answer_of<u32>({1, 2}));
+    EXPECT_EQ(pmc_get_io_device_id(h, 5, &room, items), RC_SYSTEM);
+    PmcSnpParameter parameter;
+    pmc.answer(9, answer_of(Bytes(30, 3)));
+    machine.posted();
+    machine.expect(pmc_read_snp_parameter(h, &parameter), "PMC 09(0, 512, 0, 30)");
+    EXPECT_EQ(parameter.bytes[29], 3);
+}

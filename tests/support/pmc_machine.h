@@ -1,0 +1,42 @@
+// For tests of the PMC's functions: a controller, a handle, and answers that are made of numbers and texts.
+#pragma once
+
+#include <kalep/pmc_permissions.h>
+
+#include "support/machine.h"
+
+namespace kalep::test
+{
+
+struct PmcMachine : testing::Test {
+    Machine machine;
+    u16 h = machine.handle();
+    simulator::Pmc& pmc = machine.controller.pmc();
+
+    // The first object has the permission 100, the next one 101.
+    u32 request(u32 code, u32 kind = PMC_SYMBOLS)
+    {
+        u32 object = 0;
+        EXPECT_EQ(pmc_request_permission(h, kind, code, &object), RC_OK);
+        machine.posted();
+        return object;
+    }
+};
+
+//     pmc.answer(0x35, answer_of(words({5, 1}) + "ESP" + "EMERGENCY STOP"));
+using Bytes = std::vector<u8>;
+
+inline Bytes words(std::initializer_list<u32> values)
+{
+    const auto bytes = std::as_bytes(std::span(values.begin(), values.size()));
+    const auto* first = reinterpret_cast<const u8*>(bytes.data());
+    return {first, first + bytes.size()};
+}
+inline Bytes operator+(Bytes bytes, std::string_view text) // with its terminator
+{
+    bytes.insert(bytes.end(), text.begin(), text.end());
+    bytes.push_back(0);
+    return bytes;
+}
+
+} // namespace kalep::test
