@@ -9,3 +9,4 @@ set(CMAKE_RC_COMPILER i686-w64-mingw32-windres)
 # No other DLL than the system's.
 set(CMAKE_EXE_LINKER_FLAGS_INIT -static)
 set(CMAKE_SHARED_LINKER_FLAGS_INIT -static)
+set(CMAKE_MODULE_LINKER_FLAGS_INIT -static)

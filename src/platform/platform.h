@@ -113,6 +113,31 @@ enum class Settings {
 // A 32-bit number; nothing when it is missing or of another type.
 std::optional<u32> read_setting(Settings where, std::string_view name);
 
+// ---- Modules -----------------------------------------------------------------------------------------
+
+// A library in a file of its own, used by the names of what it exports.
+class Module
+{
+public:
+    Module() = default;
+    // By its file name, in the folders of the program, of this library and of the system, then in those of
+    // PATH. Never in the current folder, in which anybody may have left a file of that name.
+    static Module load(std::string_view name);
+    // By its path and without running any of its code, for the data that it shares with other processes:
+    // those in a section of their own.
+    static Module map(std::string_view path);
+    ~Module(); // unloads it
+    Module(Module&& other) noexcept;
+    Module& operator=(Module&& other) noexcept;
+
+    explicit operator bool() const { return handle_ != nullptr; }
+    void* find(const char* name) const; // null: it exports no such thing
+
+private:
+    void* handle_ = nullptr;
+    u32 mapped_ = 0; // bytes, where the system has no modules that do not run
+};
+
 // ---- Text --------------------------------------------------------------------------------------------
 
 u16 ansi_code_page();

@@ -1,12 +1,9 @@
-// The registry, code pages, and the version that the library carries.
+// The registry and code pages.
 #include <windows.h>
 
 #include <string>
-#include <vector>
 
 #include "platform/platform.h"
-
-extern "C" IMAGE_DOS_HEADER __ImageBase; // start of this module, from the linker
 
 namespace kalep::platform
 {
@@ -36,22 +33,6 @@ u32 to_utf16(u16 code_page, std::string_view text, std::span<u16> wide)
     if (code_page == 54936 && !IsValidCodePage(code_page)) code_page = 936;
     return MultiByteToWideChar(code_page, 0, text.data(), static_cast<int>(text.size()),
                                reinterpret_cast<wchar_t*>(wide.data()), static_cast<int>(wide.size()));
-}
-
-std::optional<FileVersion> own_version()
-{
-    wchar_t path[MAX_PATH];
-    const DWORD length = GetModuleFileNameW(reinterpret_cast<HMODULE>(&__ImageBase), path, MAX_PATH);
-    if (length == 0 || length == MAX_PATH) return std::nullopt;
-    std::vector<std::byte> resource(GetFileVersionInfoSizeW(path, nullptr));
-    void* root;
-    UINT size;
-    if (!GetFileVersionInfoW(path, 0, resource.size(), resource.data()) ||
-        !VerQueryValueW(resource.data(), L"\\", &root, &size))
-        return std::nullopt;
-    const auto& info = *static_cast<const VS_FIXEDFILEINFO*>(root);
-    return FileVersion{HIWORD(info.dwFileVersionMS), LOWORD(info.dwFileVersionMS),
-                       HIWORD(info.dwFileVersionLS), LOWORD(info.dwFileVersionLS)};
 }
 
 } // namespace kalep::platform
