@@ -217,4 +217,21 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdembedf_inf(uint16_t handle, const char* dr
 
 /* ---- The memory card as a program folder -------------------------------------------------------------- */
 
+/* Programs on the card have paths that begin with "//MEMCARD/". */
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_mount(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_unmount(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_mountchk(uint16_t handle, uint8_t* mounted); /* 0: it is not */
+
+/* Makes the place for programs on a card: `size` is 63 to 1000, `count` 2 to 2048. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_create(uint16_t handle, int32_t size, int32_t count);
+
+/* Tells the controller that the entry of a program has changed. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_update_entry(uint16_t handle, uint32_t entry);
+
+/* Selects a program on the card, and the block from 0 on at which it goes on. The four values belong to the
+ * controller. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_wractpt(uint16_t handle, const char* path, int32_t block,
+                                                 const uint32_t* values);
+
 #endif

@@ -2,6 +2,8 @@
 
 #include <set>
 
+#include <kalep/program_folders.h>
+
 #include "cnc/programs/card.h"
 #include "cnc/programs/transfer/pgdock.h"
 #include "support/machine.h"
@@ -60,5 +62,58 @@ TEST(Pgdock, IsTakenWithAllItsFunctions)
         if (!c.complete) continue;
         EXPECT_STREQ(reinterpret_cast<char*>(entries.read), c.newer ? "zbin_read_qav2" : "zbin_read");
         EXPECT_EQ(entries.open_program_check != nullptr, c.missing != "zbin_open_program_check");
+    }
+}
+
+TEST(MemoryCard, IsMountedAsAProgramFolder)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    machine.controller.answer_unknown({});
+    machine.record().node_work_area->config.request_kind4 = 1;
+    machine.expect(cnc_mcdp_mount(h), "2104()");
+    machine.expect(cnc_mcdp_unmount(h), "2103(kind 4)");
+    machine.expect(cnc_mcdp_update_entry(h, 7), "226B(7)");
+    u8 mounted = 5;
+    EXPECT_EQ(cnc_mcdp_mountchk(h, &mounted), RC_OK);
+    EXPECT_EQ(mounted, 0);
+    machine.controller.set<u8>(127, 0, 3);
+    EXPECT_EQ(cnc_mcdp_mountchk(h, &mounted), RC_OK);
+    EXPECT_EQ(mounted, 3);
+
+    const struct {
+        i32 size, count;
+        u16 fault;
+    } cards[] = {{63, 2, 0}, {1000, 2048, 0}, {62, 2, 1}, {1001, 2, 1}, {63, 1, 2}, {63, 2049, 2}};
+    for (const auto& [size, count, fault] : cards) {
+        machine.record().detail_error = 0;
+        EXPECT_EQ(cnc_mcdp_create(h, size, count), fault ? RC_DATA : RC_OK) << size << ' ' << count;
+        EXPECT_EQ(machine.record().detail_error, fault);
+    }
+    EXPECT_EQ(machine.posted(), "3087(63, 2); 3087(1000, 2048)");
+}
+
+TEST(MemoryCard, GoesOnAtABlockOfAProgram)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    constexpr const char* PATH = "//MEMCARD/PARTS/O12";
+    constexpr u32 VALUES[4] = {1, 2, 3, 4};
+    machine.controller.answer(0x226D, {});
+    EXPECT_EQ(cnc_mcdp_wractpt(h, PATH, 9, VALUES), RC_OK);
+    ASSERT_FALSE(machine.controller.posted.empty());
+    const simulator::Posted& request = machine.controller.posted.back();
+    EXPECT_EQ(request.entry.arg1, 9u);
+    EXPECT_EQ(request.entry.flags & 0xE0, 0x80);
+    EXPECT_EQ(request.data<char>().size(), 260u);
+    EXPECT_STREQ(request.data<char>().data(), PATH);
+    EXPECT_EQ(request.data<u32>().back(), 4u);
+
+    machine.posted();
+    machine.expect(cnc_mcdp_wractpt(h, PATH, -1, VALUES), "", RC_NUMBER);
+    for (const std::string& path : {std::string("//CARD/O12"), "//MEMCARD/" + std::string(235, 'A')}) {
+        machine.record().detail_error = 0;
+        machine.expect(cnc_mcdp_wractpt(h, path.c_str(), 9, VALUES), "", RC_DATA);
+        EXPECT_EQ(machine.record().detail_error, 1);
     }
 }
