@@ -1,4 +1,5 @@
 // Remote commands for program folders and drives.
+#include "cnc/programs/memory_card.h"
 #include "cnc/programs/program_folders.h"
 #include "remote/commands.h"
 #include "remote/run.h"
@@ -34,6 +35,10 @@ constexpr Command COMMANDS[] = {
     {767, run<cnc_pdf_dncread_impl, answer<BYTES, 20>>},
     {768, run<cnc_pdf_dncset_impl, data<BYTES, 20>>},
     {773, run<cnc_pdf_relsmain_impl>},
+    {753, run<cnc_mcdp_mount_impl>},
+    {754, run<cnc_mcdp_mountchk_impl, answer<BYTES, 4>>},
+    {755, run<cnc_mcdp_unmount_impl>},
+    {862, run<cnc_mcdp_create_impl, A1, A2>},
 };
 
 } // namespace

@@ -95,3 +95,21 @@ TEST(FolderCommands, Change)
         EXPECT_EQ(machine.posted(), posted);
     }
 }
+
+TEST(FolderCommands, MountTheMemoryCard)
+{
+    Machine machine;
+    for (const u16 command : {0x2103, 0x2104, 0x3087}) machine.controller.answer(command, {});
+    machine.controller.set<u8>(127, 0, 1);
+    Client client;
+    ASSERT_GT(client.open(), 0);
+    machine.posted();
+    client.expect({
+        {{.command = 753}, 0, {}},
+        {{.command = 754}, 0, {1, 0, 0, 0}},
+        {{.command = 755}, 0, {}},
+        {{.command = 862, .a1 = 63, .a2 = 2}, 0, {}},
+        {{.command = 862, .a1 = 62, .a2 = 2}, RC_DATA, {}},
+    });
+    EXPECT_EQ(machine.posted(), "2104(); 2103(); 3087(63, 2)");
+}
