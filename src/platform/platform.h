@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "core/types.h"
@@ -108,10 +109,16 @@ private:
 enum class Settings {
     user,    // Software\ZAVOR\KALEP\LIBOPT of the current user
     machine, // Software\ZAVOR\KALEP of the machine
+    // Those of other programs, for the current user:
+    pgdock,  // SOFTWARE\ZAVOR\Pgdockctrl\Node0
+    visorel, // Software\ZAVOR\Visorel\Menu\File\InOut
 };
 
 // A 32-bit number; nothing when it is missing or of another type.
 std::optional<u32> read_setting(Settings where, std::string_view name);
+
+// A text of less than 260 bytes; an empty one when it is missing.
+std::string read_text_setting(Settings where, std::string_view name);
 
 // ---- Modules -----------------------------------------------------------------------------------------
 

@@ -27,6 +27,16 @@ TEST(Settings, AreNumbersOfTheUserOrTheMachine)
     }
 }
 
+TEST(Settings, AreTextsOfOtherPrograms)
+{
+    for (const Settings where : {Settings::pgdock, Settings::visorel}) {
+        EXPECT_EQ(platform::read_text_setting(where, "SomePlace"), "");
+        write_text_setting(where, "SomePlace", "C:\\the card\\a=b.bin");
+        EXPECT_EQ(platform::read_text_setting(where, "SomePlace"), "C:\\the card\\a=b.bin");
+        remove_setting(where, "SomePlace");
+    }
+}
+
 TEST(Text, OfEveryCodePageBecomesUtf16)
 {
     struct Case {

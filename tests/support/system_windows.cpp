@@ -130,8 +130,17 @@ struct Place {
 
 Place place_of(platform::Settings where)
 {
-    if (where == platform::Settings::user) return {HKEY_CURRENT_USER, "Software\\ZAVOR\\KALEP\\LIBOPT"};
-    return {HKEY_LOCAL_MACHINE, "Software\\ZAVOR\\KALEP"};
+    switch (where) {
+    case platform::Settings::user:
+        return {HKEY_CURRENT_USER, "Software\\ZAVOR\\KALEP\\LIBOPT"};
+    case platform::Settings::machine:
+        return {HKEY_LOCAL_MACHINE, "Software\\ZAVOR\\KALEP"};
+    case platform::Settings::pgdock:
+        return {HKEY_CURRENT_USER, "Software\\ZAVOR\\Pgdockctrl\\Node0"};
+    case platform::Settings::visorel:
+        return {HKEY_CURRENT_USER, "Software\\ZAVOR\\Visorel\\Menu\\File\\InOut"};
+    }
+    std::abort();
 }
 
 void write_value(platform::Settings where, std::string_view name, DWORD type, const void* data, DWORD size)

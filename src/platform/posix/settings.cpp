@@ -53,14 +53,19 @@ std::optional<u32> number(std::string_view text)
 
 std::optional<u32> read_setting(Settings where, std::string_view name)
 {
+    return number(read_text_setting(where, name));
+}
+
+std::string read_text_setting(Settings where, std::string_view name)
+{
     std::ifstream file(settings_file(where));
     for (std::string text; std::getline(file, text);) {
         const std::string_view line = std::string_view(text).substr(0, text.find('#'));
         const std::size_t sign = line.find('=');
         if (sign != line.npos && trimmed(line.substr(0, sign)) == name)
-            return number(trimmed(line.substr(sign + 1)));
+            return std::string(trimmed(line.substr(sign + 1)));
     }
-    return std::nullopt;
+    return {};
 }
 
 // ---- Text --------------------------------------------------------------------------------------------

@@ -8,16 +8,38 @@
 namespace kalep::platform
 {
 
+namespace
+{
+
+constexpr const char* KEYS[] = {
+    "Software\\ZAVOR\\KALEP\\LIBOPT",
+    "Software\\ZAVOR\\KALEP",
+    "SOFTWARE\\ZAVOR\\Pgdockctrl\\Node0",
+    "Software\\ZAVOR\\Visorel\\Menu\\File\\InOut",
+};
+
+// The value's bytes; 0 when it is missing, of another type or too long.
+DWORD read_value(Settings where, std::string_view name, DWORD type, void* value, DWORD size)
+{
+    const HKEY root = where == Settings::machine ? HKEY_LOCAL_MACHINE : HKEY_CURRENT_USER;
+    const char* key = KEYS[static_cast<int>(where)];
+    const LSTATUS status = RegGetValueA(root, key, std::string(name).c_str(), type, nullptr, value, &size);
+    return status == ERROR_SUCCESS ? size : 0;
+}
+
+} // namespace
+
 std::optional<u32> read_setting(Settings where, std::string_view name)
 {
-    const bool user = where == Settings::user;
     DWORD value;
-    DWORD size = sizeof value;
-    const LSTATUS status = RegGetValueA(user ? HKEY_CURRENT_USER : HKEY_LOCAL_MACHINE,
-                                        user ? "Software\\ZAVOR\\KALEP\\LIBOPT" : "Software\\ZAVOR\\KALEP",
-                                        std::string(name).c_str(), RRF_RT_REG_DWORD, nullptr, &value, &size);
-    if (status != ERROR_SUCCESS || size != sizeof value) return std::nullopt;
+    if (read_value(where, name, RRF_RT_REG_DWORD, &value, sizeof value) != sizeof value) return std::nullopt;
     return value;
+}
+
+std::string read_text_setting(Settings where, std::string_view name)
+{
+    char text[260];
+    return read_value(where, name, RRF_RT_REG_SZ, text, sizeof text) ? text : "";
 }
 
 u16 ansi_code_page()
