@@ -87,6 +87,19 @@ Handler sender(Find find)
     };
 }
 
+// What has a name on the memory card is moved by others. The controller only looks on until they end.
+Handler or_card(Handler handler)
+{
+    return [handler](KernelQueueEntry& entry) -> std::optional<Answer> {
+        constexpr std::string_view CARD = "//MEMCARD/";
+        const std::string_view name(reinterpret_cast<const char*>(entry.data), CARD.size());
+        if (entry.data_length < static_cast<i16>(CARD.size()) || name != CARD) return handler(entry);
+        if (stream_state(entry) == StreamState::not_yet) open_stream(entry);
+        if (stream_state(entry) != StreamState::ended) return {};
+        return Answer{};
+    };
+}
+
 } // namespace
 
 void Controller::furnish_programs()
@@ -96,7 +109,8 @@ void Controller::furnish_programs()
         for (const auto& [number, program] : received) programs[number] = program;
         return {.status = received.empty() ? WRONG_DATA : u16{0}};
     });
-    for (const u16 command : {0x2011, 0x3004, 0x20EE, 0x3033}) on(command, receive);
+    for (const u16 command : {0x2011, 0x3004}) on(command, receive);
+    for (const u16 command : {0x20EE, 0x3033}) on(command, or_card(receive));
 
     const auto send_all =
         sender([this](const KernelQueueEntry&) { return text_of(programs.begin(), programs.end()); });
@@ -113,7 +127,7 @@ void Controller::furnish_programs()
         const auto program = programs.find(parse_o_number(name));
         return program == programs.end() ? "" : text_of(program, std::next(program));
     });
-    for (const u16 command : {0x20ED, 0x3032}) on(command, send_named);
+    for (const u16 command : {0x20ED, 0x3032}) on(command, or_card(send_named));
 
     on(0x200B, [this](const KernelQueueEntry& entry) -> Answer {
         if (!programs.contains(entry.arg1)) return refused(RC_DATA);

@@ -62,6 +62,8 @@ struct UploadText {
     char bytes[3]; // converted, and not yet delivered
 };
 
+inline constexpr u32 NO_PROGRAM = 0xFFFFFFFF;
+
 // A transfer in segments (cnc/programs/transfer/segments.h).
 struct Transfer {
     u16 command; // of its stream
@@ -69,11 +71,12 @@ struct Transfer {
     bool at_end;  // an upload has delivered everything
     bool is_text; // an upload that is converted for the PC
     UploadText text;
-    u32 program; // to be selected when the download has ended; 0: none
+    u32 program; // to be selected when the download has ended, or NO_PROGRAM
 };
 
 struct TransferState {
     Transfer last;                  // the open one, or the last that was
+    struct CardTransfer* card;      // cnc/programs/transfer/memory_card_route.h; null: none is open
     u8 sram_flag;                   // request flag of SRAM backups: 1 for those of the second form
     bool owes_companion[MAX_PATHS]; // handle/companion.h
 };

@@ -28,10 +28,6 @@ i16 end_companion(HandleRecord& record)
 
 void end_all_companions(HandleRecord& record)
 {
-    // The library lock is held: waiting for a channel that needs it to become free would take for ever.
-    record.lock_wait = false;
-    record.options[LIBOPT_REQUEST_TIMING] = 1;
-    record.options[LIBOPT_REQUEST_TIMEOUT] = 2;
     for (u16 path = 0; path < MAX_PATHS; ++path) {
         const PathVisit visit(record, path);
         wait_for_answer(Patience(record), [&] { return end_companion(record) != RC_BUSY; });

@@ -13,7 +13,7 @@ i16 download_companion_request(HandleRecord& record, u32 argument); // 0: before
 void begin_companion(HandleRecord& record);
 i16 end_companion(HandleRecord& record); // RC_OK when nothing is owed
 
-// What the record still owes on any path, before it is closed. Gives up after some seconds.
+// What the record still owes on any path, before it is closed.
 void end_all_companions(HandleRecord& record);
 
 } // namespace kalep

@@ -134,8 +134,13 @@ i16 join_node(HandleRecord& record)
 // What the record still owes the controller.
 void send_last_requests(HandleRecord& record)
 {
+    // The library lock is held: waiting for a channel that needs it to become free would take for ever.
+    record.lock_wait = false;
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
+    record.options[LIBOPT_REQUEST_TIMEOUT] = 2;
     const auto send = [](void* context) {
         HandleRecord& record = *static_cast<HandleRecord*>(context);
+        end_transfers(record);
         end_all_companions(record);
         pmc_return_left_objects(record);
     };
@@ -178,6 +183,7 @@ void release_node_locks(HandleRecord& record, Drain drain)
     pmc_giveout_node_mutex(&record);
     release_word_transfers(record);
     release_channels(record, drain);
+    if (record.call.pending_error != RC_OK) forget_transfers(record, drain);
 }
 
 i16 open_connection(HandleRecord& record)
@@ -198,6 +204,7 @@ void close_connection(HandleRecord& record, Drain drain)
     release_node_locks(record, drain);
     if (drain == Drain::yes && record.call.pending_error == RC_OK && simulator_lives(record.node))
         send_last_requests(record);
+    forget_transfers(record, drain);
     if (--node_of(record).open_count == 0) {
         release_all_sessions(record, drain);
         pmc_release_node_work_area(&record);

@@ -35,6 +35,7 @@ public:
     {
         std::map<std::string, std::string> programs;
         for (const auto& file : std::filesystem::directory_iterator(image / folder)) {
+            if (file.is_directory()) continue;
             std::ifstream text(file.path(), std::ios::binary);
             programs[file.path().filename().string()].assign(std::istreambuf_iterator<char>(text), {});
         }

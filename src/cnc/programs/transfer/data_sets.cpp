@@ -7,6 +7,7 @@
 
 #include "cnc/programs/directory.h"
 #include "cnc/programs/management.h"
+#include "cnc/programs/transfer/memory_card_route.h"
 #include "cnc/programs/transfer/segments.h"
 #include "cnc/status/statinfo.h"
 #include "core/handle/companion.h"
@@ -184,12 +185,6 @@ i16 upload_programs(HandleRecord& record, i32 start, i32 end)
     return with_detail(record, start_transfer(record, question));
 }
 
-// Programs on the memory card take a road of their own. RC_NOT_AVAILABLE: these are none of them.
-i16 memcard_route_setup(HandleRecord&, i16, Text)
-{
-    return RC_NOT_AVAILABLE;
-}
-
 // Sends the companion request that the data type asks for. Returns the type that remains.
 i16 announce_programs(HandleRecord& record, i16 type)
 {
@@ -230,9 +225,11 @@ i16 upload_start(HandleRecord& record, i16 type, i32 start, i32 end)
 i16 upload_start_named(HandleRecord& record, i16 type, Text name)
 {
     if (type != PROGRAMS && type != NAMED_DATA) return upload_start(record, type);
-    if (type == PROGRAMS)
-        if (i16 result = memcard_route_setup(record, type, name); result != RC_NOT_AVAILABLE) return result;
-    return start_data_set(record, NAMED_UPLOADS, type, program_upload_flags(record), name);
+    const i16 card = type == PROGRAMS ? memcard_upload_setup(record, name) : i16{RC_NOT_AVAILABLE};
+    if (card != RC_OK && card != RC_NOT_AVAILABLE) return card;
+    const i16 result = start_data_set(record, NAMED_UPLOADS, type, program_upload_flags(record), name);
+    if (result != RC_OK && card == RC_OK) memcard_end(record);
+    return result;
 }
 
 i16 download_start(HandleRecord& record, i16 type)
@@ -249,10 +246,15 @@ i16 download_start(HandleRecord& record, i16 type)
 i16 download_start_named(HandleRecord& record, i16 type, Text name)
 {
     if (type == PROGRAMS || type == PROGRAM_VERIFY_BY_NAME)
-        if (i16 result = memcard_route_setup(record, type, name); result != RC_NOT_AVAILABLE) return result;
+        if (i16 card = memcard_download_start(record, type, name); card != RC_NOT_AVAILABLE) return card;
     type = announce_programs(record, type);
     if (type != PROGRAMS && type != PROGRAM_VERIFY_BY_NAME && type != NAMED_DATA)
         return download_start(record, type);
+    return open_named_download(record, type, name);
+}
+
+i16 open_named_download(HandleRecord& record, i16 type, Text name)
+{
     const i32 flags = type == PROGRAM_VERIFY_BY_NAME ? 0 : record.options[8];
     return start_data_set(record, NAMED_DOWNLOADS, type, flags, name);
 }
@@ -272,7 +274,7 @@ i16 download_end_search(HandleRecord& record, u16 mode)
 {
     const i16 result = finish_download(record);
     const u32 number = record.transfer.last.program;
-    if (result == RC_OK && mode == 1 && number != 0) cnc_searcho8_impl(record, number);
+    if (result == RC_OK && mode == 1 && number != NO_PROGRAM) cnc_searcho8_impl(record, number);
     return result;
 }
 

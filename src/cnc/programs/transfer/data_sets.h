@@ -31,9 +31,11 @@ i16 download_start(HandleRecord& record, i16 type);
 i16 upload_start_named(HandleRecord& record, i16 type, Text name);
 i16 download_start_named(HandleRecord& record, i16 type, Text name);
 
+// Opens the stream of such a download, and does nothing else.
+i16 open_named_download(HandleRecord& record, i16 type, Text name);
+
 // Also deletes program `number` before it comes anew, where the controller would not overwrite it; the end
-// selects it with mode 1.
-inline constexpr u32 NO_PROGRAM = 0xFFFFFFFF;
+// selects it with mode 1. There may be NO_PROGRAM.
 i16 download_start_number(HandleRecord& record, i16 type, u32 number);
 i16 download_end_search(HandleRecord& record, u16 mode);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "cnc/programs/transfer/memory_card_route.h"
 #include "core/function_ref.h"
 #include "core/handle/companion.h"
 #include "core/handle/path.h"
@@ -75,12 +76,14 @@ i16 start_transfer(HandleRecord& record, const Question& start, Text name)
     question.data = std::span(name);
     question.type = DATA_BYTES_4;
     const i16 result = stream_session_start(record, question);
-    if (result == RC_OK) record.transfer.last = {.command = start.command, .kind = start.kind};
+    if (result == RC_OK)
+        record.transfer.last = {.command = start.command, .kind = start.kind, .program = NO_PROGRAM};
     return result;
 }
 
 i16 upload_data(HandleRecord& record, u32* count, void* buffer)
 {
+    if (memcard_transfers(record)) return memcard_upload_read(record, count, static_cast<char*>(buffer));
     Transfer& transfer = record.transfer.last;
     const Question stream = open_stream(record);
     if (!stream_session_owned(record, stream)) return RC_NOT_AVAILABLE;
@@ -99,6 +102,7 @@ i16 upload_data(HandleRecord& record, u32* count, void* buffer)
 
 i16 download_data(HandleRecord& record, u32* count, const void* data)
 {
+    if (memcard_transfers(record)) return memcard_write(record, *count, static_cast<const char*>(data));
     const Question stream = open_stream(record);
     if (!stream_session_owned(record, stream)) return RC_NOT_AVAILABLE;
     return move_segments(count, [&](u32 done, u32& size) {
@@ -124,11 +128,13 @@ i16 download_segment(HandleRecord& record, u32* count, const void* data)
 
 i16 upload_end(HandleRecord& record)
 {
+    if (memcard_transfers(record)) memcard_end(record);
     return stream_session_end(record, open_stream(record), Ending::cancel);
 }
 
 i16 finish_download(HandleRecord& record)
 {
+    if (memcard_transfers(record)) return memcard_end(record);
     std::string_view closing = "%\n%";
     wait_for_answer(Patience(record), [&] {
         u32 size = closing.size();
@@ -137,6 +143,11 @@ i16 finish_download(HandleRecord& record)
         closing.remove_prefix(size);
         return closing.empty();
     });
+    return end_download_stream(record);
+}
+
+i16 end_download_stream(HandleRecord& record)
+{
     return stream_session_end(record, open_stream(record), Ending::terminate);
 }
 

@@ -33,7 +33,9 @@ i16 download_segment(HandleRecord& record, u32* count, const void* data);
 i16 upload_end(HandleRecord& record);
 i16 download_end(HandleRecord& record);
 
-// The end of a download without its companion request (core/handle/companion.h).
+// The end of a download without its companion request (core/handle/companion.h), and that of its stream
+// alone.
 i16 finish_download(HandleRecord& record);
+i16 end_download_stream(HandleRecord& record);
 
 } // namespace kalep

@@ -6,6 +6,7 @@
 #include <kalep/programs.h>
 
 #include "cnc/programs/transfer/data_sets.h"
+#include "cnc/programs/transfer/moves.h"
 #include "core/node_work_area.h"
 #include "core/text/controller_text.h"
 #include "support/machine.h"
@@ -13,7 +14,9 @@
 using namespace kalep;
 using namespace std::string_literals;
 using simulator::Answer;
+using test::download;
 using test::Machine;
+using test::upload;
 
 namespace
 {
@@ -21,41 +24,6 @@ namespace
 void use_extended_commands(Machine& machine, bool extended = true)
 {
     machine.controller.set<u16>(153, 0, extended);
-}
-
-// Sends a text in segments and ends the download.
-i16 download(Machine& machine, const std::string& text, u32 segment)
-{
-    for (u32 sent = 0; sent < text.size();) {
-        u32 count = std::min<u32>(segment, text.size() - sent);
-        const i16 result = cnc_download3(machine.handle(), &count, text.data() + sent);
-        if (result == RC_OK)
-            sent += count;
-        else if (result == RC_NOT_READY)
-            machine.controller.serve();
-        else
-            break;
-    }
-    return cnc_dwnend3(machine.handle());
-}
-
-// Reads everything in segments and ends the upload.
-std::string upload(Machine& machine, u32 segment)
-{
-    std::string text, buffer(segment, '#');
-    i16 result = RC_OK;
-    while (result != RC_END_OF_DATA) {
-        u32 count = segment;
-        result = cnc_upload3(machine.handle(), &count, buffer.data());
-        if (result == RC_OK)
-            text.append(buffer, 0, count);
-        else if (result == RC_NOT_READY)
-            machine.controller.serve();
-        else if (result != RC_END_OF_DATA)
-            return "result " + std::to_string(result);
-    }
-    EXPECT_EQ(cnc_upend3(machine.handle()), RC_OK);
-    return text;
 }
 
 // A stream that stays open until the library ends it.
