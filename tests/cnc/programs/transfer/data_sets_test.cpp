@@ -16,6 +16,7 @@ using namespace std::string_literals;
 using simulator::Answer;
 using test::download;
 using test::Machine;
+using test::open_stream;
 using test::upload;
 
 namespace
@@ -24,17 +25,6 @@ namespace
 void use_extended_commands(Machine& machine, bool extended = true)
 {
     machine.controller.set<u16>(153, 0, extended);
-}
-
-// A stream that stays open until the library ends it.
-std::optional<Answer> open_stream(KernelQueueEntry& entry)
-{
-    if (stream_state(entry) == StreamState::not_yet) {
-        entry.ring_read = entry.ring_write = 0;
-        publish(entry.stream_state, i16{1});
-    }
-    if (stream_state(entry) == StreamState::ended) return Answer{};
-    return {};
 }
 
 // A stream that holds these data.

@@ -49,6 +49,13 @@ struct CardMachine : Base {
     const Card card;
 };
 
+// A result with its detail word.
+using Outcome = std::pair<i16, u16>;
+Outcome outcome(Machine& machine, i16 result)
+{
+    return {result, std::exchange(machine.record().detail_error, u16{0})};
+}
+
 } // namespace
 
 TEST(MemoryCardRoute, BringsAFolderThereAndBack)
@@ -72,4 +79,240 @@ TEST(MemoryCardRoute, BringsAFolderThereAndBack)
     }
     ASSERT_EQ(cnc_upstart4(h, 0, FOLDER.c_str()), RC_OK);
     EXPECT_EQ(upload(machine, 50), text);
+}
+
+TEST(MemoryCardRoute, TellsTheControllerOfEachProgram)
+{
+    CardMachine machine;
+    const u16 h = machine.handle();
+    ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
+    machine.expect(
+        download(machine, "%\nO0001\nM30\n<SHAFT>\n%", 100),
+        "208B(); 212B(type 4) //MEMCARD/PARTS/O1[244]; 211B(type 4) //MEMCARD/PARTS/O1[244]; "
+        "20EE(type 4) //MEMCARD/PARTS/; 226B(1); 211C(type 4) //MEMCARD/PARTS/O1[244]; "
+        "208B(); 212B(type 4) //MEMCARD/PARTS/SHAFT[244]; 211B(type 4) //MEMCARD/PARTS/SHAFT[244]; "
+        "20EE(type 4) //MEMCARD/PARTS/; 226B(); 211C(type 4) //MEMCARD/PARTS/SHAFT[244]");
+
+    // Programs may have a name only.
+    machine.controller.on(0x20ED, test::open_stream);
+    machine.expect(cnc_upstart4(h, 0, "O12"), "2076(2); 20ED(type 4) O12");
+    EXPECT_EQ(upload(machine, 100), "%\nO0012\nM99\n%");
+    machine.expect(cnc_upstart4(h, 0, "//DRIVE/O12"), "20ED(type 4) //DRIVE/O12");
+    EXPECT_EQ(cnc_upend4(h), RC_OK);
+}
+
+TEST(MemoryCardRoute, ReplacesProgramsWhereAParameterAllowsIt)
+{
+    CardMachine machine;
+    const u16 h = machine.handle();
+    constexpr u16 EXISTS = 26;
+    bool exists = true;
+    machine.controller.on(0x212B,
+                          [&](KernelQueueEntry&) { return Answer{.status = exists ? EXISTS : u16{0}}; });
+    machine.controller.on(0x207B, [&](KernelQueueEntry&) {
+        exists = false;
+        return Answer{};
+    });
+    const auto bring_o1 = [&] {
+        EXPECT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
+        return outcome(machine, download(machine, "%\nO1\n%", 100));
+    };
+    EXPECT_EQ(bring_o1(), (Outcome{RC_DATA, 4}));
+    machine.allow_to_replace(true);
+    EXPECT_EQ(bring_o1().first, RC_OK);
+    EXPECT_EQ(machine.card.programs()["O1"], "O00000001\n");
+
+    machine.controller.set_text(317, 0, "//MEMCARD/PARTS/O0001"); // the main program
+    EXPECT_EQ(bring_o1(), (Outcome{RC_DATA, 5}));
+    EXPECT_EQ(machine.card.programs()["O1"], "O00000001\n");
+}
+
+TEST(MemoryCardRoute, SaysWhyItDoesNotStart)
+{
+    CardMachine machine;
+    const u16 h = machine.handle();
+    const std::string long_name(33, 'N'), long_path = FOLDER + std::string(230, 'N') + "/";
+    struct Case {
+        std::string path;
+        u16 upload, download; // details; 0: it starts
+        std::function<void()> prepare = [] {};
+    };
+    const Case cases[] = {
+        {"//MEMCARD/PARTS/O1", 0, 102},
+        {"//MEMCARD/PARTS/O2", 1, 102},
+        {"//MEMCARD/OTHER/", 1, 105},
+        {"//MEMCARD/../", 1, 105},
+        {"//MEMCARD/" + long_name, 1, 102},
+        {long_path, 1, 100},
+        {FOLDER, 1, 104,
+         [] { test::write_text_setting(platform::Settings::pgdock, "ZbinLocation", "/no/card"); }},
+        {FOLDER, 1, 103, [] { test::remove_setting(platform::Settings::pgdock, "ZbinLocation"); }},
+        {FOLDER, 1, 101, [&] { machine.controller.set<u8>(127, 0, 0); }},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.path);
+        c.prepare();
+        const auto expected = [](u16 detail) { return Outcome{detail ? RC_DATA : RC_OK, detail}; };
+        EXPECT_EQ(outcome(machine, cnc_upstart4(h, 0, c.path.c_str())), expected(c.upload));
+        cnc_upend4(h);
+        for (const bool detailed : {false, true}) {
+            machine.record().options[58] = detailed;
+            const u16 detail = detailed ? c.download : 1;
+            EXPECT_EQ(outcome(machine, cnc_dwnstart4(h, 0, c.path.c_str())), expected(detail));
+            EXPECT_EQ(outcome(machine, cnc_dwnstart4(h, VERIFY, c.path.c_str())), expected(1));
+        }
+    }
+    // A controller without a card does with such names what it wants.
+    machine.controller.set_parameters({});
+    machine.posted();
+    machine.expect(cnc_upstart4(h, 0, "//MEMCARD/O9"), "20ED(type 4) //MEMCARD/O9");
+    EXPECT_EQ(cnc_upend4(h), RC_OK);
+}
+
+TEST(MemoryCardRoute, SaysWhyItDoesNotWrite)
+{
+    CardMachine machine;
+    const u16 h = machine.handle();
+    const std::pair<std::string, Outcome> cases[] = {
+        {"(ANSWER 34)\n", {8, 0}},
+        {"(ANSWER 35)\n", {RC_DATA, 1}},
+        {"(ANSWER 48)\n", {RC_SYSTEM, 108}},
+        {"(ANSWER 1)\n", {RC_SYSTEM, 107}},
+        {std::string(2049, 'X'), {RC_SYSTEM, 106}},
+        {"OTHER\n", {RC_DATA, 1}},
+    };
+    for (const bool detailed : {true, false})
+        for (auto [text, expected] : cases) {
+            SCOPED_TRACE(text.substr(0, 20));
+            machine.record().options[58] = detailed;
+            if (!detailed && expected.second > 100) expected.second = 1;
+            ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
+            machine.controller.posted.clear();
+            EXPECT_EQ(outcome(machine, download(machine, "%\nO5\n" + text, 100000)), expected);
+            EXPECT_EQ(machine.controller.count(0x211B), 1);
+            EXPECT_EQ(machine.controller.count(0x211C), 1);
+        }
+    // A program switch gives back what it took.
+    machine.controller.answer(0x20EE, simulator::refused(RC_REJECTED));
+    ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
+    machine.controller.posted.clear();
+    EXPECT_EQ(download(machine, "%\nO5\n", 100), RC_REJECTED);
+    EXPECT_EQ(machine.controller.count(0x211C), 1);
+}
+
+TEST(MemoryCardRoute, ComparesPrograms)
+{
+    CardMachine machine;
+    const u16 h = machine.handle();
+    machine.controller.on(0x20F6, test::open_stream);
+    const std::pair<std::string, u16> cases[] = {
+        {"%\nO0001(ONE)\nG0\nX12\n\nM30\nO12\nM99\n%", 0},
+        {"%\n:12\nM99\n%", 0},
+        {"%\n%", 0},
+        {"%\nO12\nM98\n%", 3},
+        {"%\nO12\nM99\nM99\n%", 3},
+        {"%\nO12\n%", 3},
+        {"%\nO12\nO1\n%", 3},
+        {"%\nO13\n%", 2},
+        {"%\nM99\n%", 1},
+    };
+    for (const auto& [text, detail] : cases)
+        for (const u32 segment : {1, 100}) {
+            machine.posted();
+            ASSERT_EQ(cnc_dwnstart4(h, VERIFY, FOLDER.c_str()), RC_OK);
+            EXPECT_EQ(outcome(machine, download(machine, text, segment)),
+                      (Outcome{detail ? RC_DATA : RC_OK, detail}))
+                << text;
+            EXPECT_EQ(machine.posted(), "20F6(type 4) //MEMCARD/PARTS/");
+        }
+}
+
+// ---- Transfers that do not come to their end ---------------------------------------------------------
+
+namespace
+{
+
+// A folder is brought there and back, so nothing is still taken.
+void expect_free_card(Machine& machine, u16 handle)
+{
+    for (const auto start : {cnc_upstart4, cnc_dwnstart4}) {
+        EXPECT_EQ(start(handle, 0, FOLDER.c_str()), RC_OK);
+        EXPECT_EQ(start == cnc_upstart4 ? cnc_upend4(handle) : cnc_dwnend4(handle), RC_OK);
+    }
+    EXPECT_EQ(machine.controller.count(0x211B), machine.controller.count(0x211C)); // locks
+}
+
+// Leaves a program open.
+void begin(u16 handle, bool upload)
+{
+    if (upload) {
+        char text[36];
+        u32 count = sizeof text;
+        ASSERT_EQ(cnc_upstart4(handle, 0, FOLDER.c_str()), RC_OK);
+        ASSERT_EQ(cnc_upload4(handle, &count, text), RC_OK);
+    } else {
+        const std::string text = "%\nO5\n" + std::string(0x20000, '\n');
+        u32 count = text.size();
+        ASSERT_EQ(cnc_dwnstart4(handle, 0, FOLDER.c_str()), RC_OK);
+        ASSERT_EQ(cnc_download4(handle, &count, text.data()), RC_OK);
+    }
+}
+
+} // namespace
+
+TEST(MemoryCardRoute, ServesOneTransferAtATime)
+{
+    CardMachine machine;
+    const u16 h = machine.handle(), other = machine.open();
+    for (const bool upload : {true, false}) {
+        begin(h, upload);
+        EXPECT_EQ(cnc_upstart4(h, 0, FOLDER.c_str()), RC_BUSY);
+        EXPECT_EQ(cnc_dwnstart4(other, 0, FOLDER.c_str()), RC_BUSY);
+        char text[100] = {};
+        u32 count = 100;
+        EXPECT_EQ(upload ? cnc_download4(h, &count, text) : cnc_upload4(h, &count, text), RC_NOT_AVAILABLE);
+        ASSERT_EQ(cnc_setpath(h, 2), RC_OK);
+        EXPECT_EQ(cnc_upload4(h, &count, text), RC_NOT_AVAILABLE);
+        EXPECT_EQ(cnc_dwnend4(h), RC_NOT_AVAILABLE);
+        ASSERT_EQ(cnc_setpath(h, 1), RC_OK);
+        EXPECT_EQ(upload ? cnc_upend4(h) : cnc_dwnend4(h), RC_OK);
+        expect_free_card(machine, other);
+    }
+}
+
+TEST(MemoryCardRoute, GivesTheCardBackWhenItsHandleCloses)
+{
+    CardMachine machine;
+    const u16 h = machine.handle();
+    for (const bool upload : {true, false}) {
+        u16 closing;
+        ASSERT_EQ(cnc_allclibhndl(&closing), RC_OK);
+        begin(closing, upload);
+        EXPECT_EQ(cnc_freelibhndl(closing), RC_OK);
+        expect_free_card(machine, h);
+
+        std::thread([upload] {
+            u16 handle;
+            ASSERT_EQ(cnc_allclibhndl(&handle), RC_OK);
+            begin(handle, upload);
+        }).join();
+        machine.controller.serve();
+        machine.controller.posted.clear(); // nobody waits for a program to be unlocked
+        expect_free_card(machine, h);
+    }
+}
+
+TEST(MemoryCardRoute, GivesTheCardBackWhenTheSimulatorEnds)
+{
+    for (const bool upload : {true, false}) {
+        CardMachine<test::MortalMachine> machine;
+        const u16 h = machine.handle();
+        begin(h, upload);
+        machine.kill();
+        EXPECT_EQ(upload ? cnc_upend4(h) : cnc_dwnend4(h), RC_SIMULATOR_GONE);
+        machine.revive();
+        const u16 fresh = machine.open();
+        machine.controller.posted.clear();
+        expect_free_card(machine, fresh);
+    }
 }

@@ -45,4 +45,15 @@ inline std::string upload(Machine& machine, u32 segment)
     return text;
 }
 
+// A stream that stays open until the library ends it.
+inline std::optional<simulator::Answer> open_stream(KernelQueueEntry& entry)
+{
+    if (stream_state(entry) == StreamState::not_yet) {
+        entry.ring_read = entry.ring_write = 0;
+        publish(entry.stream_state, i16{1});
+    }
+    if (stream_state(entry) == StreamState::ended) return simulator::Answer{};
+    return {};
+}
+
 } // namespace kalep::test
