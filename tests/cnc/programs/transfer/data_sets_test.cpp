@@ -9,7 +9,7 @@
 #include "cnc/programs/transfer/moves.h"
 #include "core/node_work_area.h"
 #include "core/text/controller_text.h"
-#include "support/machine.h"
+#include "support/mortal_machine.h"
 
 using namespace kalep;
 using namespace std::string_literals;
@@ -478,4 +478,42 @@ TEST(NumberedDownload, ReplacesTheMainProgramAndSelectsIt)
     EXPECT_EQ(cnc_dwnstart3m(handle, 0, 7), RC_REJECTED);
     EXPECT_EQ(cnc_dwnstart3m(handle, 0, 8), RC_OK);
     cnc_dwnend3m(handle, 0);
+}
+
+TEST(NumberedDownload, SelectsTheProgramOfItsOwnStart)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    machine.controller.answer(0x200B, {});
+    const auto selected = [&](auto start) {
+        EXPECT_EQ(start(), RC_OK);
+        u32 count = 3;
+        EXPECT_EQ(cnc_download3m(h, &count, "O7\n"), RC_OK);
+        machine.posted();
+        EXPECT_EQ(cnc_dwnend3m(h, 1), RC_OK);
+        return machine.posted();
+    };
+    EXPECT_EQ(selected([h] { return cnc_dwnstart3m(h, 0, 7); }), "200B(7)");
+    EXPECT_EQ(selected([h] { return cnc_dwnstart3m(h, 0, 0); }), "200B()");
+    EXPECT_EQ(selected([h] { return cnc_dwnstart3m(h, 0, 0xFFFFFFFF); }), "");
+    EXPECT_EQ(selected([h] { return cnc_dwnstart3(h, 0); }), "");
+}
+
+TEST(DownloadEnd, DoesNotWaitForEverToSendItsClosingText)
+{
+    for (const bool dies : {false, true}) {
+        test::MortalMachine machine;
+        const u16 h = machine.handle();
+        machine.controller.on(0x205E, open_stream); // takes nothing
+        machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+        machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 3;
+        const std::string data(600, 'X');
+        u32 count = 600;
+        ASSERT_EQ(cnc_dwnstart3(h, 1), RC_OK);
+        ASSERT_EQ(cnc_download3(h, &count, data.data()), RC_OK);
+        if (dies) machine.at_next_sleep([&] { machine.kill(); });
+        const u32 before = platform::ticks();
+        EXPECT_EQ(cnc_dwnend3(h), dies ? RC_SIMULATOR_GONE : RC_OK);
+        EXPECT_LT(platform::ticks() - before, dies ? 100u : 4000u);
+    }
 }
