@@ -54,7 +54,7 @@ void release_node_locks(HandleRecord& record, Drain drain);
 
 // ---- Transfers that are still open -------------------------------------------------------------------
 // A handle may close in the middle of one. What the transfer holds is given back by those who know it
-// (cnc/programs/transfer).
+// (cnc/programs/transfer/open_transfers.cpp).
 
 void end_transfers(HandleRecord& record);                 // asks the controller, for some seconds at most
 void forget_transfers(HandleRecord& record, Drain drain); // asks nobody

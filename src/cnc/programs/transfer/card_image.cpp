@@ -47,7 +47,9 @@ i16 CardImage::open_program(const std::string& name)
     if (pgdock_.open_program(name.c_str(), &program) != 0) return RC_DATA;
     program_ = program;
     unread_ = {};
-    return pgdock_.seek(program, 0, Pgdock::START) == 0 ? RC_OK : RC_SYSTEM;
+    if (pgdock_.seek(program, 0, Pgdock::START) == 0) return RC_OK;
+    close_program();
+    return RC_SYSTEM;
 }
 
 u32 CardImage::close_program()

@@ -12,7 +12,6 @@
 #include "cnc/programs/transfer/data_sets.h"
 #include "cnc/programs/transfer/program_scanner.h"
 #include "cnc/programs/transfer/segments.h"
-#include "core/handle/nodes.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
 #include "core/link/gateway.h"
@@ -38,6 +37,7 @@ struct CardTransfer {
     Way way;
     u16 path_index;
     CardImage image;
+    bool at_head = false; // of the open program
 
     // Uploads
     bool whole_folder = false;
@@ -47,9 +47,9 @@ struct CardTransfer {
 
     // Downloads and verifies
     ProgramScanner scanner = {};
-    bool at_head = false;    // the text of a program begins; uploads have it, too
+    bool in_session = false; // of the controller
     std::string locked = {}; // path of the program that is written
-    i16 failure = RC_OK;     // nothing is written after one
+    i16 failure = RC_OK;     // nothing is taken after one
     u16 failure_detail = 0;
 };
 
@@ -164,16 +164,18 @@ i16 memcard_route_setup(HandleRecord& record, Way way, Text name)
 // ---- The controller's side of a download ---------------------------------------------------------------
 // It has a stream without data, for each program that is written or for a verify as a whole.
 
-i16 memcard_session_start(HandleRecord& record, const CardTransfer& card)
+i16 memcard_session_start(HandleRecord& record, CardTransfer& card)
 {
     const i16 type = card.way == Way::verify ? PROGRAM_VERIFY_BY_NAME : PROGRAMS;
-    return open_named_download(record, type, card.image.folder());
+    const i16 result = open_named_download(record, type, card.image.folder());
+    card.in_session = result == RC_OK;
+    return result;
 }
 
-i16 memcard_session_end(HandleRecord& record)
+i16 memcard_session_end(HandleRecord& record, CardTransfer& card)
 {
-    const i16 result = end_download_stream(record);
-    return result == RC_NOT_AVAILABLE ? i16{RC_OK} : result; // there was none
+    const i16 result = std::exchange(card.in_session, false) ? end_download_stream(record) : i16{RC_OK};
+    return result == RC_NOT_AVAILABLE ? i16{RC_OK} : result; // a handle that closes has ended its streams
 }
 
 // "O0012" is "O12" for the controller.
@@ -212,7 +214,7 @@ i16 leave_program(HandleRecord& record, CardTransfer& card)
     const bool has_changed = card.way == Way::download && card.image.has_program();
     const u32 entry = card.image.close_program();
     if (card.way != Way::download) return RC_OK;
-    const i16 result = memcard_session_end(record);
+    const i16 result = memcard_session_end(record, card);
     if (has_changed) cnc_mcdp_update_entry_impl(record, entry);
     const i16 unlocked = card.locked.empty() ? i16{RC_OK} : pglock_reset(record, card.locked);
     if (unlocked != RC_BUSY) card.locked.clear();
@@ -428,12 +430,12 @@ i16 memcard_end(HandleRecord& record)
     }
     const u16 detail = record.detail_error;
     i16 ended = leave_program(record, card);
-    if (card.way == Way::verify) ended = memcard_session_end(record);
+    if (card.way == Way::verify) ended = memcard_session_end(record, card);
     drop(record);
     return result == RC_OK ? ended : refuse(record, result, detail);
 }
 
-void end_transfers(HandleRecord& record)
+void memcard_leave(HandleRecord& record)
 {
     CardTransfer* const card = record.transfer.card;
     if (!card) return;
@@ -441,7 +443,7 @@ void end_transfers(HandleRecord& record)
     wait_for_answer(Patience(record), [&] { return leave_program(record, *card) != RC_BUSY; });
 }
 
-void forget_transfers(HandleRecord& record, Drain drain)
+void memcard_forget(HandleRecord& record, Drain drain)
 {
     if (!record.transfer.card) return;
     if (drain == Drain::no) left_behind = std::exchange(record.transfer.card, nullptr);

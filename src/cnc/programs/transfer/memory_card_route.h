@@ -6,15 +6,15 @@
 #pragma once
 
 #include "core/handle_record.h"
+#include "core/link/queues.h"
 #include "core/text/text.h"
 
 namespace kalep
 {
 
-// Take the transfer over, if it is one of the card. RC_NOT_AVAILABLE: it is none; RC_BUSY: there is one
-// already.
-i16 memcard_upload_setup(HandleRecord& record,
-                         Text name); // the usual start follows: the controller wants it, too
+// Take the transfer over, if it is one of the card. RC_NOT_AVAILABLE: it is none; RC_BUSY: one is open
+// already. After an upload's the usual start follows, for the controller wants a stream, too.
+i16 memcard_upload_setup(HandleRecord& record, Text name);
 i16 memcard_download_start(HandleRecord& record, i16 type, Text folder);
 
 // The rest is for a transfer that was taken over.
@@ -22,5 +22,9 @@ bool memcard_transfers(const HandleRecord& record);
 i16 memcard_upload_read(HandleRecord& record, u32* count, char* buffer);
 i16 memcard_write(HandleRecord& record, u32 count, const char* text);
 i16 memcard_end(HandleRecord& record);
+
+// When the handle closes in the middle (open_transfers.cpp).
+void memcard_leave(HandleRecord& record);               // ends what the controller knows of it
+void memcard_forget(HandleRecord& record, Drain drain); // the rest; asks nobody
 
 } // namespace kalep

@@ -35,6 +35,7 @@ struct CardMachine : Base {
         card.add("PARTS/O12", SECOND);
         card.add("O7", "O00000007\nM30\n");
         std::filesystem::create_directory(card.image / "PARTS/OLD");
+        std::filesystem::create_directory(card.image / "OLD");
     }
     ~CardMachine() { test::remove_setting(platform::Settings::pgdock, "ZbinLocation"); }
 
@@ -79,6 +80,41 @@ TEST(MemoryCardRoute, BringsAFolderThereAndBack)
     }
     ASSERT_EQ(cnc_upstart4(h, 0, FOLDER.c_str()), RC_OK);
     EXPECT_EQ(upload(machine, 50), text);
+}
+
+TEST(MemoryCardRoute, ShortensNumbersWhereTheyHaveFourDigits)
+{
+    CardMachine machine;
+    const u16 h = machine.handle();
+    machine.card.add("OLD/O3", "O00000003\nM30");
+    machine.card.add("OLD/O4", "O00010004\n");
+    machine.card.add("OLD/O5", "O000000005\n");
+    machine.card.add("OLD/SHAFT", "<SHAFT>\n");
+    constexpr const char* TEXTS[] = {"%\nO0003\nM30\nO00010004\nO000000005 \n<SHAFT>\n%",
+                                     "%\nO00000003\nM30\nO00010004\nO000000005 \n<SHAFT>\n%"};
+    for (const bool eight : {false, true}) {
+        nwa_path_block(machine.record()).o8_programs = eight;
+        ASSERT_EQ(cnc_upstart4(h, 0, "//MEMCARD/OLD/"), RC_OK);
+        u32 count = 35;
+        EXPECT_EQ(cnc_upload4(h, &count, &count), RC_LENGTH);
+        EXPECT_EQ(upload(machine, 36), TEXTS[eight]);
+    }
+}
+
+TEST(MemoryCardRoute, FindsTheImageOfTheFileMenu)
+{
+    CardMachine machine;
+    const std::string folder = machine.card.image.string(), image = folder + "\\ZAVORPRG.bin";
+    std::filesystem::create_directory(image);
+    test::write_text_setting(platform::Settings::visorel, "Folder", folder);
+    for (const double bits : {0x01, 0x02}) {
+        machine.controller.set_parameters({{300, simulator::BIT, {bits}}});
+        ASSERT_EQ(cnc_dwnstart4(machine.handle(), 0, "//MEMCARD/"), RC_OK);
+        EXPECT_EQ(download(machine, "%\nO6\n%", 100), RC_OK);
+        EXPECT_TRUE(std::filesystem::remove(std::filesystem::path(image) / "O6"));
+    }
+    test::remove_setting(platform::Settings::visorel, "Folder");
+    std::filesystem::remove(image);
 }
 
 TEST(MemoryCardRoute, TellsTheControllerOfEachProgram)
