@@ -38,6 +38,7 @@ struct CardTransfer {
     u16 path_index;
     CardImage image;
     bool at_head = false; // of the open program
+    bool wants_stream = way == Way::upload;
 
     // Uploads
     bool whole_folder = false;
@@ -167,6 +168,7 @@ i16 memcard_route_setup(HandleRecord& record, Way way, Text name)
 i16 memcard_session_start(HandleRecord& record, CardTransfer& card)
 {
     const i16 type = card.way == Way::verify ? PROGRAM_VERIFY_BY_NAME : PROGRAMS;
+    card.wants_stream = true;
     const i16 result = open_named_download(record, type, card.image.folder());
     card.in_session = result == RC_OK;
     return result;
@@ -237,7 +239,7 @@ i16 memcard_program_switch(HandleRecord& record, CardTransfer& card, const std::
     if (i16 failed = pglock_set(record, path)) return failed;
     card.locked = path;
     if (i16 failed = memcard_session_start(record, card)) return failed;
-    return open_program(record, card, memcard_path("", name));
+    return open_program(record, card, name);
 }
 
 // Programs are stored with 8 digits.
@@ -302,7 +304,7 @@ i16 end_compare(HandleRecord& record, CardTransfer& card)
 i16 memcard_open_for_verify(HandleRecord& record, CardTransfer& card, const std::string& name)
 {
     if (i16 different = end_compare(record, card)) return different;
-    return open_program(record, card, memcard_path("", name));
+    return open_program(record, card, name);
 }
 
 i16 take(HandleRecord& record, CardTransfer& card, const ProgramScanner::Item& item)
@@ -359,6 +361,11 @@ i16 memcard_download_start(HandleRecord& record, i16 type, Text folder)
 bool memcard_transfers(const HandleRecord& record)
 {
     return record.transfer.card && record.transfer.card->path_index == record.path_index;
+}
+
+bool memcard_wants_stream(HandleRecord& record)
+{
+    return std::exchange(record.transfer.card->wants_stream, false);
 }
 
 i16 memcard_upload_read(HandleRecord& record, u32* count, char* buffer)

@@ -19,6 +19,7 @@ i16 memcard_download_start(HandleRecord& record, i16 type, Text folder);
 
 // The rest is for a transfer that was taken over.
 bool memcard_transfers(const HandleRecord& record);
+bool memcard_wants_stream(HandleRecord& record); // a stream that starts now belongs to it; true once for each
 i16 memcard_upload_read(HandleRecord& record, u32* count, char* buffer);
 i16 memcard_write(HandleRecord& record, u32 count, const char* text);
 i16 memcard_end(HandleRecord& record);

@@ -71,6 +71,7 @@ i16 transfer_kind(HandleRecord& record)
 
 i16 start_transfer(HandleRecord& record, const Question& start, Text name)
 {
+    if (memcard_transfers(record) && !memcard_wants_stream(record)) return RC_BUSY; // it gets all segments
     if (name.size() > LONGEST_NAME) return refuse(record, RC_DATA, 1);
     Question question = start;
     question.data = std::span(name);

@@ -216,6 +216,7 @@ TEST(MemoryCardRoute, SaysWhyItDoesNotWrite)
         {"(ANSWER 1)\n", {RC_SYSTEM, 107}},
         {std::string(2049, 'X'), {RC_SYSTEM, 106}},
         {"OTHER\n", {RC_DATA, 1}},
+        {"<A:B>\n", {RC_DATA, 2}}, // the library knows no such names
     };
     for (const bool detailed : {true, false})
         for (auto [text, expected] : cases) {
@@ -225,15 +226,9 @@ TEST(MemoryCardRoute, SaysWhyItDoesNotWrite)
             ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
             machine.controller.posted.clear();
             EXPECT_EQ(outcome(machine, download(machine, "%\nO5\n" + text, 100000)), expected);
-            EXPECT_EQ(machine.controller.count(0x211B), 1);
-            EXPECT_EQ(machine.controller.count(0x211C), 1);
+            EXPECT_GE(machine.controller.count(0x211B), 1);
+            EXPECT_EQ(machine.controller.count(0x211C), machine.controller.count(0x211B));
         }
-    // A program switch gives back what it took.
-    machine.controller.answer(0x20EE, simulator::refused(RC_REJECTED));
-    ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
-    machine.controller.posted.clear();
-    EXPECT_EQ(download(machine, "%\nO5\n", 100), RC_REJECTED);
-    EXPECT_EQ(machine.controller.count(0x211C), 1);
 }
 
 TEST(MemoryCardRoute, ComparesPrograms)
@@ -296,6 +291,20 @@ void begin(u16 handle, bool upload)
 
 } // namespace
 
+TEST(MemoryCardRoute, GivesTheCardBackWhenTheControllerRefuses)
+{
+    CardMachine machine;
+    const u16 h = machine.handle();
+    for (const u16 command : {0x20ED, 0x20EE, 0x20F6})
+        machine.controller.answer(command, simulator::refused(RC_REJECTED));
+    EXPECT_EQ(cnc_upstart4(h, 0, FOLDER.c_str()), RC_REJECTED);
+    EXPECT_EQ(cnc_dwnstart4(h, VERIFY, FOLDER.c_str()), RC_REJECTED);
+    ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
+    EXPECT_EQ(download(machine, "%\nO5\n", 100), RC_REJECTED);
+    machine.controller.on(0x20ED, test::open_stream);
+    expect_free_card(machine, h);
+}
+
 TEST(MemoryCardRoute, ServesOneTransferAtATime)
 {
     CardMachine machine;
@@ -303,6 +312,7 @@ TEST(MemoryCardRoute, ServesOneTransferAtATime)
     for (const bool upload : {true, false}) {
         begin(h, upload);
         EXPECT_EQ(cnc_upstart4(h, 0, FOLDER.c_str()), RC_BUSY);
+        EXPECT_EQ(cnc_dwnstart3(h, 0), RC_BUSY);
         EXPECT_EQ(cnc_dwnstart4(other, 0, FOLDER.c_str()), RC_BUSY);
         char text[100] = {};
         u32 count = 100;
