@@ -31,7 +31,8 @@
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart3(uint16_t handle, int16_t type, int32_t start, int32_t end);
 
 /* Starts an upload of what has a name of at most 240 characters, for instance a program. NULL: without a
- * name. */
+ * name. From the memory card, "//MEMCARD/PARTS/O12" brings a program and "//MEMCARD/PARTS/" all of a folder;
+ * then each segment needs room for 36 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart4(uint16_t handle, int16_t type, const char* name);
 
 /* Reads a segment. `count` is the room, then the bytes read. RC_NOT_READY when there are none yet,
@@ -47,7 +48,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upend4(uint16_t handle);
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3(uint16_t handle, int16_t type);
 
-/* Starts a download of what has a name or a folder of at most 240 characters. NULL: without a name. */
+/* Starts a download of what has a name or a folder of at most 240 characters. NULL: without a name. The
+ * memory card takes programs for a folder only, "//MEMCARD/PARTS/". */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart4(uint16_t handle, int16_t type, const char* name);
 
 /* Starts a download of the program of this number, which can be selected at the end. The controller may let
