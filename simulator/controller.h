@@ -89,6 +89,8 @@ struct Alarm {
 // (core/link/queues.h) serve this side of a ring, too.
 using Handler = std::function<std::optional<Answer>(KernelQueueEntry&)>;
 
+Handler stream_of(const std::string& data); // sends it, and ends well
+
 // A request as it was found in its queue.
 struct Posted {
     int lane, kind;

@@ -44,6 +44,36 @@ std::string text_of(Programs::const_iterator first, Programs::const_iterator las
     return text + "%";
 }
 
+// ---- The directory -----------------------------------------------------------------------------------
+
+enum : u16 { NUMBER, COMMENT, SIZE, DATE, TIME }; // tags of its items
+
+void add_item(std::string& items, u16 tag, std::string_view value)
+{
+    const u16 head[2] = {static_cast<u16>(sizeof head + value.size()), tag};
+    items.append(reinterpret_cast<const char*>(head), sizeof head);
+    items += value;
+}
+
+void add_number(std::string& items, u16 tag, u32 number)
+{
+    add_item(items, tag, {reinterpret_cast<const char*>(&number), sizeof number});
+}
+
+// A program as the directory tells it to those who ask in this way.
+void add_program(std::string& items, u32 number, std::string_view text, u32 type)
+{
+    using namespace std::string_view_literals;
+    add_number(items, NUMBER, number);
+    if (type % 10 == 0) return;
+    const std::string_view line = text.substr(0, text.find('\n'));
+    if (const std::size_t comment = line.find('('); comment != line.npos)
+        add_item(items, COMMENT, line.substr(comment + 1, line.find(')') - comment - 1).substr(0, 48));
+    if (type == 4) return add_item(items, TIME, "1:02:03"); // it took so long
+    if (type % 10 >= 2) add_number(items, SIZE, text.size());
+    if (type % 10 == 3) add_item(items, DATE, "\xE8\x07\1\2\3\4\5"sv);
+}
+
 // ---- Streams -----------------------------------------------------------------------------------------
 
 void open_stream(KernelQueueEntry& entry)
@@ -72,12 +102,12 @@ Handler receiver(Take take)
 
 // Sends a text, or refuses when there is none.
 template <typename Find>
-Handler sender(Find find)
+Handler sender(Find find, const Answer& refusal = {.status = NO_SUCH_PROGRAM})
 {
-    return [find, rest = std::string()](KernelQueueEntry& entry) mutable -> std::optional<Answer> {
+    return [find, refusal, rest = std::string()](KernelQueueEntry& entry) mutable -> std::optional<Answer> {
         if (stream_state(entry) == StreamState::not_yet) {
             rest = find(entry);
-            if (rest.empty()) return Answer{.status = NO_SUCH_PROGRAM};
+            if (rest.empty()) return refusal;
             open_stream(entry);
         }
         rest.erase(0, stream_ring_write(entry, std::as_bytes(std::span(rest))));
@@ -101,6 +131,11 @@ Handler or_card(Handler handler)
 }
 
 } // namespace
+
+Handler stream_of(const std::string& data)
+{
+    return sender([data](const KernelQueueEntry&) { return data; });
+}
 
 void Controller::furnish_programs()
 {
@@ -128,6 +163,15 @@ void Controller::furnish_programs()
         return program == programs.end() ? "" : text_of(program, std::next(program));
     });
     for (const u16 command : {0x20ED, 0x3032}) on(command, or_card(send_named));
+
+    const auto list = [this](const KernelQueueEntry& entry) {
+        std::string items;
+        u32 left = entry.arg2;
+        for (auto at = programs.lower_bound(entry.arg1); at != programs.end() && left > 0; ++at, --left)
+            add_program(items, at->first, at->second, entry.arg3);
+        return items;
+    };
+    on(0x2071, sender(list, refused(RC_NUMBER)));
 
     on(0x200B, [this](const KernelQueueEntry& entry) -> Answer {
         if (!programs.contains(entry.arg1)) return refused(RC_DATA);

@@ -62,6 +62,30 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmmsg2(uint16_t handle, int16_t type, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmmsg3(uint16_t handle, int16_t type, int16_t* count,
                                               AlarmMessageRecord3* alarms);
 
+/* The same with texts in UTF-16. LIBOPT_WIDE_TEXT is 0 after each function that has them. */
+typedef struct {
+    int32_t number;
+    int16_t kind;
+    int16_t axis;
+    int16_t reserved;
+    int16_t length;
+    uint16_t text[64];
+} AlarmMessageWideRecord2;
+
+typedef struct {
+    int32_t number;
+    int16_t kind;
+    int16_t axis;
+    int16_t reserved;
+    int16_t length;
+    uint16_t text[256];
+} AlarmMessageWideRecord3;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmmsg2_w(uint16_t handle, int16_t type, int16_t* count,
+                                                AlarmMessageWideRecord2* alarms);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmmsg3_w(uint16_t handle, int16_t type, int16_t* count,
+                                                AlarmMessageWideRecord3* alarms);
+
 /* ---- Records with an end mark ------------------------------------------------------------------------- */
 
 /* With form 0: alarms without their texts. */
@@ -101,6 +125,17 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdalminfo(uint16_t handle, int16_t form, int
  * then. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalminfo_bg(uint16_t handle, int16_t form, int16_t type, int16_t length,
                                                  void* buffer);
+
+/* The same with texts in UTF-16. With form 0 it writes AlarmInfoShortRecord, whatever LIBOPT_AXIS_LIMIT_8. */
+typedef struct {
+    uint32_t axis;
+    uint16_t number;
+    uint16_t length;
+    uint16_t text[32];
+} AlarmInfoWideRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdalminfo_bg_w(uint16_t handle, int16_t form, int16_t type,
+                                                   int16_t length, void* buffer);
 
 /* ---- Clearing ----------------------------------------------------------------------------------------- */
 
@@ -145,6 +180,21 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg2(uint16_t handle, int16_t type, int1
  * written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg3(uint16_t handle, int16_t type, int16_t* count,
                                              OpMsgRecord3* messages);
+
+/* The same, with a blank before the text of type 4. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg3m(uint16_t handle, int16_t type, int16_t* count,
+                                              OpMsgRecord3* messages);
+
+/* The same with texts in UTF-16. */
+typedef struct {
+    int16_t number;
+    int16_t type;
+    int16_t length;
+    uint16_t text[256];
+} OpMsgWideRecord3;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg3_w(uint16_t handle, int16_t type, int16_t* count,
+                                               OpMsgWideRecord3* messages);
 
 /* ---- Analog values ------------------------------------------------------------------------------------ */
 

@@ -280,6 +280,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetinfo(uint16_t handle, int16_t start, ui
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddiaginfo(uint16_t handle, int16_t start, uint16_t count,
                                                ParamInfoRecord* list);
 
+/* RC_OK when the controller has an optional function, else RC_NO_OPTION. Functions are 0 to 8. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdoptfuncinfo(uint16_t handle, int16_t function);
+
 /* ---- Guidance ----------------------------------------------------------------------------------------- */
 
 /* The guidance functions of the controller number their parameters from 0 to 1399 and their diagnoses from 0

@@ -48,6 +48,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_machine3_ex(uint16_t handle, int16_t axis, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_distance(uint16_t handle, int16_t axis, int16_t length,
                                              AxisPositionRecord* positions);
 
+KALEP_EXPORT int16_t KALEP_CALL cnc_distancem(uint16_t handle, int16_t axis, int16_t length,
+                                              AxisPositionRecord* positions);
+
 /* Where the last skip signal came. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_skip(uint16_t handle, int16_t axis, int16_t length,
                                          AxisPositionRecord* positions);
@@ -62,6 +65,18 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_slide(uint16_t handle, int16_t axis, int16_t
                                           AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_allowance(uint16_t handle, int16_t axis, int16_t length,
                                               AxisPositionRecord* positions);
+
+typedef struct {
+    int32_t data;
+    int32_t dec; /* decimal places */
+} PositionFigureRecord;
+
+/* Positions with their decimal places. `kind` is 0 for those in the program, 1 of the machine, 2 relative, 3
+ * for what is left of the running block, 8 at the skip signal, 9 and 10 for the delays of servos and of
+ * acceleration; others are RC_NUMBER. `count` is the room, then the records written: for all axes as many as
+ * the controller could have (cnc_sysinfo). */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdposfig(uint16_t handle, int16_t kind, int16_t axis, int16_t* count,
+                                             PositionFigureRecord* positions);
 
 /* ---- Overlapping movements ---------------------------------------------------------------------------- */
 

@@ -14,6 +14,86 @@
 
 /* ---- Which programs there are ------------------------------------------------------------------------- */
 
+/* Comments and times are texts in parentheses. */
+
+typedef struct {
+    int32_t number;
+    int32_t size;     /* with type 2 */
+    char comment[51]; /* with types 1 and 2 */
+    char reserved;    /* not written */
+} ProgDirEntry2;
+
+typedef struct {
+    int32_t number;
+    int32_t size;         /* with type 2 */
+    int32_t reserved;     /* not written */
+    char comment[52];     /* with types 1 and 2 */
+    int16_t date[6];      /* year, month, day, hour, minute and second; with type 2 */
+    int16_t reserved2[6]; /* not written */
+} ProgDirEntry3;
+
+/* Lists the programs by their numbers. `top` is the number to begin with, then that of the first program;
+ * cnc_rdprogdir4 only takes it. `count` is the room, then the programs that were written. RC_NUMBER when
+ * there are none from this number on. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdir2(uint16_t handle, int16_t type, int16_t* top, int16_t* count,
+                                               ProgDirEntry2* programs);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdir2o8(uint16_t handle, int16_t type, uint32_t* top, int16_t* count,
+                                                 ProgDirEntry2* programs);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdir3(uint16_t handle, int16_t type, uint32_t* top, int16_t* count,
+                                               ProgDirEntry3* programs);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdir4(uint16_t handle, int16_t type, uint32_t top, int16_t* count,
+                                               ProgDirEntry3* programs);
+
+typedef struct {
+    int32_t number;
+    char comment[51];
+    char time[13];
+} ProgDirTimeEntry;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgdirtime(uint16_t handle, uint32_t* top, int16_t* count,
+                                                 ProgDirTimeEntry* programs);
+
+/* The programs from `start` to `end` as a text that ends with "%" and has no terminator. Type 1 writes "%"
+ * and then a line for each program, O12(PART); types 0 and 2 write O12 and O12(PART)3400, with its size, one
+ * behind the other. RC_LENGTH when the text is too long: the programs that fit have been written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdir(uint16_t handle, int16_t type, int16_t start, int16_t end,
+                                              uint16_t length, char* text);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdiro8(uint16_t handle, int16_t type, int32_t start, int32_t end,
+                                                uint16_t length, char* text);
+
+typedef struct {
+    int16_t reserved[2]; /* not written */
+    int16_t running;
+    int16_t main;
+} ProgNumberRecord16;
+
+typedef struct {
+    int16_t reserved[2]; /* not written */
+    int32_t running;
+    int32_t main;
+} ProgNumberRecord;
+
+/* The running program and the main program, which may have called it. The last one speaks of background
+ * editing. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgnum(uint16_t handle, ProgNumberRecord16* numbers);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgnumo8(uint16_t handle, ProgNumberRecord* numbers);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgnumo8_bg(uint16_t handle, ProgNumberRecord* numbers);
+
+typedef struct {
+    int16_t programs;
+    int16_t free_programs; /* how many more there can be */
+    int32_t used_memory;
+    int32_t free_memory;
+} ProgInfoRecord;
+
+/* How full the program memory is. `info` is a ProgInfoRecord with type 0; with type 1 it is a text of the
+ * same numbers, each in a line, between two "%". `length` is the room there in bytes, with type 1 at least
+ * 31. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdproginfo(uint16_t handle, int16_t type, int16_t length, void* info);
+
+/* How many digits program numbers can have on the path: 4 or 8. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_progdigit(uint16_t handle, int16_t* digits);
+
 /* ---- Programs by their numbers ------------------------------------------------------------------------ */
 
 /* Selects a program. */

@@ -170,6 +170,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_reset(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_reset2(uint16_t handle);
 
+/* The language of the controller's screen: its number from 0 on. RC_NOT_AVAILABLE while the controller keeps
+ * its language. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_chglang(uint16_t handle, int8_t language);
+
+/* Calibrates the touch panel. The value goes to the controller as it is. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_settpnlcalib(uint16_t handle, int16_t value);
+
 /* The 16 menu switches, one bit each. Writing changes the switches whose bit is set in `mask`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmenuswitch(uint16_t handle, uint16_t* switches);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmenuswitch(uint16_t handle, int16_t mask, int16_t switches);

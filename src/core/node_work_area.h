@@ -159,6 +159,7 @@ struct NodeConfig {
     u8 flag_9976;
     u8 macro_ext_b;
     u8 condense_choice; // how programs are condensed when the handle leaves that to the node
+    u8 exec_text_parts; // of executing texts: 0, 1 or 2 (cnc_rdexecprog3). Nothing tells, so it stays 0
 };
 
 // What the controller answered about a path. Kept in the node information map, so the order leaves no gap.

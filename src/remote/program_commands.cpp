@@ -1,4 +1,6 @@
 // Remote commands for programs: which there are, what runs, and changes to them as a whole.
+#include "cnc/programs/directory.h"
+#include "cnc/programs/executing_program.h"
 #include "cnc/programs/management.h"
 #include "cnc/programs/program_folders.h"
 #include "cnc/programs/program_locks.h"
@@ -12,6 +14,26 @@ namespace
 {
 
 constexpr Command COMMANDS[] = {
+    // Which programs there are
+    {6, run<read_program_directory, A3W, A1, list<4, A2>, COUNT>},
+    {7, run<cnc_rdproginfo_impl, answer<5>>},
+    {28, run<cnc_rdprgnumo8_impl, answer<U32>, answer<U32>>},
+    {118, run<read_program_directory_time, A1, list<37, A2>, COUNT>},
+    {692, run<read_sysfolder_count, answer<U16>>},
+
+    // The running program
+    {29, run<cnc_rdseqnum_impl, answer<U32>>},
+    {32, run<cnc_rdexecprog_impl, answer<U32>, list<BYTES, A1>, COUNT>},
+    {53, run<cnc_rdblkcount_impl, answer<U32>>},
+    {117, run<cnc_rdproctime_impl, list<36, PROC_TIMES>, COUNT>},
+    {207, run<cnc_exeprgname_impl, answer<U32>, answer<BYTES, 36>>},
+    {252, run<cnc_exeprgname2_impl, answer<BYTES, 256>>},
+    {693, run<cnc_rdproctime2_impl, list<146, PROC_TIMES>, COUNT>},
+    {786, run<cnc_rdexecprog2_impl, COUNT16, answer<U16>, answer<U16, 2>, list<BYTES, A1>>},
+    {794, run<cnc_rdproctime3_impl, TEXT, answer<163>>},
+    {796, run<cnc_rdseqnum_bg_impl, answer<U32>>},
+
+    // Changes to programs
     {3, run<cnc_searcho8_impl, A1>},
     {4, run<cnc_delall_impl>},
     {5, run<cnc_deleteo8_impl, A1>},

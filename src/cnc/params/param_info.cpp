@@ -116,6 +116,24 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rddiagnum(u16 handle, ParamNumRecord* numbers)
     return framed<read_numbers<ParamNumRecord>>(handle, DIAG_ITEMS, numbers);
 }
 
+KALEP_EXPORT i16 KALEP_CALL cnc_rdoptfuncinfo(u16 handle, i16 function)
+{
+    return framed<Gate::capability>(handle, {}, [=](HandleRecord& record) -> i16 {
+        constexpr struct {
+            u16 parameter;
+            u8 mask;
+        } FUNCTIONS[] = {{9928, 0x01}, {9932, 0x40}, {9922, 0x80}, {9930, 0x01}, {9933, 0x08},
+                         {9945, 0x02}, {9945, 0x10}, {9927, 0x02}, {9943, 0x10}};
+        if (function < 0 || function >= std::ssize(FUNCTIONS)) return RC_ATTRIBUTE;
+        const auto [parameter, mask] = FUNCTIONS[function];
+        const auto look = [&](const ParamReadRecord& read) -> i16 {
+            return read.values[0].value & mask ? RC_OK : RC_NO_OPTION;
+        };
+        const i16 result = read_params(record, {parameter, parameter, ALL_ELEMENTS}, look);
+        return result == RC_NUMBER ? i16{RC_NO_OPTION} : result;
+    });
+}
+
 KALEP_EXPORT i16 KALEP_CALL cnc_rdparainfo(u16 handle, i16 start, u16 count, ParamInfoRecord* list)
 {
     return framed<read_words>(handle, PARAM_ITEMS, start, count, list);

@@ -172,14 +172,7 @@ i16 cnc_rdsetnum_impl(HandleRecord& record, NumberRange* numbers)
 
 i16 with_common_params(u16 handle, i16 common, FunctionRef<i16()> call)
 {
-    const auto set = [=](i16 value) {
-        const u32 option = value;
-        cnc_setlibopt(handle, LIBOPT_PARAM_COMMON, &option, sizeof option);
-    };
-    set(common);
-    const i16 result = call();
-    set(0);
-    return result;
+    return with_option(handle, LIBOPT_PARAM_COMMON, common, call);
 }
 
 } // namespace kalep

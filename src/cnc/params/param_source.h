@@ -79,7 +79,7 @@ inline constexpr ParamSource GLVN_PARAM_ITEMS{read_glvn_params, read_glvn_attrs}
 inline constexpr ParamSource GLVN_DIAG_ITEMS{
     .read = read_glvn_diagnoses, .read_attrs = read_glvn_diag_attrs, .diagnoses = true};
 
-// LIBOPT_PARAM_COMMON for one exported call. It is 0 afterwards, also when the call was aborted.
+// LIBOPT_PARAM_COMMON for one exported call.
 i16 with_common_params(u16 handle, i16 common, FunctionRef<i16()> call);
 
 } // namespace kalep

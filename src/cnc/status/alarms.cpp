@@ -249,8 +249,13 @@ void carry(const From& alarm, Record& record)
         record.reserved = 0;
     }
     if constexpr (requires { record.text; }) {
-        record.length = alarm.length;
-        std::copy_n(alarm.text, sizeof record.text, record.text);
+        if constexpr (sizeof *record.text > sizeof *alarm.text) {
+            std::ranges::fill(record.text, 0);
+            record.length = cnc_text_to_wide({alarm.text, alarm.length}, record.text);
+        } else {
+            record.length = alarm.length;
+            std::copy_n(alarm.text, std::size(record.text), record.text);
+        }
     }
 }
 
@@ -400,17 +405,23 @@ i16 read_with_end_mark(HandleRecord& record, const AlarmSource& source, i16 form
     return infos.size() < MOST ? result : i16{RC_OK};
 }
 
-i16 read_infos(HandleRecord& record, const AlarmSource& source, i16 form, i16 type, i16 length, void* buffer)
+template <typename Record, typename ShortRecord, typename Mark>
+i16 read_infos_of(HandleRecord& record, const AlarmSource& source, i16 form, i16 type, i16 length,
+                  void* buffer)
 {
-    const bool narrow = curpath_api_axis_limit(record) <= 16;
-    const i32 room = length - (narrow ? 2 : 4); // for the end mark
+    const i32 room = length - i32{sizeof(Mark)};
     if (room < 1) return RC_LENGTH;
     if (!knows_type(record, type)) return RC_ATTRIBUTE;
-    const auto read = narrow ? form ? read_with_end_mark<AlarmInfoRecord16, u16>
-                                    : read_with_end_mark<AlarmInfoShortRecord16, u16>
-                      : form ? read_with_end_mark<AlarmInfoRecord, u32>
-                             : read_with_end_mark<AlarmInfoShortRecord, u32>;
+    const auto read = form ? read_with_end_mark<Record, Mark> : read_with_end_mark<ShortRecord, Mark>;
     return read(record, source, form, type, room, buffer);
+}
+
+i16 read_infos(HandleRecord& record, const AlarmSource& source, i16 form, i16 type, i16 length, void* buffer)
+{
+    const auto read = curpath_api_axis_limit(record) <= 16
+                          ? read_infos_of<AlarmInfoRecord16, AlarmInfoShortRecord16, u16>
+                          : read_infos_of<AlarmInfoRecord, AlarmInfoShortRecord, u32>;
+    return read(record, source, form, type, length, buffer);
 }
 
 template <typename Record, typename Read>
@@ -424,6 +435,22 @@ i16 rdalmmsg_frame(u16 handle, i16 type, i16* count, Record* alarms, const Read&
         if (result != RC_OK && result != RC_LENGTH) return result;
         *count = static_cast<i16>(written);
         return RC_OK;
+    });
+}
+
+template <typename Record>
+i16 rdalmmsg2(u16 handle, i16 type, i16* count, Record* alarms)
+{
+    return rdalmmsg_frame(handle, type, count, alarms, [&](HandleRecord& record, auto room, u32& written) {
+        return read_and_copy<38>(record, MESSAGES_2, ALARM_TEXTS_WITH_AXES, type, room, written);
+    });
+}
+
+template <typename Record>
+i16 rdalmmsg3(u16 handle, i16 type, i16* count, Record* alarms)
+{
+    return rdalmmsg_frame(handle, type, count, alarms, [&](HandleRecord& record, auto room, u32& written) {
+        return read_records(record, MESSAGES_3, ALARM_TEXTS_WITH_AXES, type, room, written);
     });
 }
 
@@ -452,14 +479,30 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdalmmsg(u16 handle, i16 type, i16* count, Alarm
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdalmmsg2(u16 handle, i16 type, i16* count, AlarmMessageRecord2* alarms)
 {
-    return rdalmmsg_frame(handle, type, count, alarms, [&](HandleRecord& record, auto room, u32& written) {
-        return read_and_copy<38>(record, MESSAGES_2, ALARM_TEXTS_WITH_AXES, type, room, written);
-    });
+    return rdalmmsg2(handle, type, count, alarms);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdalmmsg3(u16 handle, i16 type, i16* count, AlarmMessageRecord3* alarms)
 {
-    return rdalmmsg_frame(handle, type, count, alarms, [&](HandleRecord& record, auto room, u32& written) {
-        return cnc_rdalmmsg3_impl(record, type, room, written);
+    return rdalmmsg3(handle, type, count, alarms);
+}
+
+// ---- Wide texts --------------------------------------------------------------------------------------
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdalminfo_bg_w(u16 handle, i16 form, i16 type, i16 length, void* buffer)
+{
+    return with_option(handle, LIBOPT_WIDE_TEXT, 1, [=] {
+        return framed<read_infos_of<AlarmInfoWideRecord, AlarmInfoShortRecord, u32>, Gate::capability>(
+            handle, MESSAGES_BG, form, type, length, buffer);
     });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdalmmsg2_w(u16 handle, i16 type, i16* count, AlarmMessageWideRecord2* alarms)
+{
+    return with_option(handle, LIBOPT_WIDE_TEXT, 1, [=] { return rdalmmsg2(handle, type, count, alarms); });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdalmmsg3_w(u16 handle, i16 type, i16* count, AlarmMessageWideRecord3* alarms)
+{
+    return with_option(handle, LIBOPT_WIDE_TEXT, 1, [=] { return rdalmmsg3(handle, type, count, alarms); });
 }

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "cnc/programs/directory.h"
+#include "cnc/programs/executing_program.h"
 #include "cnc/status/alarms.h"
 #include "cnc/status/positions.h"
 #include "cnc/status/speeds.h"

@@ -159,6 +159,26 @@ void copy_message(const OperatorMessageEntry& message, Record& record, u32 text_
     std::copy_n(message.text, text_bytes, record.text);
 }
 
+void copy_message(const OperatorMessageEntry& message, OpMsgWideRecord3& record)
+{
+    record.number = static_cast<i16>(message.number);
+    record.type = static_cast<i16>(message.type);
+    std::ranges::fill(record.text, 0);
+    record.length = static_cast<i16>(cnc_text_to_wide({message.text, message.length}, record.text));
+}
+
+template <typename Record>
+i16 read_messages3(HandleRecord& record, i16 type, i16* count, Record* messages)
+{
+    return in_pieces(count, {.of = PIECE, .keep_count = true}, [&](u32 done, u32 n) -> Piece {
+        OperatorMessageEntry found[PIECE];
+        u32 read = 0;
+        const i16 result = read_opmsg_records(record, done, type, std::span(found, n), read);
+        for (u32 i = 0; i < read; ++i) copy_message(found[i], messages[done + i]);
+        return {result, read};
+    });
+}
+
 } // namespace
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdopmsg(u16 handle, i16 type, u16 length, OpMsgRecord* messages)
@@ -194,13 +214,28 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdopmsg2(u16 handle, i16 type, i16 length, OpMsg
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdopmsg3(u16 handle, i16 type, i16* count, OpMsgRecord3* messages)
 {
+    return framed<read_messages3<OpMsgRecord3>>(handle, type, count, messages);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdopmsg3_w(u16 handle, i16 type, i16* count, OpMsgWideRecord3* messages)
+{
+    return with_option(handle, LIBOPT_WIDE_TEXT, 1, [=] {
+        return framed<read_messages3<OpMsgWideRecord3>>(handle, type, count, messages);
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdopmsg3m(u16 handle, i16 type, i16* count, OpMsgRecord3* messages)
+{
     return framed(handle, {count, messages}, [&](HandleRecord& record) -> i16 {
-        return in_pieces(count, {.of = PIECE, .keep_count = true}, [&](u32 done, u32 n) -> Piece {
-            OperatorMessageEntry found[PIECE];
-            u32 read = 0;
-            const i16 result = read_opmsg_records(record, done, type, std::span(found, n), read);
-            for (u32 i = 0; i < read; ++i) copy_message(found[i], messages[done + i]);
-            return {result, read};
-        });
+        if (i16 failed = read_messages3(record, type, count, messages)) return failed;
+        for (OpMsgRecord3& message : std::span(messages, *count)) {
+            if (message.type != 4) continue;
+            char text[sizeof message.text - 1];
+            copy_string(message.text, text);
+            message.text[0] = ' ';
+            std::ranges::copy(text, message.text + 1);
+            message.length = std::min<i16>(message.length, 255) + 1;
+        }
+        return RC_OK;
     });
 }

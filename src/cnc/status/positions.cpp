@@ -571,6 +571,11 @@ KALEP_EXPORT i16 KALEP_CALL cnc_distance(u16 handle, i16 axis, i16 length, AxisP
     return current(handle, POS_DISTANCE, axis, length, positions);
 }
 
+KALEP_EXPORT i16 KALEP_CALL cnc_distancem(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
+{
+    return cnc_distance(handle, axis, length, positions);
+}
+
 KALEP_EXPORT i16 KALEP_CALL cnc_skip(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
 {
     return current(handle, POS_SKIP, axis, length, positions);
@@ -594,6 +599,21 @@ KALEP_EXPORT i16 KALEP_CALL cnc_slide(u16 handle, i16 axis, i16 length, AxisPosi
 KALEP_EXPORT i16 KALEP_CALL cnc_allowance(u16 handle, i16 axis, i16 length, AxisPositionRecord* positions)
 {
     return framed<copy_positions>(handle, POS_ALLOWANCE, StatusField::untouched, axis, length, positions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdposfig(u16 handle, i16 kind, i16 axis, i16* count,
+                                         PositionFigureRecord* positions)
+{
+    return framed<Gate::capability>(handle, {count, positions}, [&](HandleRecord& record) -> i16 {
+        if (kind < 0 || kind > 10 || (kind > 3 && kind < 8)) return RC_NUMBER;
+        ValuePair read[MAX_AXES];
+        u32 found;
+        const std::span room(read, std::clamp<i16>(*count, 0, MAX_AXES));
+        if (i16 failed = read_positions(record, kind, axis, room, found)) return failed;
+        for (u32 i = 0; i < found; ++i) positions[i] = {read[i].value, read[i].decimals};
+        *count = static_cast<i16>(found);
+        return RC_OK;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdmovrlap(u16 handle, i16 axis, i16 length, OverlapRecord* overlaps)

@@ -377,6 +377,18 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdsyshard_str(u16 handle, i16 start, i16* count,
     return framed<cnc_rdsyshard_str_impl>(handle, start, count, word, records);
 }
 
+KALEP_EXPORT i16 KALEP_CALL cnc_chglang(u16 handle, i8 language)
+{
+    return framed<cnc_chglang_impl, Gate::capability>(handle, language);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_settpnlcalib(u16 handle, i16 value)
+{
+    return framed<Gate::capability>(handle, {}, [=](HandleRecord& record) {
+        return ask(record, {.command = 0x20DF, .kind = 1, .arg1 = value, .type = DATA_WORDS});
+    });
+}
+
 KALEP_EXPORT i16 KALEP_CALL cnc_rdsyssoft(u16 handle, void* record)
 {
     return framed<not_supported>(handle, record);

@@ -262,4 +262,13 @@ void read_libopt_registry(HandleRecord& record)
     if (const auto value = setting("CAS_EXEC_CONTROL_SIZE")) store_cas_word(CasWord::control_size, *value);
 }
 
+i16 with_option(u16 handle, i32 option, u32 value, FunctionRef<i16()> call)
+{
+    constexpr u32 OFF = 0;
+    cnc_setlibopt(handle, option, &value, sizeof value);
+    const i16 result = call();
+    cnc_setlibopt(handle, option, &OFF, sizeof OFF);
+    return result;
+}
+
 } // namespace kalep

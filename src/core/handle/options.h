@@ -2,6 +2,7 @@
 // paths or convert text. A body reads them as record.options[LIBOPT_ALT_AXIS_MODE].
 #pragma once
 
+#include "core/function_ref.h"
 #include "core/types.h"
 
 #include <kalep/handles.h>
@@ -33,6 +34,9 @@ struct LibraryOptions {
 
 void reset_options(LibraryOptions& options);
 void read_libopt_registry(HandleRecord& record); // the user's settings, for a new handle
+
+// Sets an option for one exported call. It is 0 afterwards, also when the call was aborted.
+i16 with_option(u16 handle, i32 option, u32 value, FunctionRef<i16()> call);
 
 // Any option, as the exported functions take them.
 i16 get_option(HandleRecord& record, i32 option, u32* value, u32* size);

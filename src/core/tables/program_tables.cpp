@@ -150,7 +150,7 @@ i32 actpt_option_exchange(HandleRecord& record, u32 path, bool only_wait, ActptO
     return 0;
 }
 
-i32 read_exec_program_info(HandleRecord& record, u32 path, ExecProgramInfo& info)
+i32 read_exec_program_info(HandleRecord& record, u32 path, ExePrgInfoRecord& info)
 {
     constexpr Table PROGRAM_INFO{.symbol = 328, .row = 356};
     constexpr LayoutItem FIELDS[] = {moved<u16>(0, 0, 6),      moved<u32>(12, 16),

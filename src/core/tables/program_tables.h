@@ -5,6 +5,8 @@
 
 #include "core/tables/table.h"
 
+#include <kalep/program_text.h>
+
 namespace kalep
 {
 
@@ -43,14 +45,7 @@ struct ActptOptions {
 };
 i32 actpt_option_exchange(HandleRecord& record, u32 path, bool only_wait, ActptOptions& options);
 
-struct ExecProgramInfo {
-    u16 words[6];
-    u32 value1, value2;
-    char text1[260];
-    char text2[52];
-    char text3[12];
-};
-i32 read_exec_program_info(HandleRecord& record, u32 path, ExecProgramInfo& info);
+i32 read_exec_program_info(HandleRecord& record, u32 path, ExePrgInfoRecord& info);
 
 struct BlockDistance {
     f64 distance;
