@@ -59,3 +59,52 @@ TEST(ProgramCommands, ChangeProgramsByTheirNumbers)
     });
     EXPECT_EQ(machine.posted(), "201D(20); 201C(); 200D(1, type 4) //A/[244]");
 }
+
+TEST(ProgramCommands, TellWhichProgramsThereAreAndWhatRuns)
+{
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    controller.programs = {{1, "O1\n"}, {12, "O12(PART)\nM30\n"}, {13, "O13\n"}};
+    controller.answer(0x2021, simulator::answer_of<u32>({400, 380, 5120, 5000}));
+    controller.set<u16>(165, 0, 4);
+    for (const u32 status : {1, 110}) controller.set<u32>(status, 0, 12, 50, 13);
+    controller.set<u32>(14, 0, 77);
+    controller.set_text(78, 0, "O12");
+    controller.set_text(136, 0, "//STORAGE/O12");
+    controller.set<u32>(103, 0, 2, 1, 100, 0, controller.table(399), 12);
+    controller.set_text(399, 0, " N1;>N2; N3;");
+    controller.answer(0x1020, simulator::answer_of<u32>({12, 1, 2, 3}, DATA_QUADS));
+    controller.answer(0x10AE, simulator::answer_of(text({"O12", 3}, 36) + Bytes{1, 0, 2, 0, 3, 0}));
+    controller.answer(0x211E, simulator::answer_of<u16>({7, 8, 9, 0}));
+    Client client;
+    ASSERT_GT(client.open(), 0);
+
+    const Bytes part = text("(PART)", 52);
+    client.expect({
+        {{.command = 6, .a1 = 2, .a2 = 1, .a3 = 3},
+         0,
+         dwords({12, 14}) + part + words({2024, 1, 2, 3, 4, 5})},
+        {{.command = 6, .a1 = 13, .a2 = 9}, 0, dwords({13, 0}) + text("", 52 + 12)},
+        {{.command = 6, .a1 = 14, .a2 = 9}, RC_NUMBER, {}},
+        {{.command = 6, .a2 = 9, .a3 = 4}, RC_ATTRIBUTE, {}},
+        {{.command = 7}, 0, dwords({20, 380, 120, 5000})},
+        {{.command = 28}, 0, dwords({12, 13})},
+        {{.command = 29}, 0, dwords({50})},
+        {{.command = 32, .a1 = 100}, 0, dwords({2}) + text("N2\nN3\n")},
+        {{.command = 32, .a1 = 3}, 0, dwords({1}) + text("N2")},
+        {{.command = 32}, RC_LENGTH, {}},
+        {{.command = 53}, 0, dwords({77})},
+        {{.command = 117}, 0, dwords({12}) + words({1, 2, 3, 0})},
+        {{.command = 118, .a1 = 2, .a2 = 1},
+         0,
+         dwords({12, 0}) + part + text("(1:02:03)", 16) + text("", 12)},
+        {{.command = 207}, 0, dwords({12}) + text("O12", 36)},
+        {{.command = 252}, 0, text("//STORAGE/O12", 256)},
+        {{.command = 692}, 0, words({4})},
+        {{.command = 693}, 0, text("O12", 36) + words({1, 2, 3})},
+        {{.command = 786, .a1 = 100}, 0, words({9, 3, 2, 0}) + text("N1\nN2\nN3\n")},
+        {{.command = 794, .data = text("//STORAGE/O12")}, 0, words({7, 8, 9, 0})},
+        {{.command = 794}, RC_DATA, {}},
+        {{.command = 796}, 0, dwords({50})},
+    });
+}

@@ -263,7 +263,7 @@ template <typename Record>
 constexpr u32 text_room()
 {
     if constexpr (requires { Record::text; })
-        return sizeof Record::text;
+        return std::extent_v<decltype(Record::text)>; // wide characters take at least one byte each, too
     else
         return 0;
 }

@@ -236,3 +236,25 @@ TEST(ParamInfo, ListsTheNumbersOfTheGuidance)
     machine.controller.set_diagnoses({{710, 3, 1}, {713, 1, 0}, {1570, 7, 0}});
     EXPECT_EQ(list_infos(handle, cnc_rdglvndiaginfo, 1, 2).result, RC_NUMBER) << "there is no 712";
 }
+
+TEST(OptionalFunctions, StandInParameters)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    const struct {
+        i16 function;
+        u16 parameter;
+        u8 mask;
+    } cases[] = {{0, 9928, 0x01}, {1, 9932, 0x40}, {2, 9922, 0x80}, {3, 9930, 0x01}, {4, 9933, 0x08},
+                 {5, 9945, 0x02}, {6, 9945, 0x10}, {7, 9927, 0x02}, {8, 9943, 0x10}};
+    for (const auto& [function, parameter, mask] : cases) {
+        machine.controller.set_parameters({{parameter, BIT, {double(mask)}}});
+        EXPECT_EQ(cnc_rdoptfuncinfo(handle, function), RC_OK) << function;
+        machine.controller.set_parameters({{parameter, BIT, {double(0xFF - mask)}}});
+        EXPECT_EQ(cnc_rdoptfuncinfo(handle, function), RC_NO_OPTION) << function;
+    }
+    EXPECT_EQ(cnc_rdoptfuncinfo(handle, 0), RC_NO_OPTION) << "there is no such parameter";
+    for (const i16 function : {-1, 9}) EXPECT_EQ(cnc_rdoptfuncinfo(handle, function), RC_ATTRIBUTE);
+    machine.record().node_work_area->config.param_lock = 1;
+    EXPECT_EQ(cnc_rdoptfuncinfo(handle, 0), RC_PROTECTED);
+}

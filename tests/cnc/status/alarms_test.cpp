@@ -237,6 +237,56 @@ TEST(Alarms, NameTheirAxesAndSpindles)
     EXPECT_EQ(std::string(infos[5].text, 32), a.substr(0, 32));
 }
 
+TEST(Alarms, HaveWideTextsOfAllCharacterSets)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    machine.record().code_page = 1252;
+    const auto raise = [&](u32 number, const std::string& text) {
+        machine.controller.raise_alarm(0, {.kind = 4, .number = number, .text = text, .axis = 1});
+    };
+    raise(500, "A\x83\x41\x0D\xA8");
+    raise(501, std::string(300, 'A'));
+    const auto expect_text = [](const auto& record, std::u16string text) {
+        text.resize(std::min(text.size(), std::size(record.text)));
+        EXPECT_EQ(std::u16string(record.text, record.text + record.length), text);
+        for (u32 i = record.length; i < std::size(record.text); ++i) EXPECT_EQ(record.text[i], 0);
+    };
+    const auto expect_messages = [&](auto* read, auto record) {
+        decltype(record) records[3];
+        std::memset(records, 0xA5, sizeof records);
+        i16 count = 3;
+        EXPECT_EQ(read(handle, ALL, &count, records), RC_OK);
+        EXPECT_EQ(count, 2);
+        EXPECT_EQ(records[1].number, 501);
+        EXPECT_EQ(records[1].kind, 4);
+        EXPECT_EQ(records[1].axis, 2);
+        expect_text(records[0], u"(Y)A\u30A2\u00CA");
+        expect_text(records[1], u"(Y)" + std::u16string(300, u'A'));
+        EXPECT_EQ(machine.record().options[LIBOPT_WIDE_TEXT], 0);
+        count = 0;
+        EXPECT_EQ(read(handle, ALL, &count, records), RC_LENGTH);
+    };
+    expect_messages(cnc_rdalmmsg2_w, AlarmMessageWideRecord2{});
+    expect_messages(cnc_rdalmmsg3_w, AlarmMessageWideRecord3{});
+
+    for (const u32 axis_limit : {0, 1}) { // always the same records
+        set_option(machine, LIBOPT_AXIS_LIMIT_8, axis_limit);
+        AlarmInfoWideRecord infos[3] = {};
+        EXPECT_EQ(cnc_rdalminfo_bg_w(handle, 1, ALL, 2 * sizeof *infos + 4, infos), RC_OK);
+        EXPECT_EQ(infos[0].number, 500);
+        EXPECT_EQ(infos[0].axis, 2u);
+        expect_text(infos[0], u"A\u30A2\u00CA");
+        EXPECT_EQ(infos[2].axis, NONE);
+        AlarmInfoShortRecord short_infos[3] = {};
+        EXPECT_EQ(cnc_rdalminfo_bg_w(handle, 0, ALL, 2 * sizeof *short_infos + 4, short_infos), RC_OK);
+        EXPECT_EQ(short_infos[1].number, 501);
+        EXPECT_EQ(short_infos[2].axis, NONE);
+        EXPECT_EQ(cnc_rdalminfo_bg_w(handle, 1, ALL, 75, infos), RC_LENGTH);
+        EXPECT_EQ(cnc_rdalminfo_bg_w(handle, 0, ALL, 11, infos), RC_LENGTH);
+    }
+}
+
 TEST(Alarms, AreAskedForAsTheControllerKnowsThem)
 {
     Machine machine;

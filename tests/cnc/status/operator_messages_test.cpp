@@ -7,6 +7,7 @@
 #include "support/machine.h"
 
 using namespace kalep;
+using namespace std::string_literals;
 using simulator::Answer;
 using test::Machine;
 
@@ -116,6 +117,43 @@ TEST(OperatorMessages, StayWithinTheirRecords)
         OpMsgRecord2 records2[4];
         EXPECT_EQ(cnc_rdopmsg(machine.handle(), c.type, c.length, records), c.result) << c.type;
         EXPECT_EQ(cnc_rdopmsg2(machine.handle(), c.type, c.length, records2), c.result2) << c.type;
+    }
+}
+
+TEST(OperatorMessages, HaveWideTextsOfAllCharacterSets)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    machine.record().code_page = 1252;
+    machine.controller.show_message(0, 1, 7, "A\x83\x41\x0D\xA8");
+    OpMsgWideRecord3 messages[20];
+    std::memset(messages, 0xA5, sizeof messages);
+    i16 count = 20;
+    EXPECT_EQ(cnc_rdopmsg3_w(handle, ALL, &count, messages), RC_OK);
+    EXPECT_EQ(count, 5);
+    EXPECT_EQ(messages[1].number, 7);
+    EXPECT_EQ(messages[1].type, 1);
+    EXPECT_EQ(messages[1].length, 4); // with its terminator
+    EXPECT_EQ(std::u16string(messages[1].text, messages[1].text + 4), u"A\u30A2\u00CA\0"s);
+    EXPECT_EQ(messages[4].number, -1);
+    EXPECT_EQ(messages[4].length, 0);
+    EXPECT_EQ(messages[4].text[0], 0);
+    EXPECT_EQ(machine.record().options[LIBOPT_WIDE_TEXT], 0);
+}
+
+TEST(OperatorMessages, HaveABlankBeforeTheFourthType)
+{
+    Machine machine;
+    for (const u32 length : {3, 253, 254, 255, 256, 300}) {
+        SCOPED_TRACE(length);
+        const std::string text(length, 'A');
+        for (const u32 type : {1, 4}) machine.controller.show_message(0, type, 7, text);
+        OpMsgRecord3 messages[5];
+        i16 count = 5;
+        EXPECT_EQ(cnc_rdopmsg3m(machine.handle(), ALL, &count, messages), RC_OK);
+        EXPECT_EQ(std::string(messages[1].text, 256).substr(0, length), text.substr(0, 256));
+        EXPECT_STREQ(messages[4].text, (' ' + text.substr(0, 254)).c_str());
+        EXPECT_EQ(messages[4].length, std::strlen(messages[4].text) + 1);
     }
 }
 

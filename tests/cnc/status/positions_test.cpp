@@ -518,7 +518,7 @@ TEST(PositionExports, AnswerByTheirArguments)
         {cnc_relative2, 4, false},     {cnc_machine, 6, false},      {cnc_distance, 7, false},
         {cnc_skip, 51, false},         {cnc_srvdelay, 10, false},    {cnc_accdecdly, 11, false},
         {cnc_absolute_bg, 105, true},  {cnc_relative_bg, 106, true}, {cnc_machine_bg, 176, true},
-        {cnc_absolute_qgd, 125, true},
+        {cnc_absolute_qgd, 125, true}, {cnc_distancem, 7, false},
     };
     AxisPositionRecord positions;
     for (const auto& [call, symbol, background] : exports) machine.controller.remove_table(symbol);
@@ -596,4 +596,30 @@ TEST(PositionExports, OfTheMachineHaveTypes)
     EXPECT_EQ(cnc_machine3(0, 1, 8, -1, &positions), RC_ATTRIBUTE);
     EXPECT_EQ(cnc_machine3(0, 1, 8, 2, &positions), RC_BAD_HANDLE);
     EXPECT_EQ(cnc_machine3_ex(0, 1, 8, 3, &positions), RC_ATTRIBUTE);
+}
+
+TEST(PositionExports, TellTheirDecimalPlaces)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    set_pairs(machine, 7, {{10, 3}, {11, 4}, {12, 3}});
+    PositionFigureRecord positions[33] = {};
+    positions[32].data = 77;
+    const struct {
+        i16 kind, axis, count, result, written;
+    } cases[] = {
+        {3, -1, 40, RC_OK, 32},   {3, 2, 1, RC_OK, 1},       {3, -1, 31, RC_LENGTH, 31},
+        {3, 1, 0, RC_LENGTH, 0},  {3, 1, -1, RC_LENGTH, -1}, {3, 0, 1, RC_ATTRIBUTE, 1},
+        {4, 1, 1, RC_NUMBER, 1},  {7, 1, 1, RC_NUMBER, 1},   {11, 1, 1, RC_NUMBER, 1},
+        {-1, 1, 1, RC_NUMBER, 1},
+    };
+    for (const auto& c : cases) {
+        i16 count = c.count;
+        EXPECT_EQ(cnc_rdposfig(handle, c.kind, c.axis, &count, positions), c.result) << c.kind;
+        EXPECT_EQ(count, c.written);
+    }
+    EXPECT_EQ(positions[0].data, 11); // the second axis alone
+    EXPECT_EQ(positions[0].dec, 4);
+    EXPECT_EQ(positions[2].data, 12);
+    EXPECT_EQ(positions[32].data, 77);
 }

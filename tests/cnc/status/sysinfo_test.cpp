@@ -172,3 +172,15 @@ TEST(Components, OfOldFormsAreNotAvailable)
     EXPECT_EQ(cnc_rdsyssoft2(machine.handle(), record), RC_NOT_AVAILABLE);
     EXPECT_EQ(cnc_rdmdlconfig2(machine.handle(), record), RC_NOT_AVAILABLE);
 }
+
+TEST(Screen, ChangesItsLanguage)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    for (const u16 command : {0x20C3, 0x20DF}) machine.controller.answer(command, {});
+    machine.expect(cnc_chglang(handle, 4), "20C3(4)");
+    machine.expect(cnc_chglang(handle, -1), "", RC_NUMBER);
+    machine.controller.set_parameters({{3280, simulator::BIT, {1}}});
+    machine.expect(cnc_chglang(handle, 4), "", RC_NOT_AVAILABLE);
+    machine.expect(cnc_settpnlcalib(handle, -5), "20DF(-5)");
+}
