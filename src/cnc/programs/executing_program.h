@@ -32,7 +32,8 @@ struct ExecBlocks {
     u16 current; // the running one, from 1 on
 };
 
-// Copies blocks as lines, as far as there is room. A split text has a second part, for other blocks.
+// Copies blocks as lines, as far as there is room. `split`: the controller divides its text, and this is one
+// part of it.
 ExecBlocks copy_exec_text(std::string_view source, ExecTextForm form, bool split, std::span<char> text);
 
 // RC_LENGTH without any room.

@@ -263,7 +263,7 @@ template <typename Record>
 constexpr u32 text_room()
 {
     if constexpr (requires { Record::text; })
-        return std::extent_v<decltype(Record::text)>; // wide characters take at least one byte each, too
+        return std::extent_v<decltype(Record::text)>; // a byte makes one wide character at most
     else
         return 0;
 }
