@@ -95,10 +95,7 @@ void Pmc::publish()
         memory->free = memory->start;
     }
 
-    for (PmcAreaEntry& area : areas) {
-        const bool safety = safety_memory && paths[area.path].unit_type == SAFETY_PMC;
-        area.address = place(safety ? safety_io_ : io_, area.size);
-    }
+    for (PmcAreaEntry& area : areas) area.address = place(signals_of(paths[area.path]), area.size);
 
     const SimulatorAddress root = place(common_, 16 + 16 * paths.size());
     path_directories.clear();
@@ -139,12 +136,22 @@ void Pmc::publish()
     write<u32>(SETTINGS + offsetof(PmcSettings, cnc_memory), CNC);
 }
 
+Pmc::Memory& Pmc::signals_of(const Path& path)
+{
+    return safety_memory && path.unit_type == SAFETY_PMC ? safety_io_ : io_;
+}
+
 // Of a program and of the path that it runs on: both are described alike.
 SimulatorAddress Pmc::program_directory(const Path& path)
 {
-    // The first I/O group: enable bytes, values and machine signals of Y, then of X.
+    // The first I/O group: enable bytes, values and machine signals of Y, then of X. Nothing is overridden.
+    constexpr u32 GROUP_BYTES = 128;
     std::vector<PmcDirectoryItem> group;
-    for (int i = 0; i < 6; ++i) group.push_back(table(common_, 128));
+    for (int letter = 0; letter < 2; ++letter) {
+        group.insert(group.end(), {table(common_, GROUP_BYTES), table(common_, GROUP_BYTES),
+                                   table(signals_of(path), GROUP_BYTES)});
+        std::fill_n(memory(group[3 * letter].address, GROUP_BYTES), GROUP_BYTES, std::byte{0xFF});
+    }
 
     const PmcDirectoryItem settings = table(common_, 112);
     write<u32>(settings.address, path.unit_type);

@@ -113,6 +113,7 @@ private:
         SimulatorAddress free = start;
     };
     Memory create(std::string_view name, SimulatorAddress start, u32 size) const;
+    Memory& signals_of(const Path& path);
     SimulatorAddress place(Memory& memory, u32 bytes);
     PmcDirectoryItem table(Memory& memory, u32 bytes) { return {place(memory, bytes), bytes}; }
     PmcDirectoryItem directory(const std::vector<PmcDirectoryItem>& items);

@@ -1,5 +1,11 @@
 /*
- * The PMC's signals and data, by their areas and byte numbers.
+ * The PMC's signals and data: single ones by their addresses, many by their areas and byte numbers.
+ *
+ *     uint32_t address;
+ *     uint8_t is_byte, signal;
+ *     if (pmc_parse_string_into_pmc_address(handle, "X10.3", &address, &is_byte) == RC_OK &&
+ *         pmc_read_pmc_address_bit(handle, address, &signal) == RC_OK)
+ *         printf("X10.3 is %d", signal);
  *
  *     PmcRangeRecord x;
  *     if (pmc_rdpmcrng(handle, PMC_X, PMC_BYTES, 0, 3, 8 + 4, &x) == RC_OK)
@@ -39,6 +45,7 @@ enum {
     PMC_BYTES = 0,
     PMC_WORDS = 1, /* 16 bits */
     PMC_LONGS = 2, /* 32 bits */
+    PMC_BITS = 3,  /* never of a range */
     PMC_REALS = 4, /* float */
     PMC_DOUBLES = 5
 };
@@ -150,6 +157,202 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdpmcaddr(uint16_t handle, uint16_t unit_type, uint16_t letter,
                                               uint32_t byte, PmcAddressRecord* area);
+
+/* The same without a handle, on a path of the PMC that a handle of this process opened last. Unlike all other
+ * functions it is __cdecl on Windows, too. */
+KALEP_EXPORT int16_t pmc_get_pmc_address_info(uint32_t path, uint32_t letter, uint32_t byte,
+                                              uint32_t* address, uint32_t* size, uint32_t* first,
+                                              uint32_t* attribute);
+
+/* Where bytes of an area stand in the simulator's process. The record is cleared when they can't be had. */
+typedef struct {
+    uint32_t flags; /* bit 31: found, bit 30: may be written; bits 0 to 15: the length */
+    uint32_t address;
+} PmcPointer;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_getpmcptr(uint16_t handle, uint16_t area, uint32_t first, uint16_t length,
+                                              PmcPointer* pointer);
+
+/* ---- Addresses ---------------------------------------------------------------------------------------- */
+/*
+ * A signal or a byte has an address in one number: the path in bits 29 to 31, a number for the letter in bits
+ * 20 to 27, the byte in bits 3 to 19, and the bit in bits 0 to 2. Functions work on the address's own path.
+ *
+ * Its VIO address has the type of the area (PmcAreaEntry) in place of the letter, the byte's number under
+ * that type, and no path: it means the path that the handle addresses.
+ *
+ * RC_NOT_AVAILABLE for a path that is not there, RC_ATTRIBUTE for a letter without an area, RC_NUMBER for a
+ * byte outside of all areas.
+ */
+
+/* An address from a text: "X10.3", "D100", the name of a symbol, or any of them behind the unit type of
+ * another path: "2:R0.1", "S:R0". RC_DATA for another text. An address without a byte is written, too. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_pmc_address(uint16_t handle, const char* text,
+                                                                  uint32_t* address, uint8_t* is_byte);
+
+/* A text as the PMC itself understands it. `scope` has a path, with a program from bit 16 on; `types` has one
+ * bit set: 1 bytes, 2 words, 4 longs, 8 bits, 16 reals, 32 doubles. What else goes to and fro, the PMC
+ * knows. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_scoped_pmc_address(uint16_t handle, uint32_t* scope,
+                                                                         const char* text, uint32_t* address,
+                                                                         uint32_t* types, uint32_t* value,
+                                                                         uint32_t flags);
+
+/* The same, taken apart. After a failure the record is empty. */
+typedef struct {
+    uint16_t unit_type; /* of the path */
+    int16_t area;       /* PMC_X ..., 14: P, 15: L, 16: S */
+    uint32_t byte;
+    uint16_t bit;
+    uint16_t type; /* PMC_BYTES ... */
+} PmcParsedAddress;
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_convert_from_string_to_address(uint16_t handle, const char* text,
+                                                                   PmcParsedAddress* address);
+
+/* An address as text. `kind` is 0 for a bit, 1 for a byte; the byte's number gets zeros in front up to so
+ * many digits. Flags 1 put the unit type in front ("1:X0010.3"), flags 2 only for another path than the
+ * handle addresses. With bit 31, too, the bit is a sign of the operator's screen. The text needs room for the
+ * digits, 6 at least, and 7 more bytes; RC_LENGTH for hundreds of digits. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_convert_pmc_address_to_string(uint16_t handle, uint32_t address,
+                                                                  uint32_t kind, int32_t digits,
+                                                                  int32_t flags, char* text);
+KALEP_EXPORT int16_t KALEP_CALL pmc_convert_vio_address_to_string(uint16_t handle, uint32_t vio, int32_t path,
+                                                                  uint32_t kind, int32_t digits,
+                                                                  int32_t flags, char* text);
+
+/* From one address to the other. Path -1 is the addressed one. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_convert_address_pmc_to_vio(uint16_t handle, uint32_t address,
+                                                               uint32_t* vio, uint32_t* path);
+KALEP_EXPORT int16_t KALEP_CALL pmc_convret_address_vio_to_pmc(uint16_t handle, uint32_t vio, int32_t path,
+                                                               uint32_t* address);
+
+/* Signals of X, F and M have twins in step with the program, under the letters V, U and W: from a signal to
+ * its twin, and back. RC_ATTRIBUTE for other letters. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_convert_pmc_address_to_sync(uint16_t handle, uint32_t address,
+                                                                uint32_t* sync);
+KALEP_EXPORT int16_t KALEP_CALL pmc_convert_pmc_address_from_sync(uint16_t handle, uint32_t sync,
+                                                                  uint32_t* address);
+KALEP_EXPORT int16_t KALEP_CALL pmc_convert_vio_address_to_sync(uint16_t handle, uint32_t vio,
+                                                                uint32_t* sync);
+KALEP_EXPORT int16_t KALEP_CALL pmc_convert_vio_address_from_sync(uint16_t handle, uint32_t sync,
+                                                                  uint32_t* vio);
+
+/* RC_OK when the address exists, and when its area may be written, has single bits, is not hidden, or names
+ * instances of function blocks; else RC_ATTRIBUTE. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_is_effective_pmc_address(uint16_t handle, uint32_t address);
+KALEP_EXPORT int16_t KALEP_CALL pmc_is_writable_pmc_address(uint16_t handle, uint32_t address);
+KALEP_EXPORT int16_t KALEP_CALL pmc_is_bit_accessible_pmc_address(uint16_t handle, uint32_t address);
+KALEP_EXPORT int16_t KALEP_CALL pmc_is_visible_pmc_address(uint16_t handle, uint32_t address);
+KALEP_EXPORT int16_t KALEP_CALL pmc_is_fb_instance_id(uint16_t handle, uint32_t address);
+
+/* What the PMC knows of an address, by a kind of its own. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_address_attribute(uint16_t handle, uint32_t kind,
+                                                              uint32_t address, uint32_t* attribute);
+
+/* ---- Values ------------------------------------------------------------------------------------------- */
+/*
+ * Single values by their addresses. All bytes of a value must lie in one area. Protected areas are written,
+ * too. A bit is 0 or 1; whatever is not 0 sets it.
+ */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_pmc_address_uint32(uint16_t handle, uint32_t address,
+                                                            uint32_t* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_pmc_address_uint16(uint16_t handle, uint32_t address,
+                                                            uint16_t* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_pmc_address_uint8(uint16_t handle, uint32_t address, uint8_t* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_pmc_address_bit(uint16_t handle, uint32_t address, uint8_t* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_pmc_address_uint32(uint16_t handle, uint32_t address,
+                                                             uint32_t value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_pmc_address_uint16(uint16_t handle, uint32_t address,
+                                                             uint16_t value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_pmc_address_uint8(uint16_t handle, uint32_t address, uint8_t value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_pmc_address_bit(uint16_t handle, uint32_t address, uint8_t value);
+
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_vio_address_uint32(uint16_t handle, uint32_t vio, uint32_t* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_vio_address_uint16(uint16_t handle, uint32_t vio, uint16_t* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_vio_address_uint8(uint16_t handle, uint32_t vio, uint8_t* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_vio_address_bit(uint16_t handle, uint32_t vio, uint8_t* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_vio_address_uint32(uint16_t handle, uint32_t vio, uint32_t value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_vio_address_uint16(uint16_t handle, uint32_t vio, uint16_t value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_vio_address_uint8(uint16_t handle, uint32_t vio, uint8_t value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_vio_address_bit(uint16_t handle, uint32_t vio, uint8_t value);
+
+/* A float in the PMC's memory, or a double. What is too large for a float becomes infinite. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_pmc_address_real32(uint16_t handle, uint32_t address, double* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_pmc_address_real64(uint16_t handle, uint32_t address, double* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_pmc_address_real32(uint16_t handle, uint32_t address, double value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_pmc_address_real64(uint16_t handle, uint32_t address, double value);
+
+/* Combine a byte with a mask. `value` is the new byte. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_logical_or_pmc_address_uint8(uint16_t handle, uint32_t address,
+                                                                 uint8_t mask, uint8_t* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_logical_and_pmc_address_uint8(uint16_t handle, uint32_t address,
+                                                                  uint8_t mask, uint8_t* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_logical_xor_pmc_address_uint8(uint16_t handle, uint32_t address,
+                                                                  uint8_t mask, uint8_t* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_logical_or_vio_address_uint8(uint16_t handle, uint32_t vio, uint8_t mask,
+                                                                 uint8_t* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_logical_and_vio_address_uint8(uint16_t handle, uint32_t vio, uint8_t mask,
+                                                                  uint8_t* value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_logical_xor_vio_address_uint8(uint16_t handle, uint32_t vio, uint8_t mask,
+                                                                  uint8_t* value);
+
+/* ---- Overrides ---------------------------------------------------------------------------------------- */
+/*
+ * The PMC can get another value than the machine's for single bits of X and Y, byte by byte: bits of a mask
+ * are overridden from then on. RC_ATTRIBUTE for other letters, RC_NUMBER for bytes that can't be overridden.
+ * `object` is a permission for PMC_OVERRIDES as a task (pmc_permissions.h), on the path of the address.
+ */
+KALEP_EXPORT int16_t KALEP_CALL pmc_can_apply_override(uint16_t handle, uint32_t address);
+
+/* An overridden bit keeps its value at first; pmc_force_status_bit changes it. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_set_override(uint16_t handle, uint32_t object, uint32_t address,
+                                                 uint8_t mask);
+KALEP_EXPORT int16_t KALEP_CALL pmc_reset_override(uint16_t handle, uint32_t object, uint32_t address,
+                                                   uint8_t mask);
+KALEP_EXPORT int16_t KALEP_CALL pmc_reset_all_override(uint16_t handle, uint32_t object); /* of the path */
+
+/* The overridden bits of so many bytes. What follows a byte without them is 0. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_override_status(uint16_t handle, uint32_t address, uint32_t count,
+                                                        uint8_t* masks);
+
+/* Change a bit or a byte: the override where there is one, else the signal itself, of any letter. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_force_status_bit(uint16_t handle, uint32_t address, uint8_t value);
+KALEP_EXPORT int16_t KALEP_CALL pmc_force_status_byte(uint16_t handle, uint32_t address, uint8_t value);
+
+/* The signals on the machine's side, and those of the PMC where there are none. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_machine_signal(uint16_t handle, uint32_t address, uint32_t count,
+                                                        uint8_t* signals);
+
+/* ---- Instructions ------------------------------------------------------------------------------------- */
+
+/* The types of the timers `first` to `last`, from 1 on: 0 to 5. RC_DATA for another type; then nothing is
+ * written, and the first detail of pmc_getdtailerr is the number of its timer. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_set_timer_type(uint16_t handle, uint16_t first, uint16_t last,
+                                                   const uint16_t* types);
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_timer_type(uint16_t handle, uint16_t first, uint16_t last,
+                                                   uint16_t* types);
+
+/* How exact a timer is, as a number of the PMC; 0: not known. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_get_tmr_instruction_accuracy(uint16_t handle, uint16_t timer,
+                                                                 uint32_t* accuracy);
+
+/* What the PMC sees of an instruction that it monitors. Both are three numbers; what they mean depends on the
+ * item, and of the answer only those that the item has are written. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_instruction_monitor_status(uint16_t handle, uint32_t item,
+                                                                    const uint32_t* question,
+                                                                    uint32_t* answer);
+
+/* ---- Memory of the PMC -------------------------------------------------------------------------------- */
+
+/* Bytes by their addresses, as the PMC counts them. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_read_raw_memory(uint16_t handle, uint32_t address, uint32_t length,
+                                                    void* bytes);
+KALEP_EXPORT int16_t KALEP_CALL pmc_write_raw_memory(uint16_t handle, uint32_t address, uint32_t length,
+                                                     const void* bytes);
+
+/* New memory, and what the PMC calls it. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_allocate_work_memory(uint16_t handle, uint32_t size, uint32_t* memory);
 
 /* ---- Signals of the CNC ------------------------------------------------------------------------------- */
 

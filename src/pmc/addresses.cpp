@@ -135,7 +135,7 @@ u16 pmc_kind_mask_to_data_type(u32 mask)
     case 32:
         return PMC_DOUBLES;
     default:
-        return 0xFFFF;
+        return PMC_NO_TYPE;
     }
 }
 

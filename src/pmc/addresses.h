@@ -16,6 +16,7 @@ namespace kalep
 // the byte in bits 3 to 19, the bit in bits 0 to 2. VIO addresses have the area's type code in place of the
 // letter's type, and no path.
 using PmcAddress = u32;
+inline constexpr u32 PMC_LAST_BYTE = 0x1FFFF;
 
 constexpr u32 pmc_address_path(PmcAddress address)
 {
@@ -27,7 +28,7 @@ constexpr u32 pmc_address_type(PmcAddress address)
 }
 constexpr u32 pmc_address_byte(PmcAddress address)
 {
-    return address >> 3 & 0x1FFFF;
+    return address >> 3 & PMC_LAST_BYTE;
 }
 constexpr u32 pmc_address_bit(PmcAddress address)
 {
@@ -35,7 +36,7 @@ constexpr u32 pmc_address_bit(PmcAddress address)
 }
 constexpr PmcAddress pmc_address(u32 path, u32 type, u32 byte, u32 bit = 0)
 {
-    return path << 29 | type << 20 | (byte & 0x1FFFF) << 3 | bit;
+    return path << 29 | type << 20 | (byte & PMC_LAST_BYTE) << 3 | bit;
 }
 
 // ---- Letters -----------------------------------------------------------------------------------------
@@ -51,10 +52,12 @@ i16 pmc_type_to_legacy_code_ext(u32 type); // has numbers for S, P and L, too, w
 
 // ---- Data types --------------------------------------------------------------------------------------
 
-inline constexpr u16 PMC_BITS = 3; // beside those of pmc_signals.h
+// PMC_BYTES ...
 
-u32 pmc_data_type_width(u32 type);        // bytes of a value; 0 for no type
-u16 pmc_kind_mask_to_data_type(u32 mask); // as the PMC tells it for an address; 65535 for none
+u32 pmc_data_type_width(u32 type); // bytes of a value; 0 for no type
+
+inline constexpr u16 PMC_NO_TYPE = 0xFFFF;
+u16 pmc_kind_mask_to_data_type(u32 mask); // as the PMC tells it for an address
 
 // ---- Lookups -----------------------------------------------------------------------------------------
 

@@ -69,7 +69,7 @@ i16 read_version(HandleRecord& record, u32 object, u32* version)
 
 i16 read_update_counter(HandleRecord& record, u32 path, u32 kind, u32* counter)
 {
-    const PmcScope scope = path == record.pmc_handle_area->path ? pmc_current_scope(record) : path;
+    const PmcScope scope = pmc_scope_on(record, path);
     if (!pmc_scope_valid(record, scope)) return RC_NOT_AVAILABLE;
     *counter = read_counter(record, pmc_scope_of(kind, scope), kind);
     return RC_OK;

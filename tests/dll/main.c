@@ -58,6 +58,10 @@ static void read_and_operate(uint16_t handle)
     uint8_t version[12];
     expect("pmc_read_pmc_software_version", RC_OK, pmc_read_pmc_software_version(handle, version));
     expect("version of the PMC", 0, memcmp(version, "KP10", 4));
+    uint32_t address, size, first, attribute; /* the callee leaves these arguments on the stack */
+    expect("pmc_get_pmc_address_info", RC_OK,
+           pmc_get_pmc_address_info(0, 'X', 10, &address, &size, &first, &attribute));
+    expect("size of X", 128, size);
 
     TimerRecord date = {.type = 0};
     expect("cnc_gettimer", RC_OK, cnc_gettimer(handle, &date));

@@ -34,6 +34,11 @@ PmcScope pmc_current_scope(const HandleRecord& record)
     return pmc_scope(record.pmc_handle_area->path, record.pmc_handle_area->program);
 }
 
+PmcScope pmc_scope_on(const HandleRecord& record, u32 path)
+{
+    return path == record.pmc_handle_area->path ? pmc_current_scope(record) : path;
+}
+
 bool pmc_scope_valid(const HandleRecord& record, PmcScope scope)
 {
     return pmc_program_record(*record.pmc_handle_area->node, scope & 0xFFFF, scope >> 16) != nullptr;

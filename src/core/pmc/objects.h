@@ -19,6 +19,7 @@ constexpr PmcScope pmc_scope(u32 path, u32 program)
     return program << 16 | path;
 }
 PmcScope pmc_current_scope(const HandleRecord& record);
+PmcScope pmc_scope_on(const HandleRecord& record, u32 path); // the first program, if the path isn't selected
 bool pmc_scope_valid(const HandleRecord& record, PmcScope scope);
 
 bool pmc_is_global(u32 kind);                 // one for the whole PMC

@@ -1,46 +1,27 @@
 #include "pmc/data/nonvolatile.h"
 
-#include <algorithm>
-
 #include <kalep/pmc_data.h>
 
 #include "pmc/guarded.h"
+#include "pmc/parts.h"
 
 namespace kalep
 {
 
-namespace
-{
-
-// Calls step(done, part) for one part after the other.
-template <typename Bytes, typename Step>
-i16 in_parts(HandleRecord& record, Bytes bytes, Step step)
-{
-    const PmcPath* path = pmc_enter(record);
-    if (!path) return RC_NOT_AVAILABLE;
-    for (u32 done = 0; done < bytes.size();) {
-        const auto part = bytes.subspan(done, std::min<std::size_t>(bytes.size() - done, PMC_SCRATCH_SIZE));
-        if (i16 failed = step(path->index, done, part)) return failed;
-        done += part.size();
-    }
-    return RC_OK;
-}
-
-} // namespace
-
 i16 read_nonvolatile(HandleRecord& record, u32 block, u32 offset, std::span<std::byte> bytes)
 {
-    return in_parts(record, bytes, [&](u32 path, u32 done, std::span<std::byte> part) {
+    return pmc_in_parts(record, bytes, PMC_SCRATCH_SIZE, [&](u32 path, u32 done, std::span<std::byte> part) {
         return pmc_ask(record, {.code = 9, .params = {path, block, offset + done, part.size()}}, part);
     });
 }
 
 i16 write_nonvolatile(HandleRecord& record, u32 block, u32 offset, std::span<const std::byte> bytes)
 {
-    return in_parts(record, bytes, [&](u32 path, u32 done, std::span<const std::byte> part) {
-        return pmc_ask(record,
-                       {.code = 10, .params = {path, block, offset + done, part.size()}, .data = part});
-    });
+    return pmc_in_parts(
+        record, bytes, PMC_SCRATCH_SIZE, [&](u32 path, u32 done, std::span<const std::byte> part) {
+            return pmc_ask(record,
+                           {.code = 10, .params = {path, block, offset + done, part.size()}, .data = part});
+        });
 }
 
 } // namespace kalep

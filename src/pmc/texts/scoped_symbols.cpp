@@ -116,7 +116,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_scoped_symcmt(u16 handle, u32 object, u32* v
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
         if (!value1 || !value2) return RC_ATTRIBUTE;
-        PmcEntry entry(record, reading_symbols(object).in(pmc_scope_of_address(record, address)));
+        PmcEntry entry(record, reading_symbols(object).in(pmc_scope_on(record, pmc_address_path(address))));
         if (entry.refused()) return entry.refused();
         const u32 request[] = {2, *value1, *value2, value3};
         std::byte bytes[PMC_SCRATCH_SIZE];

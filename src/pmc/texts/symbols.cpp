@@ -16,12 +16,12 @@ i16 read_pair(u16 handle, u32 address, u32 whole_byte, char* symbol, i32 symbol_
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
         std::byte answer[PMC_SCRATCH_SIZE];
-        const PmcReply reply =
-            pmc_run_up_to(record,
-                          {.code = 0x2E,
-                           .guard = reading(PMC_SYMBOLS, 0).in(pmc_scope_of_address(record, address)),
-                           .params = {SCOPE, address, whole_byte}},
-                          answer);
+        const PmcReply reply = pmc_run_up_to(
+            record,
+            {.code = 0x2E,
+             .guard = reading(PMC_SYMBOLS, 0).in(pmc_scope_on(record, pmc_address_path(address))),
+             .params = {SCOPE, address, whole_byte}},
+            answer);
         if (reply != RC_OK) return reply;
         PmcAnswered texts(std::span(answer, reply.length));
         texts.take_text(symbol_size < 0 ? nullptr : symbol, symbol_size);

@@ -15,13 +15,6 @@ constexpr u32 comment_text(i32 slot)
     return 0x1000u << slot;
 }
 
-// The selected program, or the first one of another path.
-inline PmcScope pmc_scope_of_address(const HandleRecord& record, PmcAddress address)
-{
-    const PmcScope selected = pmc_current_scope(record);
-    return pmc_address_path(address) == (selected & 0xFFFF) ? selected : pmc_address_path(address);
-}
-
 // A search answers a number, and whether it has found something.
 inline i16 pmc_framed_search(u16 handle, const PmcGuarded& command, u32* number, u8* found)
 {
