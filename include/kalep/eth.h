@@ -47,6 +47,12 @@ KALEP_EXPORT int32_t KALEP_CALL eth_remotecontrol(void* session, const void* pac
                                                   uint16_t code, int16_t* error, uint16_t* detail,
                                                   uint16_t* detail2);
 
+/* Executes one request to the PMC, as it stands in a client's packet, and writes its answer. What the PMC
+ * answers stands there. Returns 1 when the answer finds no room in `capacity`, 2 when the request is too
+ * short, and the error of a session that is not open. */
+KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request, void* response,
+                                             uint32_t capacity);
+
 /* ---- Not available ------------------------------------------------------------------------------------ */
 
 /* Always -1. */

@@ -37,6 +37,12 @@ Call::Call(HandleRecord& handle, const RemoteRequestBlock& sent, std::span<const
            u32 answer_room)
     : record(handle), request(sent), data_(data), room_(answer_room)
 {
+    memory_ = usual_memory_;
+    const u32 needed = data.size() + 3 * answer_room;
+    if (needed > memory_.size()) {
+        large_memory_ = std::make_unique_for_overwrite<std::byte[]>(needed);
+        memory_ = {large_memory_.get(), needed};
+    }
     close_memory(memory_);
 }
 
@@ -54,8 +60,8 @@ u32 Call::max_axes() const
 
 std::byte* Call::allocate(u32 bytes)
 {
-    if (bytes + GAP > sizeof memory_ - used_) throw PacketError::no_room;
-    std::byte* const memory = memory_ + used_;
+    if (bytes + GAP > memory_.size() - used_) throw PacketError::no_room;
+    std::byte* const memory = memory_.data() + used_;
     used_ += (bytes + 7) / 8 * 8 + GAP;
     open_memory({memory, bytes});
     std::memset(memory, 0, bytes);

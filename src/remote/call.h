@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <memory>
 
 #include "core/handle_record.h"
 #include "core/tables/table.h"
@@ -220,7 +221,9 @@ private:
     Part parts_[16];
 
     u32 used_ = 0;
-    alignas(8) std::byte memory_[(MAX_REQUEST_BLOCK + 3 * REMOTE_ANSWER_BUDGET) / 8 * 8];
+    std::span<std::byte> memory_;
+    std::unique_ptr<std::byte[]> large_memory_; // for more than a packet can have
+    alignas(8) std::byte usual_memory_[(MAX_REQUEST_BLOCK + 3 * REMOTE_ANSWER_BUDGET) / 8 * 8];
 };
 
 } // namespace kalep

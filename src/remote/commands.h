@@ -35,6 +35,10 @@ std::span<const Command> status_commands();
 std::span<const Command> tool_offset_commands();
 std::span<const Command> work_offset_commands();
 
+// Those of the PMC are a table of their own.
+inline constexpr u16 FIRST_PMC_COMMAND = 0x8001, LAST_PMC_COMMAND = 0x8066;
+std::span<const Command> pmc_commands();
+
 inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     alarm_commands,        //
     axis_commands,         //

@@ -1,10 +1,11 @@
 #include "remote/dispatcher.h"
 
-#include <array>
 #include <cstring>
 
 #include "core/handle/remote_lock.h"
 #include "core/handle/settings.h"
+#include "core/pmc/work_areas.h"
+#include "pmc/information.h"
 #include "remote/commands.h"
 
 namespace kalep
@@ -19,39 +20,70 @@ constexpr RecordLayout RESPONSE_BLOCK = "8*u16"_record;
 constexpr u16 PMC_CLASS = 2;
 constexpr u16 REMOTE_UNLOCK = 833;
 
-// Of all families, by number.
-using CommandTable = std::array<i16 (*)(Call&), LAST_COMMAND + 1>;
+// Commands by their numbers, from the first one on.
+template <u16 first, u16 last>
+struct CommandTable {
+    i16 (*commands[last - first + 1])(Call&) = {};
 
-CommandTable join_families()
-{
-    CommandTable table{};
-    for (const auto& family : COMMAND_FAMILIES)
-        for (const Command& command : family()) table[command.number] = command.run;
-    return table;
-}
-
-i16 run_command(u16 number, Call& call)
-{
-    static const CommandTable table = join_families();
-    return number < table.size() && table[number] ? table[number](call) : i16{RC_NOT_AVAILABLE};
-}
-
-i16 execute(const RemoteRequestBlock& request, Call& call)
-{
-    if (request.request_class == PMC_CLASS) {
-        if (i16 locked = remote_lock_check(call.record)) return locked;
-        return RC_NOT_AVAILABLE;
+    void add(std::span<const Command> family)
+    {
+        for (const Command& command : family) commands[command.number - first] = command.run;
     }
-    if (i16 failed = cnc_setpath_impl(call.record, request.path)) return failed;
-    if (request.command != REMOTE_UNLOCK)
-        if (i16 locked = remote_lock_check(call.record)) return locked;
-    return run_command(request.command, call);
+    i16 run(Call& call) const
+    {
+        const u32 place = call.request.command - first;
+        return place < std::size(commands) && commands[place] ? commands[place](call) : i16{RC_NOT_AVAILABLE};
+    }
+};
+
+struct Outcome {
+    i16 result;
+    u16 detail, detail2;
+};
+
+// The path names a PMC by its unit type, and one of its programs by its number.
+Outcome execute_for_pmc(Call& call)
+{
+    static const auto table = [] {
+        CommandTable<FIRST_PMC_COMMAND, LAST_PMC_COMMAND> table;
+        table.add(pmc_commands());
+        return table;
+    }();
+    const u16 unit_type = call.request.path >> 8, program = call.request.path & 0xFF;
+    i16 result = pmc_select_pmc_unit_impl(call.record, unit_type);
+    if (result == RC_OK) {
+        pmc_select_divided_ladder_impl(call.record, program); // without that program, the first one is meant
+        result = table.run(call);
+    }
+    const PmcHandleWorkArea& area = *call.record.pmc_handle_area;
+    return {result, area.detail1, area.detail2};
 }
 
-} // namespace
+i16 run_command(Call& call)
+{
+    static const auto table = [] {
+        CommandTable<0, LAST_COMMAND> table;
+        for (const auto& family : COMMAND_FAMILIES) table.add(family());
+        return table;
+    }();
+    if (i16 failed = cnc_setpath_impl(call.record, call.request.path)) return failed;
+    if (call.request.command != REMOTE_UNLOCK)
+        if (i16 locked = remote_lock_check(call.record)) return locked;
+    return table.run(call);
+}
 
-u32 remote_request_dispatch(HandleRecord& record, std::span<const std::byte> block,
-                            std::span<std::byte> response)
+Outcome execute(Call& call)
+{
+    const bool for_pmc = call.request.request_class == PMC_CLASS;
+    const i16 locked = for_pmc ? remote_lock_check(call.record) : i16{RC_OK};
+    if (for_pmc && !locked) return execute_for_pmc(call);
+    Outcome outcome{locked ? locked : run_command(call)};
+    get_detail_error(call.record, &outcome.detail, &outcome.detail2);
+    return outcome;
+}
+
+u32 answer_request(HandleRecord& record, std::span<const std::byte> block, std::span<std::byte> response,
+                   Outcome (*execute)(Call&))
 {
     if (response.size() < sizeof(RemoteResponseBlock)) throw PacketError::no_room;
     RemoteRequestBlock request;
@@ -62,21 +94,36 @@ u32 remote_request_dispatch(HandleRecord& record, std::span<const std::byte> blo
 
     const std::span answer = response.subspan(sizeof(RemoteResponseBlock));
     Call call(record, request, data.first(request.data_length), answer.size());
-    const i16 result = execute(request, call);
-    const u32 bytes = call.finish(result, answer), written = sizeof(RemoteResponseBlock) + bytes;
+    const Outcome outcome = execute(call);
+    const u32 bytes = call.finish(outcome.result, answer), written = sizeof(RemoteResponseBlock) + bytes;
 
     RemoteResponseBlock head{
         .length = static_cast<u16>(written),
         .request_class = request.request_class,
         .path = request.path,
         .command = request.command,
-        .result = result,
+        .result = outcome.result,
+        .detail_error = outcome.detail,
+        .detail_error2 = outcome.detail2,
         .data_length = static_cast<u16>(bytes),
     };
-    get_detail_error(record, &head.detail_error, &head.detail_error2);
     swap_record(RESPONSE_BLOCK, reinterpret_cast<std::byte*>(&head));
     std::memcpy(response.data(), &head, sizeof head);
     return written;
+}
+
+} // namespace
+
+u32 remote_request_dispatch(HandleRecord& record, std::span<const std::byte> block,
+                            std::span<std::byte> response)
+{
+    return answer_request(record, block, response, execute);
+}
+
+u32 pmc_request_dispatch(HandleRecord& record, std::span<const std::byte> block,
+                         std::span<std::byte> response)
+{
+    return answer_request(record, block, response, execute_for_pmc);
 }
 
 } // namespace kalep

@@ -22,4 +22,8 @@ static_assert(sizeof(RemoteResponseBlock) == 16);
 u32 remote_request_dispatch(HandleRecord& record, std::span<const std::byte> block,
                             std::span<std::byte> response);
 
+// The same for a block that is for the PMC, whatever its class says and whoever has locked the node.
+u32 pmc_request_dispatch(HandleRecord& record, std::span<const std::byte> block,
+                         std::span<std::byte> response);
+
 } // namespace kalep

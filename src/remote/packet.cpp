@@ -87,3 +87,22 @@ KALEP_EXPORT i32 KALEP_CALL eth_remotecontrol(void* session, const void* packet,
         return remote_control_packet(record, static_cast<const std::byte*>(packet), to, errors);
     });
 }
+
+KALEP_EXPORT i16 KALEP_CALL PmcProcessCB(void* session, const void* request, void* response, u32 capacity)
+{
+    if (!request || !response) return RC_DATA;
+    i16 error = RC_OK;
+    const i32 refused = run_in_session(session, {&error, nullptr, nullptr}, [&](HandleRecord& record) -> i32 {
+        const std::byte* const block = static_cast<const std::byte*>(request);
+        const u32 length =
+            sizeof(RemoteRequestBlock) + read_word(&block[offsetof(RemoteRequestBlock, data_length)]);
+        const u32 room = std::min<u32>(capacity, UINT16_MAX); // as long as its header can tell
+        try {
+            pmc_request_dispatch(record, {block, length}, {static_cast<std::byte*>(response), room});
+            return RC_OK;
+        } catch (PacketError error) {
+            return static_cast<i32>(error);
+        }
+    });
+    return error ? error : static_cast<i16>(refused);
+}

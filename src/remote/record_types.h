@@ -277,6 +277,12 @@ inline constexpr RecordType RECORD_TYPES[] = {
     {219, "2*u16 4*x8"_record},
     {.number = 220, .fields = "x8"_record, .convert = convert_record_220},
     {221, "u32 3*(36*x8 18*u32)"_record},
+
+    // Of the PMC
+    {222, "u32 64*(2*u16 2*u32)"_record},
+    {223, "2*x8 2*u16 2*x8"_record},
+    {224, "4*u32 64*x8"_record},
+    {225, "2*x8 u16 u32 4*x8 u32 4*x8 u32"_record},
 };
 
 // Every row stands at the place of its number.

@@ -10,7 +10,7 @@
 
 using namespace kalep;
 using simulator::answer_of;
-using test::Bytes;
+using test::host::Bytes;
 
 namespace
 {

@@ -7,9 +7,9 @@
 
 using namespace kalep;
 using simulator::answer_of;
-using test::Bytes;
-using test::words;
-using test::operator+;
+using test::host::Bytes;
+using test::host::words;
+using test::host::operator+;
 
 namespace
 {

@@ -23,7 +23,12 @@ struct PmcMachine : testing::Test {
     }
 };
 
+// Answers in the PMC's own byte order:
+//
 //     pmc.answer(0x35, answer_of(words({5, 1}) + "ESP" + "EMERGENCY STOP"));
+namespace host
+{
+
 using Bytes = std::vector<u8>;
 
 inline Bytes words(std::initializer_list<u32> values)
@@ -39,4 +44,5 @@ inline Bytes operator+(Bytes bytes, std::string_view text) // with its terminato
     return bytes;
 }
 
+} // namespace host
 } // namespace kalep::test

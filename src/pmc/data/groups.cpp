@@ -127,18 +127,6 @@ i16 pmc_write_groups(HandleRecord& record, const PmcGroupTable& table, const Pmc
 namespace
 {
 
-i16 delete_groups(HandleRecord& record, const PmcGroupTable& table, i32 first, i32 count)
-{
-    ControlArea area(record, table);
-    if (!area.exists()) return RC_UNKNOWN;
-    const i32 old_count = area.count();
-    if (first < 0 || count < 0 || first >= old_count || count > old_count - first) return RC_NUMBER;
-    Listed* const place = area.groups() + first;
-    std::copy(place + count, area.groups() + old_count, place);
-    area.set_count(old_count - count);
-    return RC_OK;
-}
-
 // ---- Callers' records --------------------------------------------------------------------------------
 
 constexpr i32 MOST = std::extent_v<decltype(PmcDataGroups::groups)>;
@@ -164,133 +152,125 @@ i32 room(u16 length)
     return groups <= MOST ? groups : -1;
 }
 
-i16 read_control(u16 handle, const PmcGroupTable& table, i16 first, i16 last, u16 length,
-                 PmcDataGroups* record_out)
+} // namespace
+
+// ---- What callers do with them -----------------------------------------------------------------------
+
+i16 pmc_read_count(HandleRecord& record, const PmcGroupTable& table, u16* count)
 {
-    return framed(handle, {record_out}, [&](HandleRecord& record) -> i16 {
-        pmc_enter(record);
-        if (room(length) < 0) return RC_LENGTH;
-        i32 count = last - first + 1;
-        if (first < 1 || count < 1) return RC_NUMBER;
-        if (count > room(length)) return RC_LENGTH;
-        PmcGroup groups[MOST];
-        if (i16 failed = pmc_read_groups(record, table, first - 1, &count, groups)) return failed;
-        record_out->first = first;
-        record_out->reserved = 0;
-        record_out->last = static_cast<i16>(first + count - 1);
-        for (i32 i = 0; i < count; ++i) {
-            record_out->groups[i] = {};
-            give(groups[i], record_out->groups[i]);
-        }
-        return RC_OK;
-    });
+    pmc_enter(record);
+    return pmc_read_group_count(record, table, count);
 }
 
-i16 write_control(u16 handle, const PmcGroupTable& table, u16 length, const PmcDataGroups* written)
+i16 pmc_write_count(HandleRecord& record, const PmcGroupTable& table, i16 count)
 {
-    return framed(handle, {written}, [&](HandleRecord& record) -> i16 {
-        pmc_enter(record);
-        const i32 count = written->last - written->first + 1;
-        if (room(length) < 0 || count > room(length)) return RC_LENGTH;
-        if (count < 1) return RC_NUMBER;
-        PmcGroup groups[MOST];
-        std::transform(written->groups, written->groups + count, groups, take);
-        return pmc_write_groups(record, table, {written->first - 1, std::span(groups, count), false, 1});
-    });
+    pmc_enter(record);
+    const i16 result = pmc_set_group_count(record, table, count);
+    return result == RC_NUMBER ? i16{RC_DATA} : result;
 }
 
-i16 read_records(u16 handle, const PmcGroupTable& table, u32 object, i32 first, i32 count,
-                 PmcDataGroup* records)
+i16 pmc_read_most_groups(HandleRecord& record, const PmcGroupTable& table, u32* most)
 {
-    return framed(handle, {records}, [&](HandleRecord& record) -> i16 {
-        PmcEntry entry(record, reading_selected(table.object_kind, object, PmcGuard::not_told));
-        if (entry.refused()) return entry.refused();
-        if (count > MOST) return RC_NUMBER;
-        PmcGroup groups[MOST];
-        i32 read = count;
-        if (i16 failed = pmc_read_groups(record, table, first, &read, groups)) return failed;
-        if (read < count) return RC_NUMBER;
-        for (i32 i = 0; i < count; ++i) give(groups[i], records[i]);
-        return entry.leave(RC_OK);
-    });
+    const PmcPath* path = pmc_enter(record);
+    if (!path) return RC_NOT_AVAILABLE;
+    *most = path->*table.most;
+    return RC_OK;
 }
 
-i16 write_records(u16 handle, const PmcGroupTable& table, u32 object, u32 first, i32 count,
-                  const PmcDataGroup* records, u32 insert)
+i16 pmc_read_count_of(HandleRecord& record, const PmcGroupTable& table, u32 object, u32* count)
 {
-    return framed(handle, {records}, [&](HandleRecord& record) -> i16 {
-        const PmcEntry entry(record, editing(table.object_kind, object));
-        if (entry.refused()) return entry.refused();
-        if (count < 0 || count > MOST) return RC_NUMBER;
-        PmcGroup groups[MOST];
-        std::transform(records, records + count, groups, take);
-        return pmc_write_groups(record, table,
-                                {static_cast<i32>(first), std::span(groups, count), insert != 0});
-    });
+    PmcEntry entry(record, reading_selected(table.object_kind, object, PmcGuard::not_told));
+    if (entry.refused()) return entry.refused();
+    u16 groups;
+    if (i16 failed = pmc_read_group_count(record, table, &groups)) return failed;
+    *count = groups;
+    return entry.leave(RC_OK);
 }
 
-// ---- Functions that only hand on ---------------------------------------------------------------------
-
-i16 read_count(u16 handle, const PmcGroupTable& table, u16* count)
+i16 pmc_set_count_of(HandleRecord& record, const PmcGroupTable& table, u32 object, i32 count)
 {
-    return framed(handle, {count}, [&](HandleRecord& record) {
-        pmc_enter(record);
-        return pmc_read_group_count(record, table, count);
-    });
+    const PmcEntry entry(record, editing(table.object_kind, object));
+    return entry.refused() ? entry.refused() : pmc_set_group_count(record, table, count);
 }
 
-i16 write_count(u16 handle, const PmcGroupTable& table, i16 count)
+i16 pmc_read_group_records(HandleRecord& record, const PmcGroupTable& table, u32 object, i32 first, i32 count,
+                           PmcDataGroup* records)
 {
-    return framed(handle, {}, [&](HandleRecord& record) -> i16 {
-        pmc_enter(record);
-        const i16 result = pmc_set_group_count(record, table, count);
-        return result == RC_NUMBER ? i16{RC_DATA} : result;
-    });
+    PmcEntry entry(record, reading_selected(table.object_kind, object, PmcGuard::not_told));
+    if (entry.refused()) return entry.refused();
+    if (count > MOST) return RC_NUMBER;
+    PmcGroup groups[MOST];
+    i32 read = count;
+    if (i16 failed = pmc_read_groups(record, table, first, &read, groups)) return failed;
+    if (read < count) return RC_NUMBER;
+    for (i32 i = 0; i < count; ++i) give(groups[i], records[i]);
+    return entry.leave(RC_OK);
 }
 
-i16 read_most(u16 handle, const PmcGroupTable& table, u32* most)
+i16 pmc_write_group_records(HandleRecord& record, const PmcGroupTable& table, u32 object, u32 first,
+                            i32 count, const PmcDataGroup* records, u32 insert)
 {
-    return framed(handle, {most}, [&](HandleRecord& record) -> i16 {
-        const PmcPath* path = pmc_enter(record);
-        if (!path) return RC_NOT_AVAILABLE;
-        *most = path->*table.most;
-        return RC_OK;
-    });
+    const PmcEntry entry(record, editing(table.object_kind, object));
+    if (entry.refused()) return entry.refused();
+    if (count < 0 || count > MOST) return RC_NUMBER;
+    PmcGroup groups[MOST];
+    std::transform(records, records + count, groups, take);
+    return pmc_write_groups(record, table, {static_cast<i32>(first), std::span(groups, count), insert != 0});
 }
 
-i16 read_count_of(u16 handle, const PmcGroupTable& table, u32 object, u32* count)
+i16 pmc_delete_groups(HandleRecord& record, const PmcGroupTable& table, u32 object, i32 first, i32 count)
 {
-    return framed(handle, {count}, [&](HandleRecord& record) -> i16 {
-        PmcEntry entry(record, reading_selected(table.object_kind, object, PmcGuard::not_told));
-        if (entry.refused()) return entry.refused();
-        u16 groups;
-        if (i16 failed = pmc_read_group_count(record, table, &groups)) return failed;
-        *count = groups;
-        return entry.leave(RC_OK);
-    });
+    const PmcEntry entry(record, editing(table.object_kind, object));
+    if (entry.refused()) return entry.refused();
+    ControlArea area(record, table);
+    if (!area.exists()) return RC_UNKNOWN;
+    const i32 old_count = area.count();
+    if (first < 0 || count < 0 || first >= old_count || count > old_count - first) return RC_NUMBER;
+    Listed* const place = area.groups() + first;
+    std::copy(place + count, area.groups() + old_count, place);
+    area.set_count(old_count - count);
+    return RC_OK;
 }
 
-i16 set_count_of(u16 handle, const PmcGroupTable& table, u32 object, i32 count)
+i16 pmc_initialize_groups(HandleRecord& record, const PmcGroupTable& table, u32 object)
 {
-    return framed(handle, {}, [&](HandleRecord& record) -> i16 {
-        const PmcEntry entry(record, editing(table.object_kind, object));
-        return entry.refused() ? entry.refused() : pmc_set_group_count(record, table, count);
-    });
+    return pmc_run(record, {.code = table.initialize,
+                            .guard = editing(table.object_kind, object),
+                            .params = {PATH, PERMISSION}});
 }
 
-i16 delete_of(u16 handle, const PmcGroupTable& table, u32 object, i32 first, i32 count)
+namespace
 {
-    return framed(handle, {}, [&](HandleRecord& record) -> i16 {
-        const PmcEntry entry(record, editing(table.object_kind, object));
-        return entry.refused() ? entry.refused() : delete_groups(record, table, first, count);
-    });
+
+i16 read_control(HandleRecord& record, const PmcGroupTable& table, i16 first, i16 last, u16 length,
+                 PmcDataGroups* read)
+{
+    pmc_enter(record);
+    if (room(length) < 0) return RC_LENGTH;
+    i32 count = last - first + 1;
+    if (first < 1 || count < 1) return RC_NUMBER;
+    if (count > room(length)) return RC_LENGTH;
+    PmcGroup groups[MOST];
+    if (i16 failed = pmc_read_groups(record, table, first - 1, &count, groups)) return failed;
+    read->first = first;
+    read->reserved = 0;
+    read->last = static_cast<i16>(first + count - 1);
+    for (i32 i = 0; i < count; ++i) {
+        read->groups[i] = {};
+        give(groups[i], read->groups[i]);
+    }
+    return RC_OK;
 }
 
-i16 initialize(u16 handle, const PmcGroupTable& table, u32 object)
+i16 write_control(HandleRecord& record, const PmcGroupTable& table, u16 length, const PmcDataGroups* written)
 {
-    return pmc_framed(handle, {.code = table.initialize,
-                               .guard = editing(table.object_kind, object),
-                               .params = {PATH, PERMISSION}});
+    pmc_enter(record);
+    const i32 count = written->last - written->first + 1;
+    if (room(length) < 0 || count > room(length)) return RC_LENGTH;
+    if (count < 1) return RC_NUMBER;
+    PmcGroup groups[MOST];
+    std::transform(written->groups, written->groups + count, groups, take);
+    return pmc_write_groups(record, table, {written->first - 1, std::span(groups, count), false, 1});
 }
 
 } // namespace
@@ -302,59 +282,60 @@ using namespace kalep;
 
 KALEP_EXPORT i16 KALEP_CALL pmc_rdcntldata(u16 handle, i16 first, i16 last, u16 length, PmcDataGroups* groups)
 {
-    return read_control(handle, PMC_DATA_TABLE_GROUPS, first, last, length, groups);
+    return framed<read_control>(handle, PMC_DATA_TABLE_GROUPS, first, last, length, groups);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_wrcntldata(u16 handle, u16 length, const PmcDataGroups* groups)
 {
-    return write_control(handle, PMC_DATA_TABLE_GROUPS, length, groups);
+    return framed<write_control>(handle, PMC_DATA_TABLE_GROUPS, length, groups);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_rdcntlgrp(u16 handle, u16* count)
 {
-    return read_count(handle, PMC_DATA_TABLE_GROUPS, count);
+    return framed<pmc_read_count>(handle, PMC_DATA_TABLE_GROUPS, count);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_wrcntlgrp(u16 handle, i16 count)
 {
-    return write_count(handle, PMC_DATA_TABLE_GROUPS, count);
+    return framed<pmc_write_count>(handle, PMC_DATA_TABLE_GROUPS, count);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_data_table_max_group_count(u16 handle, u32* most)
 {
-    return read_most(handle, PMC_DATA_TABLE_GROUPS, most);
+    return framed<pmc_read_most_groups>(handle, PMC_DATA_TABLE_GROUPS, most);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_data_table_group_count(u16 handle, u32 object, u32* count)
 {
-    return read_count_of(handle, PMC_DATA_TABLE_GROUPS, object, count);
+    return framed<pmc_read_count_of>(handle, PMC_DATA_TABLE_GROUPS, object, count);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_set_data_table_group_count(u16 handle, u32 object, i32 count)
 {
-    return set_count_of(handle, PMC_DATA_TABLE_GROUPS, object, count);
+    return framed<pmc_set_count_of>(handle, PMC_DATA_TABLE_GROUPS, object, count);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_read_data_table_group_data(u16 handle, u32 object, i32 first, i32 count,
                                                            PmcDataGroup* groups)
 {
-    return read_records(handle, PMC_DATA_TABLE_GROUPS, object, first, count, groups);
+    return framed<pmc_read_group_records>(handle, PMC_DATA_TABLE_GROUPS, object, first, count, groups);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_write_data_table_group_data(u16 handle, u32 object, u32 first, i32 count,
                                                             const PmcDataGroup* groups, u32 insert)
 {
-    return write_records(handle, PMC_DATA_TABLE_GROUPS, object, first, count, groups, insert);
+    return framed<pmc_write_group_records>(handle, PMC_DATA_TABLE_GROUPS, object, first, count, groups,
+                                           insert);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_delete_data_table_group_data(u16 handle, u32 object, i32 first, i32 count)
 {
-    return delete_of(handle, PMC_DATA_TABLE_GROUPS, object, first, count);
+    return framed<pmc_delete_groups>(handle, PMC_DATA_TABLE_GROUPS, object, first, count);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_initialize_data_table_group(u16 handle, u32 object)
 {
-    return initialize(handle, PMC_DATA_TABLE_GROUPS, object);
+    return framed<pmc_initialize_groups>(handle, PMC_DATA_TABLE_GROUPS, object);
 }
 
 // ---- Extra relays ------------------------------------------------------------------------------------
@@ -362,57 +343,58 @@ KALEP_EXPORT i16 KALEP_CALL pmc_initialize_data_table_group(u16 handle, u32 obje
 KALEP_EXPORT i16 KALEP_CALL pmc_rdcntlexrelay(u16 handle, i16 first, i16 last, u16 length,
                                               PmcDataGroups* groups)
 {
-    return read_control(handle, PMC_EXTRA_RELAY_GROUPS, first, last, length, groups);
+    return framed<read_control>(handle, PMC_EXTRA_RELAY_GROUPS, first, last, length, groups);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_wrcntlexrelay(u16 handle, u16 length, const PmcDataGroups* groups)
 {
-    return write_control(handle, PMC_EXTRA_RELAY_GROUPS, length, groups);
+    return framed<write_control>(handle, PMC_EXTRA_RELAY_GROUPS, length, groups);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_rdcntl_exrelay_grp(u16 handle, u16* count)
 {
-    return read_count(handle, PMC_EXTRA_RELAY_GROUPS, count);
+    return framed<pmc_read_count>(handle, PMC_EXTRA_RELAY_GROUPS, count);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_wrcntl_exrelay_grp(u16 handle, i16 count)
 {
-    return write_count(handle, PMC_EXTRA_RELAY_GROUPS, count);
+    return framed<pmc_write_count>(handle, PMC_EXTRA_RELAY_GROUPS, count);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_extra_relay_max_group_count(u16 handle, u32* most)
 {
-    return read_most(handle, PMC_EXTRA_RELAY_GROUPS, most);
+    return framed<pmc_read_most_groups>(handle, PMC_EXTRA_RELAY_GROUPS, most);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_extra_relay_group_count(u16 handle, u32 object, u32* count)
 {
-    return read_count_of(handle, PMC_EXTRA_RELAY_GROUPS, object, count);
+    return framed<pmc_read_count_of>(handle, PMC_EXTRA_RELAY_GROUPS, object, count);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_set_extra_relay_group_count(u16 handle, u32 object, i32 count)
 {
-    return set_count_of(handle, PMC_EXTRA_RELAY_GROUPS, object, count);
+    return framed<pmc_set_count_of>(handle, PMC_EXTRA_RELAY_GROUPS, object, count);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_read_extra_relay_group_data(u16 handle, u32 object, i32 first, i32 count,
                                                             PmcDataGroup* groups)
 {
-    return read_records(handle, PMC_EXTRA_RELAY_GROUPS, object, first, count, groups);
+    return framed<pmc_read_group_records>(handle, PMC_EXTRA_RELAY_GROUPS, object, first, count, groups);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_write_extra_relay_group_data(u16 handle, u32 object, u32 first, i32 count,
                                                              const PmcDataGroup* groups, u32 insert)
 {
-    return write_records(handle, PMC_EXTRA_RELAY_GROUPS, object, first, count, groups, insert);
+    return framed<pmc_write_group_records>(handle, PMC_EXTRA_RELAY_GROUPS, object, first, count, groups,
+                                           insert);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_delete_extra_relay_group_data(u16 handle, u32 object, i32 first, i32 count)
 {
-    return delete_of(handle, PMC_EXTRA_RELAY_GROUPS, object, first, count);
+    return framed<pmc_delete_groups>(handle, PMC_EXTRA_RELAY_GROUPS, object, first, count);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_initialize_extra_relay_group(u16 handle, u32 object)
 {
-    return initialize(handle, PMC_EXTRA_RELAY_GROUPS, object);
+    return framed<pmc_initialize_groups>(handle, PMC_EXTRA_RELAY_GROUPS, object);
 }

@@ -2,6 +2,8 @@
 // controller's memory.
 #pragma once
 
+#include <kalep/pmc_data.h>
+
 #include "core/handle_record.h"
 #include "core/pmc/work_areas.h"
 
@@ -46,5 +48,21 @@ struct PmcGroupsToWrite {
     u16 from = 0;
 };
 i16 pmc_write_groups(HandleRecord& record, const PmcGroupTable& table, const PmcGroupsToWrite& written);
+
+// ---- What callers do with them (kalep/pmc_data.h) ----------------------------------------------------
+
+i16 pmc_read_count(HandleRecord& record, const PmcGroupTable& table, u16* count);
+i16 pmc_write_count(HandleRecord& record, const PmcGroupTable& table, i16 count);
+i16 pmc_read_most_groups(HandleRecord& record, const PmcGroupTable& table, u32* most);
+
+// `object` holds the groups; 0 reads without one.
+i16 pmc_read_count_of(HandleRecord& record, const PmcGroupTable& table, u32 object, u32* count);
+i16 pmc_set_count_of(HandleRecord& record, const PmcGroupTable& table, u32 object, i32 count);
+i16 pmc_read_group_records(HandleRecord& record, const PmcGroupTable& table, u32 object, i32 first, i32 count,
+                           PmcDataGroup* records);
+i16 pmc_write_group_records(HandleRecord& record, const PmcGroupTable& table, u32 object, u32 first,
+                            i32 count, const PmcDataGroup* records, u32 insert);
+i16 pmc_delete_groups(HandleRecord& record, const PmcGroupTable& table, u32 object, i32 first, i32 count);
+i16 pmc_initialize_groups(HandleRecord& record, const PmcGroupTable& table, u32 object);
 
 } // namespace kalep

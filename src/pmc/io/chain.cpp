@@ -1,4 +1,6 @@
 // The chain of I/O devices: channels, their groups, and the slots of a group. There is one for all paths.
+#include "pmc/io/chain.h"
+
 #include <kalep/pmc_io.h>
 
 #include <algorithm>
@@ -34,12 +36,10 @@ i16 edit(u16 handle, u16 code, u32 object, std::initializer_list<i32> places, co
     return run(handle, std::ranges::min(places) >= 0 && !data.is_null, command);
 }
 
-i16 read_text(u16 handle, const PmcGuarded& command, i32 size, char* text)
+i16 read_text(HandleRecord& record, const PmcGuarded& command, i32 size, char* text)
 {
-    return framed(handle, {}, [&](HandleRecord& record) -> i16 {
-        if (!text || size < 1) return RC_NUMBER;
-        return pmc_run_for_text(record, command, {text, static_cast<std::size_t>(size)});
-    });
+    if (!text || size < 1) return RC_NUMBER;
+    return pmc_run_for_text(record, command, {text, static_cast<std::size_t>(size)});
 }
 
 // ---- Groups ------------------------------------------------------------------------------------------
@@ -153,17 +153,25 @@ i16 write_slots(HandleRecord& record, u32 object, i32 channel, i32 group, const 
 
 // ---- Texts -------------------------------------------------------------------------------------------
 
+i16 kalep::pmc_read_iochain_title(HandleRecord& record, u32 object, i32 size, char* text)
+{
+    return read_text(record, {.code = 0xBB, .guard = reading_chain(object), .params = {PERMISSION}}, size,
+                     text);
+}
+
 KALEP_EXPORT i16 KALEP_CALL pmc_read_iochaini_assign_title(u16 handle, u32 object, i32 size, char* text)
 {
-    return read_text(handle, {.code = 0xBB, .guard = reading_chain(object), .params = {PERMISSION}}, size,
-                     text);
+    return framed<pmc_read_iochain_title>(handle, object, size, Optional{text});
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_read_iochaini_assign_title2(u16 handle, u32 object, i32 size, char* text,
                                                             u32 index)
 {
-    return read_text(handle, {.code = 0xBB, .guard = reading_chain(object), .params = {PERMISSION, 1, index}},
-                     size, text);
+    return framed(handle, {}, [&](HandleRecord& record) {
+        return read_text(record,
+                         {.code = 0xBB, .guard = reading_chain(object), .params = {PERMISSION, 1, index}},
+                         size, text);
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_rdioconfigtitle(u16 handle, i32 size, char* text)
@@ -174,8 +182,11 @@ KALEP_EXPORT i16 KALEP_CALL pmc_rdioconfigtitle(u16 handle, i32 size, char* text
 KALEP_EXPORT i16 KALEP_CALL pmc_read_iochaini_assign_info(u16 handle, u32 object, i32 size, char* text,
                                                           u32 index)
 {
-    return read_text(handle, {.code = 0xD2, .guard = reading_chain(object), .params = {PERMISSION, index}},
-                     size, text);
+    return framed(handle, {}, [&](HandleRecord& record) {
+        return read_text(record,
+                         {.code = 0xD2, .guard = reading_chain(object), .params = {PERMISSION, index}}, size,
+                         text);
+    });
 }
 
 // ---- Channels ----------------------------------------------------------------------------------------

@@ -1,10 +1,8 @@
 // The messages that the sequence program raises, their titles, and their texts in several languages.
-#include <kalep/pmc_texts.h>
-
 #include <algorithm>
 
 #include "core/pmc/memory.h"
-#include "pmc/guarded.h"
+#include "pmc/texts/texts.h"
 
 using namespace kalep;
 
@@ -69,6 +67,26 @@ void give(u32* output, u32 value)
 }
 
 } // namespace
+
+i16 kalep::pmc_read_title_of_messages(HandleRecord& record, u32 object, char* title, i32 size, u32* value1,
+                                      u32* value2, u32 value3)
+{
+    if (!title || size < 1) return RC_NUMBER;
+    std::byte bytes[PMC_SCRATCH_SIZE];
+    const PmcReply reply = pmc_run_up_to(record,
+                                         {.code = 0xD3,
+                                          .guard = reading(PMC_MESSAGE_TEXTS, object).at_selected(),
+                                          .params = {PATH, PERMISSION, value3}},
+                                         bytes);
+    if (reply != RC_OK) return reply;
+    if (reply.length < 8) return RC_SYSTEM;
+    PmcAnswered answer(std::span(bytes, reply.length));
+    give(value1, answer.take<u32>());
+    give(value2, answer.take<u32>());
+    std::fill_n(title, size, '\0');
+    answer.take_text(title, size);
+    return RC_OK;
+}
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_message_entry_count(u16 handle, u32 object, u32* count)
 {
@@ -155,23 +173,8 @@ KALEP_EXPORT i16 KALEP_CALL pmc_read_message_title(u16 handle, u32 object, char*
 KALEP_EXPORT i16 KALEP_CALL pmc_read_message_title2(u16 handle, u32 object, char* title, i32 size,
                                                     u32* value1, u32* value2, u32 value3)
 {
-    return framed(handle, {}, [&](HandleRecord& record) -> i16 {
-        if (!title || size < 1) return RC_NUMBER;
-        std::byte bytes[PMC_SCRATCH_SIZE];
-        const PmcReply reply = pmc_run_up_to(record,
-                                             {.code = 0xD3,
-                                              .guard = reading(PMC_MESSAGE_TEXTS, object).at_selected(),
-                                              .params = {PATH, PERMISSION, value3}},
-                                             bytes);
-        if (reply != RC_OK) return reply;
-        if (reply.length < 8) return RC_SYSTEM;
-        PmcAnswered answer(std::span(bytes, reply.length));
-        give(value1, answer.take<u32>());
-        give(value2, answer.take<u32>());
-        std::fill_n(title, size, '\0');
-        answer.take_text(title, size);
-        return RC_OK;
-    });
+    return framed<pmc_read_title_of_messages>(handle, object, Optional{title}, size, Optional{value1},
+                                              Optional{value2}, value3);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_rdmessagetitle(u16 handle, i32 size, char* title)

@@ -5,80 +5,82 @@
 
 #include "pmc/texts/texts.h"
 
-using namespace kalep;
-
-namespace
+namespace kalep
 {
 
-// A text pair of an address. Symbols of another path are those of its first program.
-i16 read_pair(u16 handle, u32 address, u32 whole_byte, char* symbol, i32 symbol_size, char* comment,
-              i32 comment_size)
+i16 pmc_read_symbol(HandleRecord& record, PmcAddress address, u32 whole_byte, char* symbol, i32 symbol_size,
+                    char* comment, i32 comment_size)
 {
-    return framed(handle, {}, [&](HandleRecord& record) -> i16 {
-        std::byte answer[PMC_SCRATCH_SIZE];
-        const PmcReply reply = pmc_run_up_to(
-            record,
-            {.code = 0x2E,
-             .guard = reading(PMC_SYMBOLS, 0).in(pmc_scope_on(record, pmc_address_path(address))),
-             .params = {SCOPE, address, whole_byte}},
-            answer);
-        if (reply != RC_OK) return reply;
-        PmcAnswered texts(std::span(answer, reply.length));
-        texts.take_text(symbol_size < 0 ? nullptr : symbol, symbol_size);
-        texts.take_text(comment_size < 0 ? nullptr : comment, comment_size);
-        return RC_OK;
-    });
+    // Symbols of another path are those of its first program.
+    const PmcGuard guard = reading(PMC_SYMBOLS, 0).in(pmc_scope_on(record, pmc_address_path(address)));
+    std::byte answer[PMC_SCRATCH_SIZE];
+    const PmcReply reply =
+        pmc_run_up_to(record, {.code = 0x2E, .guard = guard, .params = {SCOPE, address, whole_byte}}, answer);
+    if (reply != RC_OK) return reply;
+    PmcAnswered texts(std::span(answer, reply.length));
+    texts.take_text(symbol_size < 0 ? nullptr : symbol, symbol_size);
+    texts.take_text(comment_size < 0 ? nullptr : comment, comment_size);
+    return RC_OK;
 }
 
-} // namespace
+i16 pmc_read_symbol_comment(HandleRecord& record, const PmcSymbolCommentQuery& query, i32 symbol_size,
+                            i32 comment_size, char* symbol, char* comment)
+{
+    if (symbol_size < 0 || comment_size < 0) return RC_LENGTH;
+    const u32 selection[] = {query.value4, query.value5, query.value6};
+    std::byte answer[PMC_SCRATCH_SIZE];
+    const PmcReply reply = pmc_run_up_to(
+        record,
+        {.code = 0xCD,
+         .params = {pmc_scope(query.path, query.program), query.value1, query.value2, query.value3},
+         .data = Input(selection)},
+        answer);
+    if (reply != RC_OK) return reply;
+    if (reply.length < 2) return RC_SYSTEM;
+    PmcAnswered texts(std::span(answer, reply.length));
+    texts.take_text(symbol_size ? symbol : nullptr, symbol_size);
+    texts.take_text(comment_size ? comment : nullptr, comment_size);
+    return RC_OK;
+}
+
+} // namespace kalep
+
+using namespace kalep;
 
 // ---- Of an address -----------------------------------------------------------------------------------
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_symcmt_bit(u16 handle, u32 address, char* symbol, i32 symbol_size,
                                                char* comment, i32 comment_size)
 {
-    return read_pair(handle, address, 0, symbol, symbol_size, comment, comment_size);
+    return framed<pmc_read_symbol>(handle, address, 0u, Optional{symbol}, symbol_size, Optional{comment},
+                                   comment_size);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_symcmt_byte(u16 handle, u32 address, char* symbol, i32 symbol_size,
                                                 char* comment, i32 comment_size)
 {
-    return read_pair(handle, address, 1, symbol, symbol_size, comment, comment_size);
-}
-
-KALEP_EXPORT i16 KALEP_CALL pmc_get_symbol_comment2(u16 handle, const PmcSymbolCommentQuery* query,
-                                                    i32 symbol_size, i32 comment_size, char* symbol,
-                                                    char* comment)
-{
-    return framed(handle, {query}, [&](HandleRecord& record) -> i16 {
-        if (symbol_size < 0 || comment_size < 0) return RC_LENGTH;
-        const PmcEntry entry(record, SELECTED_PATH);
-        if (entry.refused()) return entry.refused();
-        const u32 selection[] = {query->value4, query->value5, query->value6};
-        std::byte answer[PMC_SCRATCH_SIZE];
-        const PmcReply reply = pmc_ask_up_to(
-            record,
-            {.code = 0xCD,
-             .params = {pmc_scope(query->path, query->program), query->value1, query->value2, query->value3},
-             .data = selection},
-            answer);
-        if (reply != RC_OK) return reply;
-        if (reply.length < 2) return RC_SYSTEM;
-        PmcAnswered texts(std::span(answer, reply.length));
-        texts.take_text(symbol_size ? symbol : nullptr, symbol_size);
-        texts.take_text(comment_size ? comment : nullptr, comment_size);
-        return RC_OK;
-    });
+    return framed<pmc_read_symbol>(handle, address, 1u, Optional{symbol}, symbol_size, Optional{comment},
+                                   comment_size);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_symbol_comment(u16 handle, const PmcSymbolCommentQuery* query,
                                                    i32 symbol_size, i32 comment_size, char* symbol,
                                                    char* comment)
 {
-    if (!query) return pmc_get_symbol_comment2(handle, query, symbol_size, comment_size, symbol, comment);
-    PmcSymbolCommentQuery of_first_program = *query;
-    of_first_program.program = 0;
-    return pmc_get_symbol_comment2(handle, &of_first_program, symbol_size, comment_size, symbol, comment);
+    return framed(handle, {query}, [&](HandleRecord& record) {
+        PmcSymbolCommentQuery of_first_program = *query;
+        of_first_program.program = 0;
+        return pmc_read_symbol_comment(record, of_first_program, symbol_size, comment_size, symbol, comment);
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL pmc_get_symbol_comment2(u16 handle, const PmcSymbolCommentQuery* query,
+                                                    i32 symbol_size, i32 comment_size, char* symbol,
+                                                    char* comment)
+{
+    return framed(handle, {query}, [&](HandleRecord& record) {
+        return pmc_read_symbol_comment(record, *query, symbol_size, comment_size, symbol, comment);
+    });
 }
 
 // ---- The whole table ---------------------------------------------------------------------------------

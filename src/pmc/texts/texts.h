@@ -1,6 +1,8 @@
 // What the messages of symbols and comments have in common.
 #pragma once
 
+#include <kalep/pmc_texts.h>
+
 #include "pmc/addresses.h"
 #include "pmc/guarded.h"
 
@@ -23,5 +25,15 @@ inline i16 pmc_framed_search(u16 handle, const PmcGuarded& command, u32* number,
     if (result == RC_OK) *found = static_cast<u8>(answer);
     return result;
 }
+
+// ---- Texts that remote clients read, too (kalep/pmc_texts.h) -----------------------------------------
+
+i16 pmc_read_symbol(HandleRecord& record, PmcAddress address, u32 whole_byte, char* symbol, i32 symbol_size,
+                    char* comment, i32 comment_size);
+i16 pmc_read_symbol_comment(HandleRecord& record, const PmcSymbolCommentQuery& query, i32 symbol_size,
+                            i32 comment_size, char* symbol, char* comment);
+// `value1` and `value2` may be null.
+i16 pmc_read_title_of_messages(HandleRecord& record, u32 object, char* title, i32 size, u32* value1,
+                               u32* value2, u32 value3);
 
 } // namespace kalep

@@ -1,0 +1,120 @@
+#include <kalep/pmc.h>
+
+#include <cstring>
+
+#include "client.h"
+#include "support/machine.h"
+
+using namespace kalep;
+using namespace kalep::test;
+using simulator::answer_of;
+
+namespace
+{
+
+constexpr u16 PMC = 2;                       // the class of these requests
+constexpr u16 FIRST = 0x100, SECOND = 0x200; // unit types in the upper byte, programs in the lower one
+
+struct PmcCommands : testing::Test {
+    Machine machine{{.pmc_paths = 2}};
+    simulator::Pmc& pmc = machine.controller.pmc();
+    Client client;
+
+    PmcCommands()
+    {
+        pmc.programs = {{0, 0}, {0, 7}, {1, 0}};
+        pmc.publish();
+        EXPECT_GT(client.open(), 0);
+    }
+
+    Response ask(u16 command, std::initializer_list<u32> arguments = {}, const Bytes& data = {},
+                 u16 path = FIRST)
+    {
+        u32 a[4] = {};
+        std::ranges::copy(arguments, a);
+        return client.ask({command, a[0], a[1], a[2], a[3], data, path, PMC});
+    }
+    u8* memory(u32 path, char letter, u32 byte = 0)
+    {
+        return reinterpret_cast<u8*>(pmc.memory(pmc.area(path, letter).address + byte, 8));
+    }
+};
+
+} // namespace
+
+TEST_F(PmcCommands, WorkOnThePathOfTheRequest)
+{
+    const auto expect = [&](const Response& answer, const Bytes& data, i16 result = RC_OK) {
+        EXPECT_EQ(answer.result, result);
+        EXPECT_EQ(answer.data, data);
+    };
+    expect(ask(0x8012), dwords({0}));
+    expect(ask(0x8012, {}, {}, SECOND), dwords({1}));
+    expect(ask(0x805D, {}, {}, FIRST + 7), dwords({7}));
+    expect(ask(0x8012, {}, {}, 0x900), {}, RC_NOT_AVAILABLE); // no such PMC
+    expect(ask(0x804E), {}, RC_NOT_AVAILABLE);
+    expect(ask(0x800F, {2}), dwords({1, 2}));
+    expect(ask(0x800A), {}, RC_NO_OPTION);
+}
+
+TEST_F(PmcCommands, ReadAndWriteSignals)
+{
+    // A word and a half, of which the PMC has whole words only.
+    for (u8 i = 0; i < 4; ++i) *memory(1, 'R', i) = i + 1;
+    EXPECT_EQ(ask(0x8001, {0, 3, PMC_R, PMC_WORDS}, {}, SECOND).data, words({0x0201, 0x0403}));
+    EXPECT_EQ(ask(0x8001, {0, 3, PMC_R, PMC_LONGS}, {}, SECOND).data, dwords({0x04030201}));
+    EXPECT_EQ(ask(0x8002, {0, 3, PMC_R, PMC_WORDS}, words({0x1122, 0x3344})).result, RC_OK);
+    EXPECT_EQ(*memory(0, 'R', 3), 0x33);
+
+    const Response address = ask(0x803B, {}, text("R2"));
+    ASSERT_EQ(address.result, RC_OK);
+    const u32 r2 = static_cast<u32>(word_at(address.data, 0)) << 16 | word_at(address.data, 2);
+    EXPECT_EQ(ask(0x8025, {r2}).data, words({0x3344}));
+    EXPECT_EQ(ask(0x802D, {r2, 0x80}).data, (Bytes{0xC4}));
+    EXPECT_EQ(ask(0x803C, {r2, 1, 4}).data, text("R0002") + Bytes{0});
+    EXPECT_EQ(ask(0x801E, {r2 + (1 << 20)}).result, RC_OK);
+
+    // Nothing is touched by a packet that has no room or no data.
+    client.send(packet_of({{0x8001, 0, 8000, PMC_E, PMC_BYTES, {}, FIRST, PMC}}));
+    EXPECT_EQ(client.detail, 1);
+    client.send(packet_of({{0x804B, 1, 2, 0, 0, words({1}), FIRST, PMC}}));
+    EXPECT_EQ(client.detail, 2);
+    EXPECT_EQ(ask(0x8001, {10, 9, PMC_R, PMC_BYTES}).data, Bytes{});
+}
+
+TEST_F(PmcCommands, CarryRecordsAndTexts)
+{
+    EXPECT_EQ(ask(0x8005, {1, 2}, words({0, 4, 1, 0, 4, 2, 0, 0})).result, RC_OK);
+    EXPECT_EQ(ask(0x8004, {2, 2}).data, words({4, 2, 0, 0}));
+    EXPECT_EQ(ask(0x8045, {0, 0, 2}).data, (Bytes{0, 1, 0, 4, 0, 0, 0, 0} + Bytes{0, 0, 0, 2, 0, 4, 0, 0}));
+    EXPECT_EQ(ask(0x8006).data, dwords({2}));
+
+    pmc.answer(0x2E, answer_of<char>({'E', 'S', 'P', 0, 'S', 'T', 'O', 'P', 0}));
+    EXPECT_EQ(ask(0x8064, {0, 0, 3}).data, text("ESP", 255) + text("ST", 257));
+    pmc.answer(0xCD, answer_of<char>({'E', 'S', 'P', 0, 'S', 'T', 'O', 'P', 0}));
+    EXPECT_EQ(ask(0x8066, {5, 3}, Bytes(24)).data, text("ESP", 5) + text("ST", 3));
+    pmc.answer(0xBB, answer_of<char>({'C', 'H', 'A', 'I', 'N', 0}));
+    EXPECT_EQ(ask(0x8062, {8}).data, text("CHAIN", 8));
+
+    EXPECT_EQ(ask(0x8051).result, RC_OK);
+    EXPECT_EQ(ask(0x8052, {10}).data, text("%\n"));
+    EXPECT_EQ(ask(0x8053).result, RC_OK);
+}
+
+TEST_F(PmcCommands, AreAlsoExecutedOneByOne)
+{
+    const Bytes packet = packet_of({{0x8012, 0, 0, 0, 0, {}, SECOND, 0}});
+    Bytes answer(20);
+    EXPECT_EQ(PmcProcessCB(client.area(), packet.data() + 2, answer.data(), 20), 0);
+    EXPECT_EQ(answer, words({20, 0, SECOND, 0x8012, 0, 0, 0, 4}) + dwords({1}));
+    EXPECT_EQ(PmcProcessCB(client.area(), packet.data() + 2, answer.data(), 19), 1);
+
+    // More than a packet of requests has room for.
+    const Bytes large = packet_of({{0x8001, 0, 7999, PMC_E, PMC_BYTES, {}, FIRST, 0}});
+    *memory(0, 'E', 7990) = 5;
+    answer.resize(8016);
+    EXPECT_EQ(PmcProcessCB(client.area(), large.data() + 2, answer.data(), answer.size()), 0);
+    EXPECT_EQ(answer[16 + 7990], 5);
+    client.close();
+    EXPECT_EQ(PmcProcessCB(client.area(), large.data() + 2, answer.data(), answer.size()), RC_BAD_HANDLE);
+}
