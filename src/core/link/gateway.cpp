@@ -125,6 +125,21 @@ int channel_of_code(u32 code)
     }
 }
 
+i16 lock_channel(HandleRecord& record, u16 code, bool wait)
+{
+    const int lane = channel_of_code(code), kind = code >> 15;
+    const i16 result = lock_channel(record, lane, kind, wait);
+    if (result != RC_OK || channel_lock(record, lane, kind).owner == &record) return result;
+    unlock_channel(record, lane, kind);
+    return RC_BUSY;
+}
+
+void unlock_channel(HandleRecord& record, u16 code)
+{
+    const int lane = channel_of_code(code), kind = code >> 15;
+    if (channel_lock(record, lane, kind).owner == &record) unlock_channel(record, lane, kind);
+}
+
 // ---- Waiting -----------------------------------------------------------------------------------------
 
 Patience::Patience(const HandleRecord& record, bool timing)

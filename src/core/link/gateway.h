@@ -43,8 +43,10 @@ void release_channels(HandleRecord& record,
 bool channels_held_by_others(const HandleRecord& record); // by handles of this process
 
 // Shared memory that several functions use is guarded by the channel of a lock code. Its kind is bit 15 of
-// the code.
+// the code. It belongs to one handle: the thread's other handles find it taken, too.
 int channel_of_code(u32 code);
+i16 lock_channel(HandleRecord& record, u16 code, bool wait);
+void unlock_channel(HandleRecord& record, u16 code); // nothing for a handle that doesn't hold it
 
 // A channel held for the length of a block.
 class Channel
@@ -55,7 +57,8 @@ public:
     {
     }
     Channel(HandleRecord& record, u16 code, bool wait)
-        : Channel(record, channel_of_code(code), code >> 15, wait)
+        : record_(record), lane_(channel_of_code(code)), kind_(code >> 15),
+          result_(lock_channel(record, code, wait))
     {
     }
     ~Channel()

@@ -300,8 +300,11 @@ TEST(Channels, HaveLockCodes)
 
     Machine machine;
     HandleRecord& record = machine.record();
+    HandleRecord& other = *get_handle_record(machine.open());
     const Channel channel(record, 0x8002, false);
     EXPECT_EQ(channel.result(), RC_OK);
+    EXPECT_EQ(lock_channel(other, 0x8002, true), RC_BUSY) << "its own thread has it: it would wait for ever";
+    unlock_channel(other, 0x8002);
     std::thread([&] {
         EXPECT_EQ(platform::NamedMutex::create(channel_name(7, 1)).lock(0), platform::Lock::timed_out);
     }).join();
