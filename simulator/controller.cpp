@@ -284,6 +284,7 @@ void Controller::serve()
 {
     const std::lock_guard lock(mutex_);
     pmc_.serve();
+    from_.serve();
     for (Queue& queue : queues_) {
         if (!works_on_request(*queue.entry)) continue;
         if (!queue.taken) {

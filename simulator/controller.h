@@ -21,6 +21,7 @@
 
 #include "platform/platform.h"
 #include "simulator/answer.h"
+#include "simulator/from.h"
 #include "simulator/pmc.h"
 
 namespace kalep::simulator
@@ -196,6 +197,7 @@ public:
 
     void set_process(u32 id); // the process that the library takes for the simulator; else this one
     Pmc& pmc() { return pmc_; }
+    From& from() { return from_; }
     std::map<u32, std::string> programs; // their texts, by number
 
     // ---- Requests ----------------------------------------------------------------------------------------
@@ -258,6 +260,7 @@ private:
     Answer unknown_;
     mutable std::recursive_mutex mutex_; // handlers may call the controller
     Pmc pmc_;
+    From from_{*this};
 };
 
 } // namespace kalep::simulator

@@ -1,5 +1,12 @@
 /*
- * Programs and data that the controller itself sends to a device or file, and reads from it.
+ * Programs and data that the controller itself sends to a device or file ("punches"), and reads from it.
+ *
+ * A device is a text that the controller understands. A transfer can take long. Functions with "async" in
+ * their names only start it, and others collect it: RC_BUSY while it runs, RC_NOT_AVAILABLE when nothing was
+ * started. `result` is what became of the transfer. One transfer at a time; RC_BUSY for a second one.
+ *
+ *     cnc_start_async_punch_prog3(handle, "O10,O20", device);
+ *     while ((failed = cnc_end_async_punch_prog3(handle, "O10,O20", &result)) == RC_BUSY) wait();
  */
 #ifndef KALEP_DEVICES_H
 #define KALEP_DEVICES_H
@@ -8,8 +15,92 @@
 
 /* ---- Data --------------------------------------------------------------------------------------------- */
 
+/* Parameters, offsets, macro variables and many more, by a type that the controller knows. RC_ATTRIBUTE for a
+ * type that it can't send or read. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data(uint16_t handle, int16_t type, const char* device);
+KALEP_EXPORT int16_t KALEP_CALL cnc_read_data(uint16_t handle, int16_t type, const char* device);
+KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_data_punch(uint16_t handle, int16_t type, const char* device);
+KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_data_punch(uint16_t handle, int16_t type, int16_t* result);
+KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_data_read(uint16_t handle, int16_t type, const char* device);
+KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_data_read(uint16_t handle, int16_t type, int16_t* result);
+
+/* A block of data that has a name. The two values are the controller's. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_start(uint16_t handle, int16_t type, uint32_t value1,
+                                                     uint32_t value2, const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_end(uint16_t handle, uint32_t* value1, uint32_t* value2,
+                                                   int16_t* result);
+
+/* Stops a transfer of programs that was started; RC_NOT_AVAILABLE when there is none. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_stop_async_read_punch(uint16_t handle);
+
 /* ---- Programs ----------------------------------------------------------------------------------------- */
 
+/* One program, or all for 0xFFFFFFFF. Functions with "bg" in their names use the memory of background
+ * editing; `name` gets the name of what was read there, and needs 256 bytes. Those without a device use the
+ * controller's own. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog(uint16_t handle, uint32_t number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog2(uint16_t handle, uint32_t number, const char* device);
+KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog_bg(uint16_t handle, uint32_t number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog2_bg(uint16_t handle, uint32_t number, const char* device);
+KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog(uint16_t handle, uint32_t number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog2(uint16_t handle, uint32_t number, const char* device);
+KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog_bg(uint16_t handle, uint32_t number, char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog2_bg(uint16_t handle, uint32_t number, const char* device,
+                                                  char* name);
+
+/* `programs`: a path, a range of numbers ("O10,O20"), or NULL for all. The end takes the same. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog3(uint16_t handle, const char* programs, const char* device);
+KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_punch_prog3(uint16_t handle, const char* programs,
+                                                            const char* device);
+KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_punch_prog3(uint16_t handle, const char* programs,
+                                                          int16_t* result);
+KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog3_bg(uint16_t handle, const char* programs, const char* device);
+KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_punch_prog3_bg(uint16_t handle, const char* programs,
+                                                               const char* device);
+KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_punch_prog3_bg(uint16_t handle, const char* programs,
+                                                             int16_t* result);
+
+/* Into a folder; NULL reads all programs from the device `name`. The end takes the same. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog3(uint16_t handle, const char* folder, const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog3_bg(uint16_t handle, const char* folder, const char* name,
+                                                  char* read_name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_read_prog3(uint16_t handle, const char* folder,
+                                                           const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_read_prog3(uint16_t handle, const char* folder,
+                                                         int16_t* result);
+KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_read_prog3_bg(uint16_t handle, const char* folder,
+                                                              const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_read_prog3_bg(uint16_t handle, const char* folder, char* name,
+                                                            int16_t* result);
+
+/* Compares a program with a file. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_verify_prog(uint16_t handle, const char* folder, const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_verify_prog_bg(uint16_t handle, const char* folder, const char* name);
+
 /* ---- Folders of programs ------------------------------------------------------------------------------ */
+
+/* `type`: 0 to 2. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_punch(uint16_t handle, int16_t type, const char* folder,
+                                              const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_punch_bg(uint16_t handle, int16_t type, const char* folder,
+                                                 const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_punch(uint16_t handle, int16_t type, const char* folder,
+                                                          const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_punch(uint16_t handle, int16_t* result);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read(uint16_t handle, const char* folder, const char* file);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_bg(uint16_t handle, const char* folder, const char* file);
+KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_read(uint16_t handle, const char* folder,
+                                                         const char* file);
+KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_read(uint16_t handle, int16_t* result);
+
+/* One file after the other. A poll tells which one is read; it can go on from another folder, and has to be
+ * ended. `type`: 0, 3 or 4; `mode`: 1 to 4, and 8 where the controller knows it. `folder` of a poll needs 246
+ * bytes, and `file` 244. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_start(uint16_t handle, int16_t background, const char* file,
+                                                   const char* folder, int16_t type);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_poll(uint16_t handle, int16_t* status, char* folder, char* file);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_restart(uint16_t handle, int16_t mode, const char* folder);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_end(uint16_t handle);
 
 #endif

@@ -74,9 +74,23 @@ struct Transfer {
     u32 program; // to be selected when the download has ended, or NO_PROGRAM
 };
 
+// A file in the controller's flash ROM that the handle reads or writes (cnc/programs/files/from_files.h).
+struct FromFile {
+    enum Use : u8 { none, read, written } use;
+    bool closed;        // its window, after a failure: nothing more is moved
+    bool has_signature; // what is written is a file for this controller
+    u8 blocks;          // of the file
+    u32 window, data;   // addresses of controller memory
+    u32 block_size;
+    u32 size; // with its head; 0 while nobody knows
+    u32 position;
+    i16 failure; // told again at the end
+};
+
 struct TransferState {
-    Transfer last;                  // the open one, or the last that was
-    struct CardTransfer* card;      // cnc/programs/transfer/memory_card_route.h; null: none is open
+    Transfer last;             // the open one, or the last that was
+    struct CardTransfer* card; // cnc/programs/transfer/memory_card_route.h; null: none is open
+    FromFile from;
     u8 sram_flag;                   // request flag of SRAM backups: 1 for those of the second form
     bool owes_companion[MAX_PATHS]; // handle/companion.h
 };

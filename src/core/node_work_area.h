@@ -250,6 +250,15 @@ struct PathBlock {
     u8 param_29900_byte, param_29901_byte, param_26202_byte;
 };
 
+// Programs that the controller reads from the folders of a device. Any handle of the node may go on with it.
+struct FolderReading {
+    u16 mode; // 0: nothing is read
+    u16 background;
+    char file[235];
+    char folder[246];                // of the last file that was told
+    const HandleRecord* holds_paths; // who holds the other paths for it
+};
+
 struct NodeWorkArea {
     SystemWords system;
     PathSystemRow path_rows[MAX_PATHS];
@@ -264,6 +273,7 @@ struct NodeWorkArea {
     u32 open_word_a, open_word_b;
     NodeConfig config;
     PathBlock paths[MAX_PATHS];
+    FolderReading folder_reading;
     MemoryImage image;
 };
 

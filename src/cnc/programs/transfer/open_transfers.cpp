@@ -1,4 +1,6 @@
 // What transfers hold besides their streams, and give back when their handle closes in the middle.
+#include "cnc/programs/files/from_files.h"
+#include "cnc/programs/transfer/devices.h"
 #include "cnc/programs/transfer/memory_card_route.h"
 #include "core/handle/nodes.h"
 
@@ -8,11 +10,14 @@ namespace kalep
 void end_transfers(HandleRecord& record)
 {
     memcard_leave(record);
+    release_held_paths(record);
+    leave_from_files(record);
 }
 
 void forget_transfers(HandleRecord& record, Drain drain)
 {
     memcard_forget(record, drain);
+    forget_from_files(record);
 }
 
 } // namespace kalep

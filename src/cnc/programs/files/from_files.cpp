@@ -1,0 +1,439 @@
+#include "cnc/programs/files/from_files.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include <kalep/files.h>
+
+#include "cnc/programs/files/from_window.h"
+#include "core/handle/frame.h"
+#include "core/handle/path.h"
+#include "core/link/gateway.h"
+#include "core/tables/file_tables.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr u32 HEAD = 128; // of a file: made up when it is read, passed over when it is written
+
+constexpr u32 size_of(u32 blocks)
+{
+    return blocks * 0x20000 + HEAD;
+}
+
+// ---- The directory -----------------------------------------------------------------------------------
+
+i16 table_result(i32 failure)
+{
+    return failure == TABLE_ABSENT ? RC_UNKNOWN : failure == BAD_ARGUMENT ? RC_NUMBER : RC_OK;
+}
+
+i16 read_directory(HandleRecord& record, u32 first, u32* count, FromDirectory& directory)
+{
+    if (first > FROM_FILES) return RC_NUMBER;
+    if (*count > FROM_FILES) return RC_LENGTH;
+    const i32 wanted = *count;
+    *count = 0;
+    copy_text("MAIN", directory.device, ' ');
+    u32 files;
+    if (i32 failed = read_from_file_count(record, files)) return table_result(failed);
+    const i32 last = std::min<i32>(wanted, files - first + 1);
+    for (u32 number = first; static_cast<i32>(*count) < last && number <= FROM_FILES; ++number) {
+        FromFileEntry file;
+        if (i32 failed = read_from_file_entry(record, number, file)) return table_result(failed);
+        if (!file.byte4) continue; // not in use
+        FromDirectory::Entry& entry = directory.entries[(*count)++];
+        std::ranges::fill(entry.name, ' ');
+        copy_text(Text(reinterpret_cast<const char(&)[8]>(file.bytes5)), std::span(entry.name, 8));
+        entry.size = file.word3 << 17 | HEAD;
+        entry.kind = file.byte6 == 1 ? 1 : 2;
+        entry.attribute = file.word7;
+    }
+    return RC_OK;
+}
+
+// ---- Names -------------------------------------------------------------------------------------------
+
+// Some names are told apart by four characters. Files with such a name need no signature.
+bool has_short_name(HandleRecord& record, Text name)
+{
+    constexpr std::string_view USUAL[] = {"FPF", "CEX", "PD0", "PD1", "PD2", "PD9"};
+    constexpr std::string_view OTHERS[] = {"FPF", "CEX", "PE0", "PE1", "PE2", "PE9"};
+    constexpr u16 OTHER_MODEL = letters_word({'P', 'E'});
+    const std::span prefixes = nwa_model_code(record) == OTHER_MODEL ? OTHERS : USUAL;
+    return name.size() > 3 && name[3] >= '0' && name[3] <= '9' &&
+           std::ranges::count(prefixes, name.substr(0, 3)) > 0;
+}
+
+// RC_DATA with detail 5 when there is none, RC_PROTECTED for one that nobody may use.
+i16 find_file(HandleRecord& record, Text name, u8& blocks)
+{
+    FromDirectory directory;
+    u32 count = FROM_FILES;
+    if (i16 failed = read_directory(record, 1, &count, directory)) return failed;
+    const u32 length = has_short_name(record, name) ? 4 : 8;
+    const std::span files(directory.entries, count);
+    const auto file = std::ranges::find_if(files, [&](const FromDirectory::Entry& entry) {
+        const std::string_view known(entry.name, strnlen(entry.name, 8));
+        return known.substr(0, length) == name.substr(0, length);
+    });
+    if (file == files.end()) return refuse(record, RC_DATA, 5);
+    blocks = static_cast<u8>(file->size >> 17);
+    return file->kind == 1 ? RC_PROTECTED : RC_OK;
+}
+
+i16 check_device(HandleRecord& record, i32 device)
+{
+    if (record.transfer.from.use != FromFile::none) return RC_BUSY;
+    return device == 0 || device == -1 ? i16{RC_OK} : refuse(record, RC_DATA, 10);
+}
+
+// ---- Reading -----------------------------------------------------------------------------------------
+
+i16 start_reading(HandleRecord& record, i16 device, Text name)
+{
+    if (i16 refused = check_device(record, device)) return refused;
+    FromFile file{.use = FromFile::read};
+    if (i16 missing = find_file(record, name, file.blocks)) return missing;
+    if (i16 failed = open_from_window(record, file)) return failed;
+    file.size = size_of(file.blocks);
+    name_from_file(file, name.substr(0, 8));
+    record.transfer.from = file;
+    return RC_OK;
+}
+
+char head_letter(u32 position)
+{
+    constexpr std::string_view MARK = "ZAVORROM";
+    if (position < MARK.size()) return MARK[position];
+    return position == 58 || position == 59 ? '0' : ' ';
+}
+
+i16 read_data(HandleRecord& record, FromCommand command, char* buffer, u32* count)
+{
+    FromFile& file = record.transfer.from;
+    if (file.use != FromFile::read) return RC_NOT_AVAILABLE;
+    if (*count == 0) {
+        close_from_window(record, file);
+        return RC_LENGTH;
+    }
+    *count = std::min(*count, file.size - file.position);
+    for (u32 done = 0; done < *count;) {
+        u32 n = 1;
+        if (file.position < HEAD) {
+            buffer[done] = head_letter(file.position);
+        } else {
+            const u32 place = (file.position - HEAD) % file.block_size;
+            if (place == 0 || file.closed)
+                if (i16 failed = ask_from_window(record, file, command, file.position - HEAD)) return failed;
+            n = std::min(*count - done, file.block_size - place);
+            std::memcpy(buffer + done, from_data(file) + place, n);
+        }
+        done += n;
+        file.position += n;
+    }
+    return file.position == file.size ? RC_END_OF_DATA : RC_OK;
+}
+
+i16 end_reading(HandleRecord& record)
+{
+    FromFile& file = record.transfer.from;
+    if (file.use != FromFile::read) return RC_NOT_AVAILABLE;
+    const i16 result = file.position < file.size ? refuse(record, RC_DATA, 144) : file.failure;
+    leave_from_window(record, file);
+    return result;
+}
+
+// ---- Writing -----------------------------------------------------------------------------------------
+
+struct WriteCommands {
+    FromCommand write, write_last;
+};
+constexpr WriteCommands USUAL_FORM{FromCommand::write, FromCommand::write_last};
+constexpr WriteCommands OTHER_FORM{FromCommand::write_other_form, FromCommand::write_last_other_form};
+
+// Fields in the first block of a file.
+constexpr u32 SIGNATURE = 256, BLOCKS = 267, PROTECTION = 270;
+
+i16 start_writing(HandleRecord& record, i16 device)
+{
+    if (i16 refused = check_device(record, device)) return refused;
+    FromFile file{.use = FromFile::written};
+    if (i16 failed = open_from_window(record, file)) return failed;
+    record.transfer.from = file;
+    return RC_OK;
+}
+
+i16 fail(HandleRecord& record, i16 result, u16 detail)
+{
+    FromFile& file = record.transfer.from;
+    file.failure = detail ? refuse(record, result, detail) : result;
+    close_from_window(record, file);
+    return file.failure;
+}
+
+// The first block tells how long the file is.
+i16 look_at_first_block(HandleRecord& record)
+{
+    constexpr std::string_view MARK = "TDG-DATA";
+    FromFile& file = record.transfer.from;
+    const std::byte* const data = from_data(file);
+    file.has_signature = has_short_name(record, from_window(file).name) ||
+                         std::memcmp(data + SIGNATURE, MARK.data(), MARK.size()) == 0;
+    if (data[PROTECTION] == std::byte{1}) return fail(record, RC_PROTECTED, 0);
+    file.blocks = static_cast<u8>(data[BLOCKS]);
+    file.size = size_of(file.blocks);
+    return file.position > file.size ? fail(record, RC_DATA, 145) : i16{RC_OK};
+}
+
+i16 write_block(HandleRecord& record, const WriteCommands& commands)
+{
+    FromFile& file = record.transfer.from;
+    const u32 written = file.position - HEAD;
+    if (written == file.block_size)
+        if (i16 refused = look_at_first_block(record)) return refused;
+    const bool is_last = file.position == file.size;
+    return ask_from_window(record, file, is_last ? commands.write_last : commands.write,
+                           written - file.block_size);
+}
+
+i16 write_data(HandleRecord& record, const WriteCommands& commands, const char* data, u32* count)
+{
+    FromFile& file = record.transfer.from;
+    if (file.use != FromFile::written) return RC_NOT_AVAILABLE;
+    if (*count == 0) {
+        close_from_window(record, file);
+        return RC_LENGTH;
+    }
+    if (file.closed) return file.failure ? file.failure : i16{RC_SYSTEM};
+    for (u32 done = 0; done < *count;) {
+        if (file.size && file.position == file.size) {
+            *count = done;
+            return fail(record, RC_DATA, 145);
+        }
+        u32 n = std::min(*count - done, HEAD - std::min(file.position, HEAD));
+        if (file.position >= HEAD) {
+            const u32 place = (file.position - HEAD) % file.block_size;
+            n = std::min(*count - done, file.block_size - place);
+            std::memcpy(from_data(file) + place, data + done, n);
+        }
+        done += n;
+        file.position += n;
+        const bool is_full = file.position > HEAD && (file.position - HEAD) % file.block_size == 0;
+        if (is_full)
+            if (i16 failed = write_block(record, commands)) return failed;
+    }
+    return RC_OK;
+}
+
+// What is missing becomes 0xFF. Without the fields of its first block nobody knows how much that is.
+i16 fill_up(HandleRecord& record)
+{
+    FromFile& file = record.transfer.from;
+    if (!file.size && file.position <= HEAD + PROTECTION) return refuse(record, RC_DATA, 146);
+    while (!file.size || file.position < file.size) {
+        const u32 place = (file.position - HEAD) % file.block_size;
+        std::fill_n(from_data(file) + place, file.block_size - place, std::byte{0xFF});
+        file.position += file.block_size - place;
+        if (i16 failed = write_block(record, USUAL_FORM)) return failed;
+    }
+    return file.has_signature ? i16{RC_OK} : refuse(record, RC_DATA, 146);
+}
+
+i16 end_writing(HandleRecord& record)
+{
+    FromFile& file = record.transfer.from;
+    if (file.use != FromFile::written) return RC_NOT_AVAILABLE;
+    const i16 result = file.failure ? file.failure : file.closed ? i16{RC_SYSTEM} : fill_up(record);
+    leave_from_window(record, file);
+    return result;
+}
+
+} // namespace
+
+// ---- Whole files -------------------------------------------------------------------------------------
+
+i16 cnc_getfrominfo_impl(HandleRecord& record, i32 device, u32 first, u32* count, FromDirectory& directory)
+{
+    if (i16 refused = check_device(record, device)) return refused;
+    FromFile window{};
+    if (i16 failed = open_from_window(record, window)) return failed;
+    const i16 result = read_directory(record, first, count, directory);
+    const i16 closed = close_from_window(record, window);
+    leave_from_window(record, window);
+    return result ? result : closed;
+}
+
+i16 cnc_fromremove_impl(HandleRecord& record, i32 device, Text name)
+{
+    if (i16 refused = check_device(record, device)) return refused;
+    FromFile file{};
+    if (i16 failed = open_from_window(record, file)) return failed;
+    i16 result = find_file(record, name, file.blocks);
+    if (result == RC_OK) {
+        name_from_file(file, name.substr(0, 8));
+        result = ask_from_window(record, file, FromCommand::remove, 0);
+    }
+    const i16 closed = close_from_window(record, file);
+    leave_from_window(record, file);
+    return result ? result : closed;
+}
+
+i16 cnc_atbk_rdtime_impl(HandleRecord& record, Text name, u16 (&time)[6])
+{
+    constexpr std::string_view BACKUPS[] = {"AT1 BKUP", "AT2 BKUP", "AT3 BKUP"};
+    constexpr u32 TIME = 294; // its place in the data
+    if (i16 busy = check_device(record, 0)) return busy;
+    if (!std::ranges::count(BACKUPS, name.substr(0, 8))) return refuse(record, RC_DATA, 5);
+    FromFile file{.blocks = 0xFF};
+    if (i16 failed = open_from_window(record, file)) return failed;
+    name_from_file(file, name.substr(0, 8));
+    const i16 result = ask_from_window(record, file, FromCommand::read_backup, 0);
+    if (result == RC_OK) std::memcpy(time, from_data(file) + TIME, sizeof time);
+    leave_from_window(record, file);
+    return result;
+}
+
+void leave_from_files(HandleRecord& record)
+{
+    if (record.transfer.from.use != FromFile::none) leave_from_window(record, record.transfer.from);
+}
+
+void forget_from_files(HandleRecord& record)
+{
+    if (record.transfer.from.use != FromFile::none) unlock_channel(record, FROM_LOCK);
+    record.transfer.from = {};
+}
+
+} // namespace kalep
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+using namespace kalep;
+
+namespace
+{
+
+// Negative counts are 0.
+u32 count_of(const u32* count)
+{
+    return static_cast<i32>(*count) < 0 ? 0 : *count;
+}
+
+i16 read_segment(u16 handle, FromCommand command, u16* more, void* buffer, u32* count)
+{
+    return framed<Gate::capability>(handle, {more, buffer, count}, [&](HandleRecord& record) -> i16 {
+        *count = count_of(count);
+        const i16 result = read_data(record, command, static_cast<char*>(buffer), count);
+        *more = result != RC_END_OF_DATA;
+        return *more ? result : i16{RC_OK};
+    });
+}
+
+i16 write_segment(u16 handle, const WriteCommands& commands, const void* data, u32* count)
+{
+    return framed<Gate::capability>(handle, {data, count}, [&](HandleRecord& record) {
+        *count = count_of(count);
+        return write_data(record, commands, static_cast<const char*>(data), count);
+    });
+}
+
+} // namespace
+
+KALEP_EXPORT i16 KALEP_CALL cnc_getfrominfo(u16 handle, i16 device, u16* devices, FromInfoRecord* info)
+{
+    return framed<Gate::capability>(handle, {devices, info}, [&](HandleRecord& record) -> i16 {
+        FromDirectory directory;
+        u32 count = FROM_FILES;
+        if (i16 failed = cnc_getfrominfo_impl(record, device, 1, &count, directory)) return failed;
+        *devices = 1;
+        info->device = device == -1 ? 0 : device;
+        copy_text(Text(directory.device).substr(0, 11), info->device_name);
+        info->count = count;
+        for (u32 i = 0; i < count; ++i) {
+            const FromDirectory::Entry& file = directory.entries[i];
+            std::copy_n(file.name, 11, info->files[i].name);
+            info->files[i].name[11] = '\0';
+            info->files[i].size = file.size;
+            info->files[i].kind = file.kind;
+        }
+        return RC_OK;
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_fromgetstart(u16 handle, i16 device, const char* name)
+{
+    return framed<start_reading, Gate::capability>(handle, device, name);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_fromget(u16 handle, u16* more, void* buffer, u32* count)
+{
+    return read_segment(handle, FromCommand::read, more, buffer, count);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_fromgetend(u16 handle)
+{
+    return framed<end_reading, Gate::capability>(handle);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_fromputstart(u16 handle, i16 device)
+{
+    return framed<start_writing, Gate::capability>(handle, device);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_fromput(u16 handle, const void* data, u32* count)
+{
+    return write_segment(handle, USUAL_FORM, data, count);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_fromputend(u16 handle)
+{
+    return framed<end_writing, Gate::capability>(handle);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_fromremove(u16 handle, i16 device, const char* name)
+{
+    return framed<cnc_fromremove_impl, Gate::capability>(handle, i32{device}, name);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_atbk_rdtime(u16 handle, const char* name, u16* time)
+{
+    return framed<Gate::capability>(handle, {name, time}, [&](HandleRecord& record) {
+        return cnc_atbk_rdtime_impl(record, name, *reinterpret_cast<u16(*)[6]>(time));
+    });
+}
+
+// ---- The other form ----------------------------------------------------------------------------------
+
+KALEP_EXPORT i16 KALEP_CALL cnc_fromgetstart2(u16 handle, i16 device, const char* name)
+{
+    return cnc_fromgetstart(handle, device, name);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_fromget2(u16 handle, u16* more, void* buffer, u32* count)
+{
+    return read_segment(handle, FromCommand::read_other_form, more, buffer, count);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_fromgetend2(u16 handle)
+{
+    return cnc_fromgetend(handle);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_fromputstart2(u16 handle, i16 device)
+{
+    return cnc_fromputstart(handle, device);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_fromput2(u16 handle, const void* data, u32* count)
+{
+    return write_segment(handle, OTHER_FORM, data, count);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_fromputend2(u16 handle)
+{
+    return cnc_fromputend(handle);
+}

@@ -1,0 +1,31 @@
+// Files in the controller's flash ROM (kalep/files.h). A handle reads or writes one at a time.
+#pragma once
+
+#include "core/handle_record.h"
+#include "core/text/text.h"
+
+namespace kalep
+{
+
+inline constexpr u32 FROM_FILES = 128; // at most
+
+struct FromDirectory {
+    char device[16];
+    struct Entry {
+        char name[16];
+        u32 size;
+        u32 kind; // 1: protected
+        u32 attribute;
+    } entries[FROM_FILES];
+};
+
+// `count`: files wanted from number `first` on, from 1; then those that there are.
+i16 cnc_getfrominfo_impl(HandleRecord& record, i32 device, u32 first, u32* count, FromDirectory& directory);
+i16 cnc_fromremove_impl(HandleRecord& record, i32 device, Text name);
+i16 cnc_atbk_rdtime_impl(HandleRecord& record, Text name, u16 (&time)[6]);
+
+// When the handle closes in the middle; the second one when its controller has ended.
+void leave_from_files(HandleRecord& record);
+void forget_from_files(HandleRecord& record);
+
+} // namespace kalep

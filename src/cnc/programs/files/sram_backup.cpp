@@ -1,0 +1,89 @@
+// The controller's SRAM as a file. Reading it is an upload like that of other data.
+#include <kalep/files.h>
+
+#include "cnc/programs/files/sram_backup.h"
+#include "cnc/programs/transfer/data_sets.h"
+#include "cnc/programs/transfer/segments.h"
+#include "core/handle/frame.h"
+#include "core/tables/file_tables.h"
+
+namespace kalep
+{
+
+i16 read_sram_size(HandleRecord& record, u32& size)
+{
+    u32 words[2];
+    if (read_sram_info(record, words) != 0) return RC_NOT_AVAILABLE;
+    size = words[0];
+    return RC_OK;
+}
+
+namespace
+{
+
+i16 start_reading(HandleRecord& record, u8 flag)
+{
+    record.transfer.sram_flag = flag;
+    return upload_start(record, SRAM_BACKUP);
+}
+
+i16 read_segment(HandleRecord& record, u16* more, void* buffer, u32* count)
+{
+    const i16 result = upload_data(record, count, buffer);
+    const bool at_end = record.transfer.last.at_end;
+    *more = !at_end;
+    if (result != RC_END_OF_DATA) return result;
+    return at_end ? RC_OK : RC_REJECTED;
+}
+
+i16 end_reading(HandleRecord& record)
+{
+    const bool at_end = record.transfer.last.at_end;
+    const i16 result = upload_end(record);
+    return result == RC_OK && !at_end ? refuse(record, RC_DATA, 1) : result;
+}
+
+} // namespace
+} // namespace kalep
+
+using namespace kalep;
+
+KALEP_EXPORT i16 KALEP_CALL cnc_getsraminfo(u16 handle, SramInfoRecord* info)
+{
+    return framed<Gate::capability>(handle, {info}, [&](HandleRecord& record) -> i16 {
+        u32 size;
+        if (i16 failed = read_sram_size(record, size)) return failed;
+        *info = {1, "MAIN       ", size, 1, "SRAM_BAK.001"};
+        return RC_OK;
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_sramgetstart(u16 handle, u32)
+{
+    return framed<start_reading>(handle, u8{0});
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_sramgetstart2(u16 handle, u32)
+{
+    return framed<start_reading>(handle, u8{1});
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_sramget(u16 handle, u16* more, void* buffer, u32* count)
+{
+    return framed<read_segment>(handle, more, buffer, count);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_sramget2(u16 handle, u16* more, void* buffer, u32* count)
+{
+    return cnc_sramget(handle, more, buffer, count);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_sramgetend(u16 handle)
+{
+    return framed<end_reading>(handle);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_sramgetend2(u16 handle)
+{
+    return cnc_sramgetend(handle);
+}

@@ -1,0 +1,239 @@
+// Programs that the controller reads from the folders of a device. The node's other paths are held meanwhile.
+#include <kalep/devices.h>
+
+#include <algorithm>
+
+#include "cnc/programs/transfer/devices.h"
+#include "cnc/programs/transfer/segments.h"
+#include "core/handle/companion.h"
+#include "core/handle/param_readers.h"
+#include "core/handle/path.h"
+#include "core/handle/settings.h"
+#include "core/link/sessions.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+bool is_set(HandleRecord& record, u16 parameter)
+{
+    u8 set = 0;
+    return read_param_bit(record, parameter, 0x80, set) == RC_OK && set;
+}
+
+// ---- The other paths ---------------------------------------------------------------------------------
+
+enum Companion : u32 { HOLD = 0, RELEASE = 1 };
+
+i16 tell_other_paths(HandleRecord& record, Companion companion)
+{
+    constexpr u16 NOT_WANTED = 11355;
+    if (is_set(record, NOT_WANTED)) return RC_OK;
+    u16 path, count;
+    cnc_getpath_impl(record, &path, &count);
+    i16 failure = RC_OK;
+    for (u16 other = 1; other <= count; ++other) {
+        if (other == path) continue;
+        const PathVisit visit(record, other - 1);
+        if (i16 failed = download_companion_request(record, companion)) failure = failed;
+    }
+    return failure;
+}
+
+i16 hold_other_paths(HandleRecord& record)
+{
+    const i16 failure = tell_other_paths(record, HOLD);
+    if (failure) tell_other_paths(record, RELEASE);
+    return failure;
+}
+
+// Releases them if they are held.
+i16 release_other_paths(HandleRecord& record)
+{
+    const auto* const held = std::exchange(record.node_work_area->folder_reading.holds_paths, nullptr);
+    return held ? tell_other_paths(record, RELEASE) : i16{RC_OK};
+}
+
+// ---- Reading one after the other ---------------------------------------------------------------------
+
+constexpr u16 READ_FOLDER = 0x305C, READ_FILES = 0x307C;
+enum : u16 { FROM_START = 5, END = 6, POLL = 7, SAME_FOLDER = 8 }; // modes; others start somewhere else
+
+Question folder_question(const HandleRecord& record, u16 command, u16 background)
+{
+    return {.command = command,
+            .kind = EXTENDED_COMMANDS,
+            .arg2 = background,
+            .type = DATA_BYTES_4,
+            .flags = record.options[8] ? u8{0x20} : u8{0}};
+}
+
+Question files_question(const HandleRecord& record, u16 mode)
+{
+    Question question =
+        folder_question(record, READ_FILES, record.node_work_area->folder_reading.background);
+    question.arg1 = record.options[18] ? 1 : 0;
+    question.arg3 = mode;
+    return question;
+}
+
+i16 start_files(HandleRecord& record, Text folder, Text file, u16 mode)
+{
+    FolderArgument target;
+    if (i16 refused = put_target(record, folder, file, target)) return refused;
+    Question question = files_question(record, mode);
+    question.data = target;
+    return kernel_request_async_start(record, question);
+}
+
+i16 start_reading(HandleRecord& record, i16 background, Text file, Text folder, i16 type)
+{
+    constexpr u16 HOLDS_PATHS = 11364;
+    FolderReading& reading = record.node_work_area->folder_reading;
+    if (reading.mode) return RC_BUSY;
+    if (background != 0 && background != 1) return RC_ATTRIBUTE;
+    if (type != 0 && type != 3 && type != 4) return RC_ATTRIBUTE;
+    const u16 mode = type ? static_cast<u16>(type) : u16{FROM_START};
+    reading.background = background;
+    const bool holds = mode == FROM_START && !background && is_set(record, HOLDS_PATHS);
+    if (holds) {
+        if (i16 failed = hold_other_paths(record)) return failed;
+        reading.holds_paths = &record;
+    }
+    if (i16 failed = start_files(record, folder, file, mode)) {
+        release_other_paths(record);
+        return failed;
+    }
+    copy_string(file, reading.file);
+    reading.mode = mode;
+    return RC_OK;
+}
+
+i16 poll_reading(HandleRecord& record, i16* status, char* folder, char* file)
+{
+    struct {
+        char folder[246];
+        char file[244];
+    } answer{};
+    FolderReading& reading = record.node_work_area->folder_reading;
+    if (!reading.mode) return RC_NOT_AVAILABLE;
+    if (i16 result =
+            device_transfer(record, files_question(record, POLL), Step::end, status, answer))
+        return result;
+    copy_string(answer.folder, reading.folder);
+    folder[Text(answer.folder).copy(folder, sizeof answer.folder - 1)] = '\0';
+    file[Text(answer.file).copy(file, sizeof answer.file - 1)] = '\0';
+    return RC_OK;
+}
+
+// Goes on from a folder; the reading stays as it is when that is refused.
+i16 restart_reading(HandleRecord& record, i16 mode, Text folder)
+{
+    constexpr u32 KNOWS_SAME_FOLDER = 0x4000; // a capability
+    const auto parent = [](Text path) { return path.substr(0, path.rfind('/') + 1); };
+    FolderReading& reading = record.node_work_area->folder_reading;
+    if (!reading.mode) return RC_NOT_AVAILABLE;
+    if (mode == SAME_FOLDER && !(record.node_work_area->config.capability_bits & KNOWS_SAME_FOLDER))
+        return RC_NOT_AVAILABLE;
+    if (mode != SAME_FOLDER && (mode < 1 || mode > 4)) return RC_ATTRIBUTE;
+    if (folder.empty()) return RC_DATA;
+    if (mode == SAME_FOLDER && parent(folder) != parent(reading.folder)) return RC_DATA;
+    if (i16 failed = start_files(record, folder, reading.file, mode)) return failed;
+    reading.mode = mode;
+    return RC_OK;
+}
+
+i16 end_reading(HandleRecord& record)
+{
+    FolderReading& reading = record.node_work_area->folder_reading;
+    if (!reading.mode) return RC_NOT_AVAILABLE;
+    i16 status;
+    const i16 result = device_transfer(record, files_question(record, END), Step::end, &status);
+    if (result == RC_BUSY) return result;
+    release_other_paths(record);
+    reading.mode = 0;
+    return result == RC_NOT_AVAILABLE ? i16{RC_OK} : result; // a poll has collected the answer already
+}
+
+} // namespace
+
+// ---- Reading a file as a whole -----------------------------------------------------------------------
+
+i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, Step step, i16* status)
+{
+    FolderReading& reading = record.node_work_area->folder_reading;
+    Question question = folder_question(record, READ_FOLDER, background);
+    FolderArgument target{};
+    if (step == Step::end) {
+        const i16 result = device_transfer(record, question, step, status);
+        if (result == RC_BUSY) return result;
+        const i16 released = release_other_paths(record);
+        if (result == RC_OK && *status == RC_OK) *status = released;
+        return result;
+    }
+    if (i16 refused = put_target(record, folder, file, target)) return refused;
+    question.data = target;
+    if (step == Step::start && record.options[18]) question.arg1 = 1;
+
+    const bool holds = !reading.holds_paths;
+    if (holds) {
+        if (i16 failed = hold_other_paths(record)) return failed;
+        reading.holds_paths = &record;
+    }
+    const i16 result = device_transfer(record, question, step, status);
+    if (!holds || (step == Step::start && result == RC_OK)) return result;
+    const i16 released = release_other_paths(record);
+    return result == RC_OK ? released : result;
+}
+
+void release_held_paths(HandleRecord& record)
+{
+    if (record.node_work_area->folder_reading.holds_paths == &record) release_other_paths(record);
+}
+
+} // namespace kalep
+
+using namespace kalep;
+
+KALEP_EXPORT i16 KALEP_CALL cnc_pdf_read(u16 handle, const char* folder, const char* file)
+{
+    return framed<read_folder, Gate::capability>(handle, folder, file, u16{0}, Step::whole, NO_STATUS);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_pdf_read_bg(u16 handle, const char* folder, const char* file)
+{
+    return framed<read_folder, Gate::capability>(handle, folder, file, u16{1}, Step::whole, NO_STATUS);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_start_async_pdf_read(u16 handle, const char* folder, const char* file)
+{
+    return framed<read_folder, Gate::capability>(handle, Text(folder), file, u16{0}, Step::start, NO_STATUS);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_end_async_pdf_read(u16 handle, i16* result)
+{
+    return framed<read_folder, Gate::capability>(handle, "", "", u16{0}, Step::end, result);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_pdf_read_start(u16 handle, i16 background, const char* file,
+                                               const char* folder, i16 type)
+{
+    return framed<start_reading, Gate::capability>(handle, background, Text(file), folder, type);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_pdf_read_poll(u16 handle, i16* status, char* folder, char* file)
+{
+    return framed<poll_reading, Gate::capability>(handle, status, folder, file);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_pdf_read_restart(u16 handle, i16 mode, const char* folder)
+{
+    return framed<restart_reading, Gate::capability>(handle, mode, Text(folder));
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_pdf_read_end(u16 handle)
+{
+    return framed<end_reading, Gate::capability>(handle);
+}

@@ -1,0 +1,165 @@
+#include <kalep/files.h>
+
+#include <cstring>
+
+#include "support/machine.h"
+
+using namespace kalep;
+using test::Machine;
+
+namespace
+{
+
+constexpr u32 BLOCK = 0x20000, HEAD = 128;
+
+struct FromFiles : testing::Test {
+    Machine machine;
+    u16 h = machine.handle();
+    simulator::From& from = machine.controller.from();
+
+    FromFiles()
+    {
+        from.files = {{"PART", file_of("PART", 2)}, {"SYSTEM", file_of("SYSTEM", 1), true}};
+        from.publish();
+    }
+
+    // With a signature, and other bytes everywhere.
+    static std::string file_of(const char* name, u8 blocks)
+    {
+        std::string data(blocks * BLOCK, '\0');
+        for (u32 i = 0; i < data.size(); ++i) data[i] = static_cast<char>(i * 7 + i / 1000);
+        std::strcpy(data.data(), name);
+        data.replace(256, 8, "TDG-DATA");
+        data[267] = static_cast<char>(blocks);
+        data[270] = 0;
+        return data;
+    }
+
+    std::string read(const char* name, u32 piece)
+    {
+        std::string file;
+        std::vector<char> buffer(piece);
+        u16 more = 1;
+        EXPECT_EQ(cnc_fromgetstart(h, 0, name), RC_OK);
+        while (more) {
+            u32 count = piece;
+            if (cnc_fromget(h, &more, buffer.data(), &count) != RC_OK) break;
+            file.append(buffer.data(), count);
+        }
+        EXPECT_EQ(cnc_fromgetend(h), RC_OK);
+        return file;
+    }
+    i16 write(std::string file, u32 piece)
+    {
+        EXPECT_EQ(cnc_fromputstart(h, -1), RC_OK);
+        i16 failed = RC_OK;
+        for (std::size_t done = 0; !failed && done < file.size(); done += piece) {
+            u32 count = std::min<u32>(piece, file.size() - done);
+            failed = cnc_fromput(h, file.data() + done, &count);
+        }
+        const i16 ended = cnc_fromputend(h);
+        EXPECT_EQ(from.is_open(), false);
+        return failed ? failed : ended;
+    }
+};
+
+} // namespace
+
+TEST_F(FromFiles, AreListed)
+{
+    u16 devices = 0;
+    FromInfoRecord info;
+    EXPECT_EQ(cnc_getfrominfo(h, -1, &devices, &info), RC_OK);
+    EXPECT_EQ(info.count, 2u);
+    EXPECT_STREQ(info.device_name, "MAIN       ");
+    EXPECT_STREQ(info.files[1].name, "SYSTEM");
+    EXPECT_EQ(info.files[0].size, 2 * BLOCK + HEAD);
+    EXPECT_EQ(info.files[1].kind, 1u);
+    EXPECT_EQ(cnc_getfrominfo(h, 1, &devices, &info), RC_DATA);
+    EXPECT_EQ(machine.record().detail_error, 10);
+}
+
+TEST_F(FromFiles, ComeThroughByteForByte)
+{
+    const std::string file = read("PART", 5000);
+    ASSERT_EQ(file.size(), 2 * BLOCK + HEAD);
+    EXPECT_EQ(file.substr(0, 9), "ZAVORROM ");
+    EXPECT_EQ(file.substr(57, 4), " 00 ");
+    EXPECT_EQ(file.substr(HEAD), from.files[0].data);
+
+    EXPECT_EQ(cnc_fromremove(h, 0, "PART"), RC_OK);
+    from.publish();
+    EXPECT_EQ(cnc_fromgetstart(h, 0, "PART"), RC_DATA);
+    EXPECT_EQ(cnc_fromgetstart(h, 0, "SYSTEM"), RC_PROTECTED);
+    EXPECT_EQ(write(file, 7000), RC_OK);
+    ASSERT_EQ(from.files.size(), 2u);
+    EXPECT_EQ(from.files[1].data, file.substr(HEAD));
+    from.publish();
+    EXPECT_EQ(read("PART", 3 * BLOCK), file);
+}
+
+TEST_F(FromFiles, AreRefusedWhenTheyAreNone)
+{
+    const std::string good = std::string(HEAD, ' ') + file_of("NEW", 1);
+    const auto changed = [&](u32 place, char value) {
+        std::string file = good;
+        file[HEAD + place] = value;
+        return file;
+    };
+    const struct {
+        std::string file;
+        i16 result;
+        u16 detail;
+    } rows[] = {
+        {changed(256, 'X'), RC_DATA, 146},  // no signature
+        {good + "more", RC_DATA, 145},      //
+        {changed(267, 0), RC_DATA, 145},    // is shorter than its first block
+        {changed(270, 1), RC_PROTECTED, 0}, //
+        {good.substr(0, 300), RC_DATA, 146},
+    };
+    for (const auto& [file, result, detail] : rows) {
+        machine.record().detail_error = 0;
+        EXPECT_EQ(write(file, 20000), result) << detail;
+        EXPECT_EQ(machine.record().detail_error, detail);
+    }
+    EXPECT_EQ(write(good.substr(0, BLOCK), 20000), RC_OK); // what is missing is 0xFF
+    EXPECT_EQ(from.files.back().data.back(), '\xFF');
+}
+
+TEST_F(FromFiles, BelongToOneHandleAtATime)
+{
+    const u16 other = machine.open();
+    u16 devices, more;
+    FromInfoRecord info;
+    char buffer[200];
+    u32 count = sizeof buffer;
+    EXPECT_EQ(cnc_fromgetstart(other, 0, "PART"), RC_OK);
+    EXPECT_EQ(cnc_fromgetstart(other, 0, "PART"), RC_BUSY);
+    EXPECT_EQ(cnc_fromremove(other, 0, "PART"), RC_BUSY);
+    EXPECT_EQ(cnc_getfrominfo(h, 0, &devices, &info), RC_REJECTED);
+
+    // After a failure nothing more is asked.
+    from.status = 8;
+    EXPECT_EQ(cnc_fromget(other, &more, buffer, &count), RC_PROTECTED);
+    from.status.reset();
+    EXPECT_EQ(cnc_fromget(other, &more, buffer, &count), RC_PROTECTED);
+    EXPECT_EQ(from.posted.size(), 1u);
+    EXPECT_EQ(cnc_fromgetend(other), RC_DATA);
+    EXPECT_EQ(machine.record().detail_error, 0);
+    EXPECT_EQ(cnc_getfrominfo(h, 0, &devices, &info), RC_OK);
+    from.silent = true;
+    EXPECT_EQ(cnc_getfrominfo(h, 0, &devices, &info), RC_NOT_AVAILABLE);
+}
+
+TEST_F(FromFiles, TellWhenABackupWasMade)
+{
+    std::string data(BLOCK, '\0');
+    const u16 made[6] = {2026, 12, 23, 9, 30, 15};
+    std::memcpy(data.data() + 294, made, sizeof made);
+    from.files = {{"AT1 BKUP", data}};
+    from.publish();
+    u16 time[6];
+    EXPECT_EQ(cnc_atbk_rdtime(h, "AT1 BKUP", time), RC_OK);
+    EXPECT_EQ(time[5], 15);
+    EXPECT_EQ(cnc_atbk_rdtime(h, "AT4 BKUP", time), RC_DATA);
+}

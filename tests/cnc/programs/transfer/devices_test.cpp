@@ -1,0 +1,146 @@
+#include <kalep/devices.h>
+
+#include <cstring>
+
+#include "core/handle/path.h"
+#include "support/machine.h"
+
+using namespace kalep;
+using simulator::answer_of;
+using test::Machine;
+
+namespace
+{
+
+constexpr u16 MODE = 153; // symbol: whether the controller has the extended commands
+
+struct Devices : testing::Test {
+    Machine machine;
+    u16 h = machine.handle();
+    simulator::Controller& controller = machine.controller;
+    i16 status = -100;
+
+    void answer(std::initializer_list<u16> commands)
+    {
+        for (const u16 command : commands) controller.answer(command, {});
+    }
+};
+
+} // namespace
+
+TEST_F(Devices, GetDataByTheirTypes)
+{
+    const struct {
+        bool extended, punches;
+        i16 type;
+        const char* request; // none: the type is refused
+    } rows[] = {
+        {false, true, 27, "20C2(27, 0, 1, kind 1, flags 4, type 4) DEV"},
+        {false, false, 27, ""},
+        {false, true, 0, ""},
+        {false, false, 2, "20A2(0, 0, 1, kind 1, flags 4, type 4) DEV"},
+        {true, true, 0, "3073(0, 0, 1, kind 3, flags 4, type 4) DEV"},
+        {true, true, 78, "3073(78, 1, 1, kind 3, flags 4, type 4) DEV"},
+        {true, true, 7, "3027(1, 0, 1, kind 3, flags 4, type 4) DEV"},
+        {true, true, 55, "3070(2, 0, 1, kind 3, flags 4, type 4) DEV"},
+        {true, false, 16, "301F(16, 0, 1, kind 3, flags 44, type 4) DEV"},
+        {true, false, 44, "3074(44, 0, 1, kind 3, flags 4, type 4) DEV"},
+    };
+    machine.record().options[2048] = 1;
+    answer({0x20C2, 0x20A2, 0x3073, 0x3027, 0x3070, 0x301F, 0x3074});
+    for (const auto& [extended, punches, type, request] : rows) {
+        controller.set<u16>(MODE, 0, extended);
+        machine.expect((punches ? cnc_punch_data : cnc_read_data)(h, type, "DEV"), request,
+                       *request ? RC_OK : RC_ATTRIBUTE);
+    }
+
+    EXPECT_EQ(cnc_end_async_data_punch(h, 1, &status), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_start_async_data_punch(h, 0, "DEV"), RC_OK);
+    EXPECT_EQ(cnc_start_async_data_punch(h, 0, "DEV"), RC_BUSY);
+    controller.serve();
+    EXPECT_EQ(cnc_end_async_data_punch(h, 0, &status), RC_OK);
+    EXPECT_EQ(status, RC_OK);
+
+    controller.answer(0x3066, answer_of<u32>({7, 8}));
+    EXPECT_EQ(cnc_punch_data_start(h, 5, 1, 2, "BLOCK"), RC_OK);
+    controller.serve();
+    u32 value1 = 0, value2 = 0;
+    EXPECT_EQ(cnc_punch_data_end(h, &value1, &value2, &status), RC_OK);
+    EXPECT_EQ(value2, 8u);
+}
+
+TEST_F(Devices, GetPrograms)
+{
+    answer({0x209D, 0x209E, 0x209F, 0x20EF, 0x20F0, 0x3056, 0x3057, 0x305B});
+    controller.answer(0x20A0, answer_of<char>({'O', '1', '2'}));
+    char name[256];
+    machine.expect(cnc_punch_prog(h, 12), "209D(12, 0, 1, kind 1, flags 4, type 4) 00");
+    machine.expect(cnc_punch_prog2_bg(h, 0xFFFFFFFF, "DEV"), "209E(0, 1, 1, kind 1, flags 4, type 4) DEV");
+    machine.expect(cnc_punch_prog2(h, 12, ""), "", RC_DATA);
+    EXPECT_EQ(cnc_read_prog_bg(h, 12, name), RC_OK);
+    EXPECT_STREQ(name, "O12");
+    machine.posted();
+
+    machine.expect(cnc_punch_prog3_bg(h, "O10,O20", "DEV"), "209F(10, 20, 1, kind 1, flags 24, type 4) DEV");
+    for (const char* range : {"O20,O10", "O123456789,O20", "O0,O5", "O1,Ox"}) {
+        machine.record().detail_error = 0;
+        machine.expect(cnc_punch_prog3(h, range, "DEV"), "", RC_DATA);
+        EXPECT_EQ(machine.record().detail_error, 1) << range;
+    }
+    machine.expect(cnc_punch_prog3(h, "//A/O12", "DEV"),
+                   "20EF(0, 0, 1, kind 1, flags 4, type 4) //A/O12,\"DEV\"");
+    machine.expect(cnc_punch_prog3(h, nullptr, "DEV"), "209E(0, 0, 1, kind 1, flags 4, type 4) DEV");
+    machine.expect(cnc_read_prog3(h, "A", "B"), "20F0(0, 0, 1, kind 1, flags 4, type 4) <A>\"B\"");
+
+    char folder[] = "A";
+    machine.expect(cnc_verify_prog(h, folder, "B"), "3057(0, 0, 1, kind 3, flags 4, type 4) <A>\"B\"");
+    machine.expect(cnc_verify_prog(h, folder, ""), "3056(0, 0, 1, kind 3, flags 4, type 4) 00");
+    EXPECT_STREQ(folder, "A");
+    machine.expect(cnc_pdf_punch(h, 3, "A", "B"), "", RC_ATTRIBUTE);
+    machine.expect(cnc_pdf_punch(h, 2, "A", std::string(235, 'B').c_str()), "", RC_DATA);
+    EXPECT_EQ(machine.record().detail_error, 2);
+}
+
+TEST_F(Devices, HoldTheOtherPathsMeanwhile)
+{
+    const std::string hold = "21AA(0, path 2)", release = "21AA(1, path 2)";
+    answer({0x21AA, 0x305C});
+    machine.expect(cnc_pdf_read(h, "A", "B"), hold + "; 305C(kind 3, type 4) <A>,\"B\"; " + release);
+    controller.answer(0x305C, simulator::refused(RC_REJECTED));
+    machine.expect(cnc_pdf_read(h, "A", "B"), hold + "; 305C(kind 3, type 4) <A>,\"B\"; " + release,
+                   RC_REJECTED);
+
+    // A handle that closes gives them back.
+    const u16 other = machine.open();
+    EXPECT_EQ(cnc_start_async_pdf_read(other, "A", "B"), RC_OK);
+    machine.posted();
+    controller.serve();
+    EXPECT_EQ(cnc_end_async_pdf_read(h, &status), RC_OK);
+    EXPECT_EQ(status, RC_REJECTED);
+    EXPECT_EQ(machine.posted(), release);
+}
+
+TEST_F(Devices, AreReadFileByFile)
+{
+    std::vector<char> told(490);
+    std::strcpy(told.data(), "//USB/A/O1");
+    std::strcpy(told.data() + 246, "PART");
+    controller.answer(0x307C, answer_of(told));
+    char folder[246], file[244];
+    EXPECT_EQ(cnc_pdf_read_poll(h, &status, folder, file), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_pdf_read_start(h, 0, "LIST", "//USB/", 2), RC_ATTRIBUTE);
+    EXPECT_EQ(cnc_pdf_read_start(h, 0, "LIST", "//USB/", 0), RC_OK);
+    EXPECT_EQ(cnc_pdf_read_start(h, 0, "LIST", "//USB/", 0), RC_BUSY);
+    controller.serve();
+    EXPECT_EQ(cnc_pdf_read_poll(h, &status, folder, file), RC_OK);
+    EXPECT_STREQ(folder, "//USB/A/O1");
+    EXPECT_STREQ(file, "PART");
+    EXPECT_EQ(cnc_pdf_read_restart(h, 8, "//USB/A/O2"), RC_NOT_AVAILABLE);
+    machine.record().node_work_area->config.capability_bits |= 0x4000;
+    EXPECT_EQ(cnc_pdf_read_restart(h, 8, "//USB/B/O2"), RC_DATA);
+    EXPECT_EQ(cnc_pdf_read_restart(h, 8, "//USB/A/O2"), RC_OK);
+    controller.serve();
+    EXPECT_EQ(cnc_pdf_read_poll(h, &status, folder, file), RC_OK);
+    EXPECT_EQ(cnc_pdf_read_end(h), RC_OK); // the poll has taken the answer
+    EXPECT_EQ(cnc_pdf_read_end(h), RC_NOT_AVAILABLE);
+}
