@@ -288,7 +288,7 @@ TEST(RemoteRow, IsRefusedWhenItCannotBeRight)
     EXPECT_EQ(mistake_in_row<answer<24>>(write_pots), Mistake::none);
     EXPECT_EQ((mistake_in_row<answer<24, 2>>(write_pots)), Mistake::none);
     EXPECT_EQ((mistake_in_row<answer<U32, 3>>(write_pots)), Mistake::none);
-    EXPECT_EQ(mistake_in_row<answer<222>>(write_pots), Mistake::type);
+    EXPECT_EQ(mistake_in_row<answer<999>>(write_pots), Mistake::type);
     EXPECT_EQ(mistake_in_row<answer<59>>(write_pots), Mistake::type);
     EXPECT_EQ(mistake_in_row<answer<153>>(write_pots), Mistake::type);
     EXPECT_EQ(mistake_in_row<answer<10>>(write_pots), Mistake::record); // shorter
@@ -299,7 +299,7 @@ TEST(RemoteRow, IsRefusedWhenItCannotBeRight)
     EXPECT_EQ((mistake_in_row<list<24, A2W>, COUNT>(write_counted)), Mistake::none);
     EXPECT_EQ((mistake_in_row<list<24>, COUNT>(write_counted)), Mistake::none);
     EXPECT_EQ((mistake_in_row<list<5, A2W>, COUNT>(write_counted)), Mistake::record);
-    EXPECT_EQ((mistake_in_row<list<222, A2W>, COUNT>(write_counted)), Mistake::type);
+    EXPECT_EQ((mistake_in_row<list<999, A2W>, COUNT>(write_counted)), Mistake::type);
     EXPECT_EQ((mistake_in_row<answer<24>, COUNT>(write_counted)), Mistake::count);
     EXPECT_EQ(mistake_in_row<list<24>>(write_pots), Mistake::count);
     EXPECT_EQ((mistake_in_row<list<24>, COUNT, list<U16, 3>>(write_two_lists)), Mistake::count);
