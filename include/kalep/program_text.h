@@ -10,7 +10,100 @@
 
 /* ---- Lines and characters ----------------------------------------------------------------------------- */
 
+/* Lines and columns are counted as the controller does. Texts consist of lines that end with "\n"; a "%" ends
+ * the program. While the controller works on programs itself, these functions wait.
+ *
+ * Reading starts at `line`. `lines` tells how many are wanted, then how many came, the one with the "%"
+ * included; `length` is the room for the text, then its length. It has no terminator. Both stay as they were
+ * when there is nothing to start with. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line(uint16_t handle, const char* path, uint32_t line, char* text,
+                                               uint32_t* lines, uint32_t* length);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline(uint16_t handle, uint32_t program, uint32_t line, char* text,
+                                               uint32_t* lines, uint32_t* length);
+
+/* The same without library option 1, which is on afterwards. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line2(uint16_t handle, const char* path, uint32_t line, char* text,
+                                                uint32_t* lines, uint32_t* length);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline2(uint16_t handle, uint32_t program, uint32_t line, char* text,
+                                                uint32_t* lines, uint32_t* length);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdata(uint16_t handle, uint32_t program, uint32_t line, char* text,
+                                               uint32_t* lines, uint32_t* length);
+
+/* Of a program that is executed, and of one that is edited in the background. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_execline(uint16_t handle, const char* path, uint32_t line,
+                                                   char* text, uint32_t* lines, uint32_t* length);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line_bgedt(uint16_t handle, const char* path, uint32_t line,
+                                                     char* text, uint32_t* lines, uint32_t* length);
+
+/* Whole lines, of at most 1740 characters together. RC_REJECTED while a program on the memory card is in use.
+ */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_line(uint16_t handle, const char* path, uint32_t line,
+                                               const char* text, int32_t length);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_delline(uint16_t handle, const char* path, uint32_t line,
+                                                uint32_t count);
+
+/* The same. When the controller refuses a text with RC_DATA and detail 5, the second detail word tells which
+ * of these signs comes first in it: 1 "\", 2 ":", 3 ";", 0 none of them. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrprogline(uint16_t handle, uint32_t program, uint32_t line,
+                                               const char* text, int32_t length);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_delprogline(uint16_t handle, uint32_t program, uint32_t line,
+                                                uint32_t count);
+
+/* Characters within a line: at most 716 are written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_char(uint16_t handle, const char* path, uint32_t line,
+                                               uint32_t column, const char* text, int32_t length);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_delchar(uint16_t handle, const char* path, uint32_t line,
+                                                uint32_t column, uint32_t count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_replacechar(uint16_t handle, const char* path, uint32_t line,
+                                                    uint32_t column, uint32_t count, const char* text,
+                                                    int32_t length);
+
 /* ---- The active program ------------------------------------------------------------------------------- */
+
+/* The program that a path executes next, and the pointer to its block. There must be room for a path of 244
+ * bytes. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt(uint16_t handle, char* path, uint32_t* pointer);
+
+/* The same by the program's number: 0xFFFFFFFF in MDI mode, 0 for a name without a number. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdactpt(uint16_t handle, uint32_t* program, uint32_t* pointer);
+
+typedef struct {
+    uint32_t program;
+    uint32_t pointer;
+} ProgramPointerRecord;
+
+/* Both records get the same. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecpt(uint16_t handle, ProgramPointerRecord* program,
+                                             ProgramPointerRecord* copy);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecptm(uint16_t handle, ProgramPointerRecord* program,
+                                              ProgramPointerRecord* copy);
+
+/* Only the program. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdprgname(uint16_t handle, char* path);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprgnum(uint16_t handle, uint32_t* program);
+
+/* Activate a program at a block. What `value` means is up to the controller; `pointer` is where it shall go
+ * on, then where it does. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_wractpt(uint16_t handle, const char* path, uint16_t value,
+                                                uint32_t* pointer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wractpt(uint16_t handle, uint32_t program, uint16_t value,
+                                            uint32_t* pointer);
+
+/* The same for background editing, of which controllers have two kinds. cnc_pdf_rdactpt_bgedt is given a path
+ * and replaces it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt_bg(uint16_t handle, char* path, uint32_t* pointer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_wractpt_bg(uint16_t handle, const char* path, uint16_t value,
+                                                   uint32_t* pointer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt_bgedt(uint16_t handle, char* path, uint32_t* pointer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_wractpt_bgedt(uint16_t handle, const char* path, uint16_t value,
+                                                      uint32_t* pointer);
+
+/* The main program, while a subprogram may be the active one. Result 9 on controllers that don't tell. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdmainpt(uint16_t handle, char* path, uint32_t* pointer);
+
+/* Sets an option of the active program's pointer. There is only the `value` 0. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_setactptopt(uint16_t handle, uint16_t value);
 
 /* ---- The running program ------------------------------------------------------------------------------ */
 
@@ -137,6 +230,80 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdscdlinfo(uint16_t handle, uint16_t* a, uin
 
 /* ---- The MDI program ---------------------------------------------------------------------------------- */
 
+/* The short program that is typed in MDI mode. `length` is the room for its text, at least 255, then its
+ * length: 0 in other modes. It has no terminator. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprog(uint16_t handle, int16_t* length, char* text);
+
+/* At most 255 characters, or 500 on newer controllers. A "%" at their end is left out. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrmdiprog(uint16_t handle, int16_t length, const char* text);
+
+/* Where it goes on. These three answer RC_MODE in other modes. */
+typedef struct {
+    int32_t mdi_program; /* 0 when it is the active program, else -1 */
+    uint32_t mdi_pointer;
+    int32_t program; /* 0 */
+    uint32_t pointer;
+} MdiPointerRecord8;
+
+typedef struct {
+    int16_t mdi_program;
+    uint32_t mdi_pointer;
+    int16_t program;
+    uint32_t pointer;
+} MdiPointerRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdipntro8(uint16_t handle, MdiPointerRecord8* pointer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdipntr(uint16_t handle, MdiPointerRecord* pointer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrmdipntr(uint16_t handle, uint32_t pointer);
+
+/* Its state, as bits of the controller. RC_MODE in other modes, too. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprgstat(uint16_t handle, uint16_t* state);
+
 /* ---- Searching ---------------------------------------------------------------------------------------- */
+
+/* Searches a program for a word, from `line` on, forward (`direction` 0) or backward (1). `kind` is 0, 1, 2
+ * or 5; a word has at most 127 characters, or 240 with kind 5. What the kinds and `count` mean is up to the
+ * controller; `count` must not be 0. RC_DATA tells in the detail word what was wrong: 3 the kind, 4 the
+ * direction, 5 the count, 6 the word.
+ *
+ * cnc_searchresult tells what was found. With LIBOPT_ASYNC_SEARCHWORD a long search goes on after the call,
+ * and the result is RC_BUSY until it has ended. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_searchword(uint16_t handle, uint32_t program, uint32_t line,
+                                               uint32_t kind, int16_t direction, uint32_t count,
+                                               const char* word);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchword(uint16_t handle, const char* path, uint32_t line,
+                                                   uint32_t kind, int16_t direction, uint32_t count,
+                                                   const char* word);
+KALEP_EXPORT int16_t KALEP_CALL cnc_searchresult(uint16_t handle, uint32_t* result);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchresult(uint16_t handle, uint32_t* result);
+
+/* Searches in one of two families of data. `kind` is 0, with `direction` 0 to 2, or 2, which needs no word.
+ */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_dssearch(uint16_t handle, const char* path, uint32_t line,
+                                                 uint32_t kind, int16_t direction, uint32_t count,
+                                                 const char* word, int16_t family);
+
+/* Searches by background editing. `kind` may be 4, too, and `count` 0. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchword_bgedt(uint16_t handle, const char* path, uint32_t line,
+                                                         uint32_t kind, int16_t direction, uint32_t count,
+                                                         const char* word);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchresult_bgedt(uint16_t handle, uint32_t* result);
+
+/* The same while nobody can execute the program. Numbers mean programs in the current folder; the MDI program
+ * can only be searched in MDI mode. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_searchword2(uint16_t handle, uint32_t program, uint32_t line,
+                                                uint32_t kind, int16_t direction, uint32_t count,
+                                                const char* word);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchword2(uint16_t handle, const char* path, uint32_t line,
+                                                    uint32_t kind, int16_t direction, uint32_t count,
+                                                    const char* word);
+KALEP_EXPORT int16_t KALEP_CALL cnc_searchresult2(uint16_t handle, uint32_t* result);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchresult2(uint16_t handle, uint32_t* result);
+
+/* Replaces a word of 1 to 28 characters by another one, which may be empty. `kind` is 0, 1, 3 or 4; what it
+ * and the range from `first` to `second` mean is up to the controller. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_replaceword_all(uint16_t handle, const char* path, uint32_t first,
+                                                        uint32_t second, uint16_t kind, const char* old_word,
+                                                        const char* new_word);
 
 #endif

@@ -33,4 +33,10 @@ Reply ask_by_name(HandleRecord& record, const Question& question, std::initializ
     return ask(record, named, answer);
 }
 
+bool has_quick_commands(HandleRecord& record)
+{
+    if (!(record.node_work_area->config.capability_bits & 0x20)) record.ledt_speedup = 0;
+    return record.ledt_speedup;
+}
+
 } // namespace kalep

@@ -9,7 +9,9 @@
 namespace kalep
 {
 
-inline constexpr u8 BY_NUMBER = 0x20; // flag of requests that name programs by their numbers
+// Flags of requests.
+inline constexpr u8 BY_NUMBER = 0x20;  // they name programs by their numbers
+inline constexpr u8 FOREGROUND = 0x80; // they read or edit, but not in the background
 
 // A program's path, or its number. Exported functions and remote commands hand over whichever they have:
 //
@@ -66,6 +68,22 @@ auto until_free(HandleRecord& record, Ask ask_once)
         return reply != RC_MODE || record.detail_error != 1;
     });
     return in_vain ? decltype(reply){in_vain} : reply;
+}
+
+// Whether the handle wants them (LIBOPT_PROG_LEDT_SPUP) and the controller may have them.
+bool has_quick_commands(HandleRecord& record);
+
+// For commands that have a quicker form: `ask_once` gets the command to send. A handle whose controller turns
+// out not to know such a form doesn't try again.
+template <typename Ask>
+auto ask_quickly(HandleRecord& record, u16 command, u16 quick_command, Ask ask_once)
+{
+    if (has_quick_commands(record)) {
+        auto reply = until_free(record, [&] { return ask_once(quick_command); });
+        if (reply != RC_NOT_AVAILABLE) return reply;
+        record.ledt_speedup = 0;
+    }
+    return until_free(record, [&] { return ask_once(command); });
 }
 
 } // namespace kalep

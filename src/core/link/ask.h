@@ -35,8 +35,9 @@ struct Reply {
     i16 length = 0; // items answered
     u16 detail = 0;
     u16 third = 0;
-    u32 bytes = 0;  // of the answer that found room
-    u16 status = 0; // the controller's own word; some that are not 0 mean a success, too
+    u32 bytes = 0;      // of the answer that found room
+    u16 status = 0;     // the controller's own word; some that are not 0 mean a success, too
+    u8 answer_byte = 0; // further marks of the controller
 
     constexpr operator i16() const { return result; }
 };

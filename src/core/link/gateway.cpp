@@ -200,7 +200,7 @@ Reply reply_of(i16 result, const KernelRequest& request, u32 copied)
 {
     const bool answered = result == RC_OK || request.status != 0;
     const i16 length = answered ? request.data_length : i16{0};
-    return {result, length, request.detail, request.third, copied, request.status};
+    return {result, length, request.detail, request.third, copied, request.status, request.answer_byte};
 }
 
 int request_lane(const HandleRecord& record, const KernelRequest& request)

@@ -205,13 +205,13 @@ i16 stream_read_segment(HandleRecord& record, const Question& stream, std::byte*
     return answered ? ended_result(record, own.request) : SESSION_ENDED;
 }
 
-i16 stream_session_end(HandleRecord& record, const Question& stream, Ending ending)
+Reply stream_session_end(HandleRecord& record, const Question& stream, Ending ending)
 {
     OwnStream own(record, stream);
-    if (!own.entry) return RC_NOT_AVAILABLE;
+    if (!own.entry) return {RC_NOT_AVAILABLE};
     KernelQueueEntry& entry = *own.entry;
     if (ending != Ending::cancel && (stream.command == SAMPLING || stream.command == SAMPLING2))
-        if (stream_state(entry) == StreamState::ready || stream_pending(entry) > 0) return RC_NOT_READY;
+        if (stream_state(entry) == StreamState::ready || stream_pending(entry) > 0) return {RC_NOT_READY};
 
     if (ending == Ending::cancel) cancel_request(entry);
     if (ending == Ending::terminate) stream_mark_end(entry);
@@ -219,7 +219,9 @@ i16 stream_session_end(HandleRecord& record, const Question& stream, Ending endi
         wait_for_answer(Patience(record), [&] { return poll_stream(record, own.request, entry); });
     own.session = {};
     unlock_channel(record, request_lane(record, own.request), own.request.kind);
-    return in_vain ? in_vain : if_simulator_lives(record, request_status_to_result(record, own.request));
+    if (in_vain) return {in_vain};
+    const i16 result = if_simulator_lives(record, request_status_to_result(record, own.request));
+    return reply_of(result, own.request, 0);
 }
 
 // ---- File sessions -----------------------------------------------------------------------------------

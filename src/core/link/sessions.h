@@ -49,7 +49,7 @@ enum StreamEnd : u16 { STREAM_OPEN = 0, STREAM_ENDED = 1, STREAM_FINISHED = 2, S
 i16 stream_read_segment(HandleRecord& record, const Question& stream, std::byte* buffer, u32& size, u16& end);
 
 enum class Ending : u8 { finish = 0, cancel = 1, terminate = 2 };
-i16 stream_session_end(HandleRecord& record, const Question& stream, Ending ending);
+Reply stream_session_end(HandleRecord& record, const Question& stream, Ending ending);
 
 bool stream_session_owned(const HandleRecord& record, const Question& stream);
 

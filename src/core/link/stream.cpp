@@ -33,9 +33,9 @@ i16 Stream::read(Output whole)
     return result_;
 }
 
-i16 Stream::end()
+Reply Stream::end()
 {
-    if (!open_) return result_;
+    if (!open_) return {result_};
     open_ = false;
     return stream_session_end(record_, question_, Ending::cancel);
 }

@@ -25,7 +25,7 @@ public:
     i16 read(Output whole);                 // fills all of it
     i16 read_some(Output room, u32& bytes); // at least one byte
 
-    i16 end(); // cancels what was not read; the request's own result
+    Reply end(); // cancels what was not read; the request's own result
 
 private:
     HandleRecord& record_;
