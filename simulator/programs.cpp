@@ -74,6 +74,23 @@ void add_program(std::string& items, u32 number, std::string_view text, u32 type
     if (type % 10 == 3) add_item(items, DATE, "\xE8\x07\1\2\3\4\5"sv);
 }
 
+// ---- Lines -------------------------------------------------------------------------------------------
+// They count from 0. The last one is "%" alone.
+
+std::size_t start_of(std::string_view text, u32 line)
+{
+    std::size_t start = 0;
+    while (line-- > 0 && start < text.size()) start = std::min(text.find('\n', start), text.size() - 1) + 1;
+    return start;
+}
+
+std::string lines_of(std::string_view text, u32 first, u32 count)
+{
+    const std::size_t start = start_of(text, first);
+    text.remove_prefix(start);
+    return std::string(text.substr(0, start_of(text, count)));
+}
+
 // ---- Streams -----------------------------------------------------------------------------------------
 
 void open_stream(KernelQueueEntry& entry)
@@ -216,6 +233,31 @@ void Controller::furnish_programs()
     name_anew(0x2080, 32, false);
     name_anew(0x2094, 256, true);
     name_anew(0x2095, 256, false);
+
+    // Their lines. What is written stands in front of the line that is named.
+    const auto send_lines = sender([=, this](const KernelQueueEntry& entry) -> std::string {
+        const auto program = programs.find(number_at(entry, 0));
+        return program == programs.end() ? "" : lines_of(program->second + "%", entry.arg1, entry.arg2);
+    });
+    for (const u16 command : {0x208F, 0x2238}) on(command, send_lines);
+    const auto edit = [=, this](auto change) {
+        return [=, this](const KernelQueueEntry& entry) -> Answer {
+            const auto program = programs.find(number_at(entry, 0));
+            if (program == programs.end()) return {.status = NO_SUCH_PROGRAM};
+            change(program->second, entry);
+            return {};
+        };
+    };
+    const auto write_lines = edit([](std::string& text, const KernelQueueEntry& entry) {
+        constexpr i32 NAME = 244;
+        const char* const written = reinterpret_cast<const char*>(entry.data) + NAME;
+        text.insert(start_of(text, entry.arg1), written, std::max(entry.data_length - NAME, 0));
+    });
+    for (const u16 command : {0x208C, 0x2237}) on(command, write_lines);
+    const auto delete_lines = edit([](std::string& text, const KernelQueueEntry& entry) {
+        text.erase(start_of(text, entry.arg1), lines_of(text, entry.arg1, entry.arg2).size());
+    });
+    for (const u16 command : {0x2091, 0x2239}) on(command, delete_lines);
 }
 
 } // namespace kalep::simulator

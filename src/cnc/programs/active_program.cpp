@@ -83,11 +83,10 @@ i16 ask_for_active(HandleRecord& record, u8 flags, ProgramPointer& found)
     return until_free(record, [&]() -> Reply {
         const i32 state = PathState(record).run_state;
         if (state == 2 || state == 13 || state == 15) return {RC_REJECTED};
-        return ask(record,
-                   {.command = 0x20B0,
-                    .kind = program_kind(record),
-                    .flags = static_cast<u8>(FOREGROUND | flags)},
-                   found);
+        return ask(
+            record,
+            {.command = 0x20B0, .kind = program_kind(record), .flags = static_cast<u8>(FOREGROUND | flags)},
+            found);
     });
 }
 

@@ -1,4 +1,5 @@
-// The program that a path executes next, and the pointer to its block. There is one for background editing, too.
+// The program that a path executes next, and the pointer to its block. There is one for background editing,
+// too.
 //
 // Paths that are handed out end within 244 bytes.
 #pragma once

@@ -103,9 +103,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrmdiprog(u16 handle, i16 length, const char* te
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdmdipntro8(u16 handle, MdiPointerRecord8* pointer)
 {
-    return framed<Gate::capability>(handle, {pointer}, [&](HandleRecord& record) {
-        return cnc_rdmdipntro8_impl(record, *pointer);
-    });
+    return framed<Gate::capability>(
+        handle, {pointer}, [&](HandleRecord& record) { return cnc_rdmdipntro8_impl(record, *pointer); });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdmdipntr(u16 handle, MdiPointerRecord* pointer)

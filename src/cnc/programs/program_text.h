@@ -7,8 +7,8 @@ namespace kalep
 {
 
 // ---- Reading -----------------------------------------------------------------------------------------
-// `lines`: how many are wanted, then how many came; the "%" at the end of a program is one, too. `length`: the
-// room for the text, then its length.
+// `lines`: how many are wanted, then how many came; the "%" at the end of a program is one, too. `length`:
+// the room for the text, then its length.
 
 i16 read_program_lines(HandleRecord& record, Program program, u32 line, u32* lines, char* text, u32* length);
 

@@ -194,7 +194,8 @@ i16 search_locked(HandleRecord& record, Text path, const WordSearch& search)
 
 bool is_mdi(Text path)
 {
-    return std::ranges::equal(path, std::string_view("MDI"), {}, [](u8 letter) { return std::toupper(letter); });
+    return std::ranges::equal(path, std::string_view("MDI"), {},
+                              [](u8 letter) { return std::toupper(letter); });
 }
 
 } // namespace
@@ -245,8 +246,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_pdf_dssearch(u16 handle, const char* path, u32 l
 {
     return framed<Gate::capability>(handle, {path, word}, [&](HandleRecord& record) {
         const u32 options = (record.options[55] ? 0x200 : 0) | (record.options[56] ? 0x400 : 0);
-        return search_program_data(
-            record, path, {line, kind | options, static_cast<u16>(direction), count, word}, family);
+        return search_program_data(record, path,
+                                   {line, kind | options, static_cast<u16>(direction), count, word}, family);
     });
 }
 
