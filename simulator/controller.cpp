@@ -114,7 +114,7 @@ void write_answer(KernelQueueEntry& entry, const Answer& answer)
 } // namespace
 
 Controller::Controller(const Setup& setup)
-    : axes_{setup.axes, "XZ"}, unknown_(REFUSED), pmc_(setup.node, setup.pmc_paths)
+    : node_(setup.node), axes_{setup.axes, "XZ"}, unknown_(REFUSED), pmc_(setup.node, setup.pmc_paths)
 {
     map_areas(setup);
     publish_directories();
@@ -129,6 +129,8 @@ Controller::Controller(const Setup& setup)
     furnish_tool_offsets();
     furnish_tools();
     furnish_work_offsets();
+    card_.publish();
+    dnc_.publish();
     set_process(platform::process_id()); // complete: from here on the controller runs
 }
 
@@ -243,6 +245,15 @@ void Controller::set_text(u32 symbol, u32 offset, std::string_view text)
     std::ranges::copy(std::as_bytes(std::span(text)), memory(table(symbol, offset), text.size()));
 }
 
+void Controller::run_executor(const std::string& module)
+{
+    constexpr u32 LONGEST_PATH = 260;
+    executed_ = {};
+    executed_ = platform::SharedMemory::create(format_object_name("SIM_VERO_EXECUTED_CEXE1_DLL", node_),
+                                               LONGEST_PATH);
+    copy_string(module, {reinterpret_cast<char*>(executed_.data()), LONGEST_PATH});
+}
+
 // ---- Requests ----------------------------------------------------------------------------------------
 
 void Controller::answer(u16 command, const Answer& answer)
@@ -278,6 +289,8 @@ void Controller::clear_queues()
         queue.answer.reset();
     }
     pmc_.clear_mailbox();
+    card_.publish();
+    dnc_.publish();
 }
 
 void Controller::serve()
@@ -285,6 +298,8 @@ void Controller::serve()
     const std::lock_guard lock(mutex_);
     pmc_.serve();
     from_.serve();
+    card_.serve();
+    dnc_.serve();
     for (Queue& queue : queues_) {
         if (!works_on_request(*queue.entry)) continue;
         if (!queue.taken) {

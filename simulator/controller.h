@@ -21,7 +21,12 @@
 
 #include "platform/platform.h"
 #include "simulator/answer.h"
+<<<<<<< HEAD
 #include "simulator/from.h"
+=======
+#include "simulator/dnc.h"
+#include "simulator/memory_card.h"
+>>>>>>> ba7e6cd (Verify programs, feed them by DNC, and reach the memory card's files and the C executor's memory)
 #include "simulator/pmc.h"
 
 namespace kalep::simulator
@@ -197,7 +202,16 @@ public:
 
     void set_process(u32 id); // the process that the library takes for the simulator; else this one
     Pmc& pmc() { return pmc_; }
+<<<<<<< HEAD
     From& from() { return from_; }
+=======
+    MemoryCard& card() { return card_; }
+    Dnc& dnc() { return dnc_; }
+
+    // Has the C executor run the module in this file.
+    void run_executor(const std::string& module);
+
+>>>>>>> ba7e6cd (Verify programs, feed them by DNC, and reach the memory card's files and the C executor's memory)
     std::map<u32, std::string> programs; // their texts, by number
 
     // ---- Requests ----------------------------------------------------------------------------------------
@@ -248,6 +262,7 @@ private:
     std::optional<Answer> work_on(Queue& queue);
     void publish_alarms(u32 path);
 
+    u16 node_;
     std::string axes_[2];                            // of the paths
     u32 run_times_[2] = {};                          // of the paths' programs
     std::map<u32, std::map<u32, i32>> shifts_;       // by preset positions, for each table and axis
@@ -260,7 +275,13 @@ private:
     Answer unknown_;
     mutable std::recursive_mutex mutex_; // handlers may call the controller
     Pmc pmc_;
+<<<<<<< HEAD
     From from_{*this};
+=======
+    MemoryCard card_{*this};
+    Dnc dnc_{*this};
+    platform::SharedMemory executed_; // path of the C executor's module
+>>>>>>> ba7e6cd (Verify programs, feed them by DNC, and reach the memory card's files and the C executor's memory)
 };
 
 } // namespace kalep::simulator

@@ -164,6 +164,15 @@ void Controller::furnish_programs()
     for (const u16 command : {0x2011, 0x3004}) on(command, receive);
     for (const u16 command : {0x20EE, 0x3033}) on(command, or_card(receive));
 
+    const auto compare = receiver([this](std::string_view text) -> Answer {
+        for (const auto& [number, program] : programs_of(text))
+            if (const auto own = programs.find(number); own == programs.end() || own->second != program)
+                return refused(RC_DATA);
+        return {};
+    });
+    for (const u16 command : {0x2013, 0x3006}) on(command, compare);
+    for (const u16 command : {0x20F6, 0x3036}) on(command, or_card(compare));
+
     const auto send_all =
         sender([this](const KernelQueueEntry&) { return text_of(programs.begin(), programs.end()); });
     for (const u16 command : {0x200F, 0x3002}) on(command, send_all);

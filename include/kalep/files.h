@@ -78,6 +78,49 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetend2(uint16_t handle);
 
 /* ---- The memory card ---------------------------------------------------------------------------------- */
 
+/* The data files on the memory card, which the controller reads and writes itself. Their names have 1 to 19
+ * characters, else RC_DATA. RC_REJECTED when the card is in use, the controller refuses or it does not
+ * answer: the detail word is -1, the card's status or -2. */
+
+typedef struct {
+    uint32_t size;
+    uint8_t minute;
+    uint8_t hour;
+    uint8_t day;
+    uint8_t month;
+    uint16_t year;
+    uint16_t reserved;
+    char name[20]; /* empty behind the last file */
+} CardFileRecord;
+
+/* Lists the files by their numbers from 1 on, one with each call. The listing stays open until it is ended by
+ * cnc_canmcdfinfo or by another function of the card. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmcdfinfo(uint16_t handle, uint32_t number, CardFileRecord* file);
+KALEP_EXPORT int16_t KALEP_CALL cnc_canmcdfinfo(uint16_t handle);
+
+/* Whether there is such a file: 1, else 0. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_chkmcdfile(uint16_t handle, const char* name, uint8_t* found);
+
+/* Wait up to ten minutes until the file is deleted. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfile(uint16_t handle, const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfilebynum(uint16_t handle, uint32_t number);
+
+/* The comment that stands behind the number of a file's first program. `comment` has room for 52 bytes.
+ * Without a comment, the text is empty; cnc_rdmcdprgcmnt3 gives the program's next lines instead, with ";"
+ * between them. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmcdprgcmnt(uint16_t handle, const char* name, char* comment);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmcdprgcmnt3(uint16_t handle, const char* name, char* comment);
+
 /* ---- The C executor ----------------------------------------------------------------------------------- */
+
+/* The memory that the C executor keeps without power: RC_NOT_AVAILABLE while there is none. */
+
+/* Its size in bytes. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_cexesramsize(uint16_t handle, int32_t* size);
+
+/* `count` is the bytes wanted, then those that were there from `offset` on. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcexesram(uint16_t handle, int32_t offset, void* buffer, int32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrcexesram(uint16_t handle, int32_t offset, const void* data,
+                                               int32_t* count);
 
 #endif

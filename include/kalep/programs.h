@@ -69,6 +69,27 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend4(uint16_t handle);
 /* The same. Mode 1 selects the program whose number cnc_dwnstart3m was given. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend3m(uint16_t handle, uint16_t mode);
 
+/* ---- Verification ------------------------------------------------------------------------------------- */
+
+/* As a download, but the controller compares the programs with its own. What it finds is the result of the
+ * segments and of the end. `name` is a folder or a program, as for cnc_dwnstart4. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_vrfstart4(uint16_t handle, const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_verify4(uint16_t handle, uint32_t* count, const void* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend4(uint16_t handle);
+
+/* ---- Files and path tables ---------------------------------------------------------------------------- */
+
+/* Uploads a file by its name of at most 12 characters. `type` is 0. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_fileread_start(uint16_t handle, int16_t type, const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_fileread(uint16_t handle, uint32_t* count, void* buffer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_fileread_end(uint16_t handle);
+
+/* Downloads a path table. `count` is the bytes taken also after a failure. RC_ATTRIBUTE on controllers that
+ * have only the older commands. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_ptdwnstart(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_ptdownload(uint16_t handle, uint32_t* count, const void* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_ptdwnend(uint16_t handle);
+
 /* ---- Version data ------------------------------------------------------------------------------------- */
 
 /* Transfers of the controller's version data; segments and ends as above. */
@@ -98,6 +119,60 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_download(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_cdownload(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend(uint16_t handle);
+
+/* The verification. Both send all of a segment, at most 256 bytes. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_vrfstart(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_verify(uint16_t handle, const void* data, int16_t count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_cverify(uint16_t handle, const void* data, int16_t count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
+
+/* ---- DNC operation ------------------------------------------------------------------------------------ */
+/* The path runs a program whose text comes while it runs. The controller has to wait for it; once started,
+ * the handle keeps its path until the end.
+ *
+ *     char program[64];
+ *     if (cnc_dncstart2(handle, program) == RC_OK) {
+ *         ... cnc_dnc2(handle, &count, text) until all text has gone
+ *         cnc_dncend2(handle, -1);
+ *     }
+ */
+
+/* Tells which program the controller wants: a path of at most 64 characters, without a zero behind the
+ * longest. RC_REJECTED while it does not wait, RC_BUSY while another handle feeds it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dncstart2(uint16_t handle, char* program);
+
+/* Sends text. `count` is the bytes offered, then the bytes taken. RC_NOT_READY when none can be taken now,
+ * RC_END_OF_DATA when the controller has ended the operation; these and failures leave `count`. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dnc2(uint16_t handle, uint32_t* count, const void* text);
+
+/* Ends the operation. `code` tells the controller why: -1, -514, -516, -517 or -32768, else RC_DATA. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dncend2(uint16_t handle, int16_t code);
+
+typedef struct {
+    uint16_t state;       /* 0: no operation, 1: it waits or runs; else the code of the end */
+    uint16_t abort_state; /* from 0x8000 on: aborted by the controller */
+    char program[16];
+    uint16_t read_index; /* places in the ring through which the text goes */
+    uint16_t write_index;
+    uint16_t times_empty; /* how often the controller had to wait for text */
+    uint16_t reserved;    /* not written */
+    uint32_t bytes_written;
+} DncDiagnosisRecord;
+
+typedef struct {
+    uint16_t state;
+    uint16_t abort_state;
+    char program[64];
+    uint16_t read_index;
+    uint16_t write_index;
+    uint16_t times_empty;
+    uint16_t reserved; /* not written */
+    uint32_t bytes_written;
+} DncDiagnosisRecord2;
+
+/* Works with and without an operation. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddncdgndt(uint16_t handle, DncDiagnosisRecord* diagnosis);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddncdgndt2(uint16_t handle, DncDiagnosisRecord2* diagnosis);
 
 /* ---- Folders ------------------------------------------------------------------------------------------ */
 

@@ -1,5 +1,6 @@
 // Remote commands for what the controller sends to its devices and reads from them.
 #include "cnc/programs/transfer/devices.h"
+#include "cnc/programs/transfer/dnc.h"
 #include "remote/commands.h"
 #include "remote/run.h"
 
@@ -107,6 +108,9 @@ constexpr Command COMMANDS[] = {
     {647, run<end_reading_folder, answer<U16>, answer<BYTES, 2>>},
     {648, run<start_punching_folder, A1W, text<256>, TEXT>},
     {649, run<end_punching_folder, answer<U16>, answer<BYTES, 2>>},
+
+    // DNC
+    {58, run<read_dnc_diagnosis, answer<20>>},
 };
 
 } // namespace

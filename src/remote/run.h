@@ -20,11 +20,18 @@ enum class Mistake { none, body, sources, width, constant, type, record, count }
 
 // ---- How bodies take their arguments -----------------------------------------------------------------
 
-// A record as T, T& or T*; several as T*, std::span<T> or, if they are characters, as a Text.
+// A record as T, T& or T*; several as T*, std::span<T> or, if they are characters, as a Text. Bytes may be a
+// void*, too.
 template <typename Argument>
 struct Taken {
     using T = std::remove_const_t<std::remove_pointer_t<std::remove_reference_t<Argument>>>;
     static constexpr bool several = std::is_pointer_v<Argument>;
+};
+template <typename Argument>
+    requires std::is_void_v<std::remove_pointer_t<Argument>>
+struct Taken<Argument> {
+    using T = std::byte;
+    static constexpr bool several = true;
 };
 template <typename Element, std::size_t extent>
 struct Taken<std::span<Element, extent>> {

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "core/link/executor.h"
 #include "core/permanent.h"
 #include "platform/platform.h"
 
@@ -70,6 +71,7 @@ void unmap_all_views()
 {
     attachment->areas = {};
     attachment->simulator = {};
+    forget_executor();
 }
 
 u32 read_simulator_pid()

@@ -20,17 +20,21 @@ i16 check_items(i16 type, u32 address, u32 count)
     return address + (std::uint64_t{count} << type) > END ? RC_LENGTH : RC_OK;
 }
 
-} // namespace
-
-i16 cnc_rdcncmem_impl(HandleRecord& record, i16 type, u32 address, u32 count, void* items)
+// `form` has the command and its flags.
+i16 read_items(HandleRecord& record, const Question& form, i16 type, u32 address, u32 count, void* items)
 {
     if (i16 wrong = check_items(type, address, count)) return wrong;
     if (count == 0) return RC_OK;
     std::byte* next = static_cast<std::byte*>(items);
     return in_pieces(&count, {.of = ITEMS_IN_REQUEST}, [&](u32 done, u32 n) -> Piece {
         u32 answer[ITEMS_IN_REQUEST];
-        const Reply reply = ask(
-            record, {.command = 0x100A, .arg1 = address + (done << type), .arg2 = n, .arg3 = type}, answer);
+        const Reply reply = ask(record,
+                                {.command = form.command,
+                                 .arg1 = address + (done << type),
+                                 .arg2 = n,
+                                 .arg3 = type,
+                                 .flags = form.flags},
+                                answer);
         if (reply != RC_OK) return {reply, 0};
         const u32 answered = std::min<u32>(reply.bytes / sizeof(u32), n);
         for (u32 i = 0; i < answered; ++i, next += 1 << type) std::memcpy(next, &answer[i], 1 << type);
@@ -38,7 +42,8 @@ i16 cnc_rdcncmem_impl(HandleRecord& record, i16 type, u32 address, u32 count, vo
     });
 }
 
-i16 cnc_wrcncmem_impl(HandleRecord& record, i16 type, u32 address, u32 count, const void* items)
+i16 write_items(HandleRecord& record, const Question& form, i16 type, u32 address, u32 count,
+                const void* items)
 {
     if (i16 wrong = check_items(type, address, count)) return wrong;
     if (count == 0) return RC_OK;
@@ -46,13 +51,50 @@ i16 cnc_wrcncmem_impl(HandleRecord& record, i16 type, u32 address, u32 count, co
     return in_pieces(&count, {.of = ITEMS_IN_REQUEST}, [&](u32 done, u32 n) -> Piece {
         u32 sent[ITEMS_IN_REQUEST] = {};
         for (u32 i = 0; i < n; ++i, next += 1 << type) std::memcpy(&sent[i], next, 1 << type);
-        const i16 result = ask(record, {.command = 0x100B,
+        const i16 result = ask(record, {.command = form.command,
                                         .arg1 = address + (done << type),
                                         .arg2 = n,
                                         .arg3 = type,
-                                        .data = std::span(sent, n)});
+                                        .data = std::span(sent, n),
+                                        .flags = form.flags});
         return {result, n};
     });
+}
+
+// What is wrong with the type or the mode.
+i16 check_mode(HandleRecord& record, i16 type, i16 mode)
+{
+    if (type < 0 || type > 2) return refuse(record, RC_ATTRIBUTE, 1);
+    return mode < 0 || mode > 1 ? refuse(record, RC_ATTRIBUTE, 2) : i16{RC_OK};
+}
+
+constexpr u8 mode_flags(i16 mode)
+{
+    return mode == 1 ? 0x10 : 0;
+}
+
+} // namespace
+
+i16 cnc_rdcncmem_impl(HandleRecord& record, i16 type, u32 address, u32 count, void* items)
+{
+    return read_items(record, {.command = 0x100A}, type, address, count, items);
+}
+
+i16 cnc_wrcncmem_impl(HandleRecord& record, i16 type, u32 address, u32 count, const void* items)
+{
+    return write_items(record, {.command = 0x100B}, type, address, count, items);
+}
+
+i16 cnc_rdcncmem2_impl(HandleRecord& record, i16 type, u32 address, u32 count, void* items, i16 mode)
+{
+    if (i16 wrong = check_mode(record, type, mode)) return wrong;
+    return read_items(record, {.command = 0x10D4, .flags = mode_flags(mode)}, type, address, count, items);
+}
+
+i16 cnc_wrcncmem2_impl(HandleRecord& record, i16 type, u32 address, u32 count, const void* items, i16 mode)
+{
+    if (i16 wrong = check_mode(record, type, mode)) return wrong;
+    return write_items(record, {.command = 0x10D5, .flags = mode_flags(mode)}, type, address, count, items);
 }
 
 } // namespace kalep

@@ -284,27 +284,6 @@ i16 download_end_search(HandleRecord& record, u16 mode)
 
 using namespace kalep;
 
-namespace
-{
-
-// The older functions know fewer results: some of the others become RC_SYSTEM, some RC_BUSY.
-i16 older_result(i16 result, std::initializer_list<i16> system, std::initializer_list<i16> busy = {})
-{
-    if (std::ranges::find(system, result) != system.end()) return RC_SYSTEM;
-    if (std::ranges::find(busy, result) != busy.end()) return RC_BUSY;
-    return result;
-}
-
-template <typename Call>
-i16 until_ready(Call call)
-{
-    i16 result;
-    while ((result = call()) == RC_NOT_READY) platform::sleep(1);
-    return result;
-}
-
-} // namespace
-
 // ---- Uploads -----------------------------------------------------------------------------------------
 
 KALEP_EXPORT i16 KALEP_CALL cnc_upstart3(u16 handle, i16 type, i32 start, i32 end)
@@ -384,6 +363,23 @@ KALEP_EXPORT i16 KALEP_CALL cnc_dwnend4(u16 handle)
     return cnc_dwnend3(handle);
 }
 
+// ---- Path tables -------------------------------------------------------------------------------------
+
+KALEP_EXPORT i16 KALEP_CALL cnc_ptdwnstart(u16 handle)
+{
+    return cnc_dwnstart4(handle, PATH_TABLE, nullptr);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_ptdownload(u16 handle, u32* count, const void* data)
+{
+    return framed<download_data>(handle, count, data);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_ptdwnend(u16 handle)
+{
+    return cnc_dwnend3(handle);
+}
+
 // ---- Version data ------------------------------------------------------------------------------------
 
 KALEP_EXPORT i16 KALEP_CALL cnc_panxversion_getstart(u16 handle)
@@ -452,27 +448,14 @@ KALEP_EXPORT i16 KALEP_CALL cnc_upend(u16 handle)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_dwnstart(u16 handle)
 {
-    const i16 result = cnc_dwnstart3(handle, PROGRAMS);
-    return older_result(result, {RC_ATTRIBUTE, RC_NO_OPTION, 9}, {RC_MODE, RC_REJECTED, 15});
+    return older_start_result(cnc_dwnstart3(handle, PROGRAMS));
 }
 
-// Once some bytes have gone, it waits until the others have, too.
 KALEP_EXPORT i16 KALEP_CALL cnc_cdownload(u16 handle, const void* data, i16 count)
 {
     if (count > 256) return RC_LENGTH;
     if (count <= 0) return count;
-    const u32 total = count;
-    u32 sent = 0;
-    i16 result = RC_OK;
-    while (result == RC_OK && sent < total) {
-        u32 moved = total - sent;
-        const auto send = [&] {
-            return cnc_download3(handle, &moved, static_cast<const char*>(data) + sent);
-        };
-        result = sent == 0 ? send() : until_ready(send);
-        if (result == RC_OK) sent += moved;
-    }
-    return older_result(result, {RC_REJECTED, 15});
+    return older_result(framed<download_whole>(handle, data, static_cast<u32>(count)), {RC_REJECTED, 15});
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_download(u16 handle, const void* data, i16 count)

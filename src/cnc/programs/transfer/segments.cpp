@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "cnc/programs/transfer/memory_card_route.h"
-#include "core/function_ref.h"
 #include "core/handle/companion.h"
 #include "core/handle/path.h"
 #include "core/link/gateway.h"
 #include "core/link/sessions.h"
 #include "core/tables/node_tables.h"
 #include "core/text/controller_text.h"
+#include "platform/platform.h"
 
 namespace kalep
 {
@@ -127,6 +127,19 @@ i16 download_segment(HandleRecord& record, u32* count, const void* data)
     return result;
 }
 
+i16 download_whole(HandleRecord& record, const void* data, u32 count)
+{
+    u32 done = 0;
+    i16 result = RC_OK;
+    const i16 in_vain = wait_for_answer(Patience(record), [&] {
+        u32 size = count - done;
+        result = download_data(record, &size, static_cast<const std::byte*>(data) + done);
+        if (result == RC_OK) done += size;
+        return done == count || (result != RC_OK && (result != RC_NOT_READY || done == 0));
+    });
+    return in_vain ? in_vain : result;
+}
+
 i16 upload_end(HandleRecord& record)
 {
     if (memcard_transfers(record)) memcard_end(record);
@@ -157,6 +170,25 @@ i16 download_end(HandleRecord& record)
     const i16 result = finish_download(record);
     const i16 companion = end_companion(record);
     return result == RC_OK ? companion : result;
+}
+
+i16 older_result(i16 result, std::initializer_list<i16> system, std::initializer_list<i16> busy)
+{
+    if (std::ranges::find(system, result) != system.end()) return RC_SYSTEM;
+    if (std::ranges::find(busy, result) != busy.end()) return RC_BUSY;
+    return result;
+}
+
+i16 older_start_result(i16 result)
+{
+    return older_result(result, {RC_ATTRIBUTE, RC_NO_OPTION, 9}, {RC_MODE, RC_REJECTED, 15});
+}
+
+i16 until_ready(FunctionRef<i16()> call)
+{
+    i16 result;
+    while ((result = call()) == RC_NOT_READY) platform::sleep(1);
+    return result;
 }
 
 } // namespace kalep

@@ -5,6 +5,9 @@
 //         return refused;
 #pragma once
 
+#include <initializer_list>
+
+#include "core/function_ref.h"
 #include "core/link/ask.h"
 #include "core/text/text.h"
 
@@ -29,6 +32,9 @@ i16 download_data(HandleRecord& record, u32* count, const void* data);
 i16 upload_segment(HandleRecord& record, u32* count, void* buffer);
 i16 download_segment(HandleRecord& record, u32* count, const void* data);
 
+// Sends all of it, and waits for room once it has begun. RC_NOT_READY: it has not.
+i16 download_whole(HandleRecord& record, const void* data, u32 count);
+
 // To be called whatever became of the segments.
 i16 upload_end(HandleRecord& record);
 i16 download_end(HandleRecord& record);
@@ -37,5 +43,12 @@ i16 download_end(HandleRecord& record);
 // alone.
 i16 finish_download(HandleRecord& record);
 i16 end_download_stream(HandleRecord& record);
+
+// The older functions know fewer results: some of the others become RC_SYSTEM, some RC_BUSY.
+i16 older_result(i16 result, std::initializer_list<i16> system, std::initializer_list<i16> busy = {});
+i16 older_start_result(i16 result); // of a download
+
+// They may also wait until something can be moved.
+i16 until_ready(FunctionRef<i16()> call);
 
 } // namespace kalep

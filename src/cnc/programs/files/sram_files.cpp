@@ -1,0 +1,66 @@
+#include "cnc/programs/files/sram_files.h"
+
+#include "core/tables/file_tables.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr u32 NUMBERS_END = 0x80000000;
+
+i16 find_file(HandleRecord& record, u32 file, MemoryBlock& found)
+{
+    const bool exists = file < NUMBERS_END && locate_sram_file(record, file, found) == 0;
+    return exists && found.size > 0 ? RC_OK : RC_DATA;
+}
+
+// Where a part of a file begins.
+i16 find_part(HandleRecord& record, u32 file, u32 offset, i32 length, CncAddress& address)
+{
+    MemoryBlock found;
+    if (file >= NUMBERS_END || offset >= NUMBERS_END) return RC_DATA;
+    if (length < 1 || length > 960) return RC_LENGTH;
+    if (i16 missing = find_file(record, file, found)) return missing;
+    if (offset + length > found.size) return RC_LENGTH;
+    address = found.address + offset;
+    return RC_OK;
+}
+
+} // namespace
+
+i16 cnc_rdfsraminfo_impl(HandleRecord& record, u32 file, u32* size)
+{
+    MemoryBlock found;
+    if (i16 missing = find_file(record, file, found)) return missing;
+    *size = found.size;
+    return RC_OK;
+}
+
+i16 cnc_rdfsraminfo2_impl(HandleRecord& record, u32 file, u32* address, u32* size)
+{
+    MemoryBlock found;
+    if (i16 missing = find_file(record, file, found)) return missing;
+    if (found.address == 0) return RC_DATA;
+    *address = found.address;
+    *size = found.size;
+    return RC_OK;
+}
+
+i16 cnc_rdfile_sram_impl(HandleRecord& record, u32 file, u32 offset, i32 length, void* buffer)
+{
+    CncAddress address;
+    if (i16 wrong = find_part(record, file, offset, length, address)) return wrong;
+    kread_direct(address, static_cast<std::byte*>(buffer), length);
+    return RC_OK;
+}
+
+i16 cnc_wrfile_sram_impl(HandleRecord& record, u32 file, u32 offset, i32 length, const void* data)
+{
+    CncAddress address;
+    if (i16 wrong = find_part(record, file, offset, length, address)) return wrong;
+    return kwrite(address, static_cast<const std::byte*>(data), length) ? RC_OK : RC_UNKNOWN;
+}
+
+} // namespace kalep

@@ -1,0 +1,206 @@
+#include "cnc/programs/transfer/dnc.h"
+
+#include <algorithm>
+
+#include <kalep/programs.h>
+
+#include "core/handle/frame.h"
+#include "core/handle/path.h"
+#include "core/link/gateway.h"
+#include "core/records.h"
+#include "core/text/text.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr u16 DNC_OPERATION = 0x106; // lock code
+
+// ---- The ring ----------------------------------------------------------------------------------------
+
+i16 dnc_ring_locate(HandleRecord& record, u32& header)
+{
+    DncEntry entry{};
+    const i16 result = nwa_dnc_entry(record, 1, entry);
+    header = entry.third;
+    return result == RC_NO_OPTION && entry.first == 0 ? i16{9} : result;
+}
+
+struct DncRing {
+    u32 slots;     // offset of their table
+    u32 count;     // of slots
+    u32 slot_size; // bytes
+    u32 indices;
+    u16 copy_area; // where the write index stands, too
+    u32 copy;
+};
+
+DncRing ring_of(const HandleRecord& record)
+{
+    const TaskDescriptor& task = record.node_work_area->dnc_tasks[record.path_index];
+    return {task.offsets[0], task.first_word, task.second_word,
+            task.offsets[2], task.areas[1],   task.offsets[1]};
+}
+
+// The controller may act on it: what was written before is seen before.
+template <typename T>
+void publish_at(u16 area, u32 offset, T value)
+{
+    if (std::byte* const place = view_address(area, offset, sizeof value))
+        publish(*reinterpret_cast<T*>(place), value);
+}
+
+// Fills a slot. 0: it has no memory.
+u32 write_slot(const DncRing& ring, u32 index, const char* text, u32 count)
+{
+    const u32 slot = ring.slots + index * sizeof(DncSlot);
+    const u16 bytes = static_cast<u16>(std::min(count, ring.slot_size));
+    const u32 place = view_get<DncSlot>(COMMON_AREA, slot).text;
+    if (place == 0 || !view_write(COMMON_AREA, place, text, bytes)) return 0;
+    view_put(COMMON_AREA, slot, bytes);
+    return bytes;
+}
+
+// ---- The operation -----------------------------------------------------------------------------------
+
+bool feeds_path(const HandleRecord& record)
+{
+    return record.busy_op_dnc == record.path_index + 1;
+}
+
+} // namespace
+
+i16 dnc_start(HandleRecord& record, char* program)
+{
+    u32 place;
+    if (i16 failed = dnc_ring_locate(record, place)) return failed;
+    if (record.busy_op_dnc) return RC_BUSY;
+    Channel channel(record, DNC_OPERATION, record.lock_wait);
+    if (channel.result() != RC_OK) return if_simulator_lives(record, RC_BUSY);
+    const auto header = view_get<DncHeader>(COMMON_AREA, place);
+    if (header.state != DNC_WAITS) return RC_REJECTED;
+    copy_text(header.program, {program, sizeof header.program});
+    view_put(COMMON_AREA, place + offsetof(DncHeader, bytes_written), u32{0});
+    record.busy_op_dnc = static_cast<u8>(record.path_index + 1);
+    channel.keep();
+    return RC_OK;
+}
+
+i16 dnc_write(HandleRecord& record, u32* count, const void* text)
+{
+    u32 place;
+    if (!feeds_path(record)) return RC_NOT_AVAILABLE;
+    if (i16 failed = dnc_ring_locate(record, place)) return failed;
+    if (*count == 0) return RC_LENGTH;
+    const auto header = view_get<DncHeader>(COMMON_AREA, place);
+    if (header.state == DNC_ENDED || header.abort_state < 0) return RC_END_OF_DATA;
+
+    const DncRing ring = ring_of(record);
+    const auto [read, write] = view_get<DncIndices>(COMMON_AREA, ring.indices);
+    if (read >= ring.count || write >= ring.count || ring.slot_size == 0) return RC_UNKNOWN;
+    if (read == write && header.bytes_written > 0)
+        view_put(COMMON_AREA, place + offsetof(DncHeader, times_empty),
+                 static_cast<u16>(header.times_empty + 1));
+    const u32 free = (read + ring.count - write - 1) % ring.count * ring.slot_size;
+    if (free == 0) return RC_NOT_READY;
+
+    const u32 wanted = std::min(*count, free);
+    u32 done = 0, next = write;
+    while (done < wanted) {
+        const u32 bytes = write_slot(ring, next, static_cast<const char*>(text) + done, wanted - done);
+        if (bytes == 0) break;
+        done += bytes;
+        next = (next + 1) % ring.count;
+    }
+    if (done == 0) return RC_UNKNOWN;
+    publish_at(COMMON_AREA, ring.indices + offsetof(DncIndices, write), static_cast<u16>(next));
+    publish_at(ring.copy_area, ring.copy, static_cast<u16>(next));
+    view_put(COMMON_AREA, place + offsetof(DncHeader, bytes_written), header.bytes_written + done);
+    *count = done;
+    return RC_OK;
+}
+
+i16 dnc_end(HandleRecord& record, i16 code)
+{
+    constexpr i16 CODES[] = {-0x8000, -517, -516, -514, -1};
+    u32 place;
+    if (!feeds_path(record)) return RC_NOT_AVAILABLE;
+    if (i16 failed = dnc_ring_locate(record, place)) return failed;
+    if (view_get<i16>(COMMON_AREA, place) != DNC_ENDED) {
+        if (std::ranges::find(CODES, code) == std::end(CODES)) return RC_DATA;
+        publish_at(COMMON_AREA, place, code);
+    }
+    record.busy_op_dnc = 0;
+    unlock_channel(record, DNC_OPERATION);
+    return RC_OK;
+}
+
+i16 read_dnc_diagnosis(HandleRecord& record, DncDiagnosis* diagnosis)
+{
+    u32 place;
+    if (i16 failed = dnc_ring_locate(record, place)) return failed;
+    const auto header = view_get<DncHeader>(COMMON_AREA, place);
+    const auto indices = view_get<DncIndices>(COMMON_AREA, ring_of(record).indices);
+    *diagnosis = {
+        .state = static_cast<u16>(header.state),
+        .abort_state = static_cast<u16>(header.abort_state),
+        .read_index = indices.read,
+        .write_index = indices.write,
+        .times_empty = header.times_empty,
+        .bytes_written = header.bytes_written,
+    };
+    copy_text(header.program, diagnosis->program);
+    return RC_OK;
+}
+
+} // namespace kalep
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+using namespace kalep;
+
+namespace
+{
+
+constexpr RecordLayout DIAGNOSIS = "2*u16 t64 4*u32"_record;
+constexpr RecordLayout CALLERS_DIAGNOSIS = "2*u16 t16 3*u16 2*x8 u32"_record;
+constexpr RecordLayout CALLERS_DIAGNOSIS2 = "2*u16 t64 3*u16 2*x8 u32"_record;
+
+template <const RecordLayout& layout, typename Record>
+i16 read_diagnosis(HandleRecord& record, Record* callers)
+{
+    DncDiagnosis diagnosis;
+    const i16 result = read_dnc_diagnosis(record, &diagnosis);
+    if (result == RC_OK) convert_record<DIAGNOSIS, layout>(diagnosis, *callers);
+    return result;
+}
+
+} // namespace
+
+KALEP_EXPORT i16 KALEP_CALL cnc_dncstart2(u16 handle, char* program)
+{
+    return framed<dnc_start, Gate::capability>(handle, program);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_dnc2(u16 handle, u32* count, const void* text)
+{
+    return framed<dnc_write, Gate::capability>(handle, count, text);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_dncend2(u16 handle, i16 code)
+{
+    return framed<dnc_end, Gate::capability>(handle, code);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rddncdgndt(u16 handle, DncDiagnosisRecord* diagnosis)
+{
+    return framed<read_diagnosis<CALLERS_DIAGNOSIS, DncDiagnosisRecord>, Gate::capability>(handle, diagnosis);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rddncdgndt2(u16 handle, DncDiagnosisRecord2* diagnosis)
+{
+    return framed<read_diagnosis<CALLERS_DIAGNOSIS2, DncDiagnosisRecord2>, Gate::capability>(handle,
+                                                                                             diagnosis);
+}

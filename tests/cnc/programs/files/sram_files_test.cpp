@@ -1,0 +1,56 @@
+#include "cnc/programs/files/sram_files.h"
+
+#include "cnc/programs/files/cnc_memory.h"
+#include "support/machine.h"
+
+using namespace kalep;
+using test::Machine;
+
+TEST(SramFiles, AreReadAndWrittenInPieces)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    const CncAddress file = cnc_address(16, 0x100);
+    machine.controller.set<u32>(129, 0, file, 1000, 0, 0); // files 24 and 35
+    u32 address, size;
+    EXPECT_EQ(cnc_rdfsraminfo_impl(record, 24, &size), RC_OK);
+    EXPECT_EQ(size, 1000u);
+    EXPECT_EQ(cnc_rdfsraminfo2_impl(record, 24, &address, &size), RC_OK);
+    EXPECT_EQ(address, file);
+    EXPECT_EQ(cnc_wrfile_sram_impl(record, 24, 996, 4, "DATA"), RC_OK);
+    char data[960];
+    EXPECT_EQ(cnc_rdfile_sram_impl(record, 24, 40, 960, data), RC_OK);
+    EXPECT_EQ(std::string(data + 956, 4), "DATA");
+
+    const struct {
+        u32 file, offset;
+        i32 length;
+        i16 result;
+    } cases[] = {
+        {24, 40, 961, RC_LENGTH},    {24, 0, 0, RC_LENGTH}, {24, 997, 4, RC_LENGTH},
+        {25, 0, 1, RC_DATA},         {35, 0, 1, RC_DATA},   {24, 0x80000000, 1, RC_DATA},
+        {0x80000018, 0, 1, RC_DATA},
+    };
+    for (const auto& c : cases) {
+        EXPECT_EQ(cnc_rdfile_sram_impl(record, c.file, c.offset, c.length, data), c.result);
+        EXPECT_EQ(cnc_wrfile_sram_impl(record, c.file, c.offset, c.length, data), c.result);
+    }
+    for (const u32 wrong : {25u, 35u, 0x80000018})
+        EXPECT_EQ(cnc_rdfsraminfo_impl(record, wrong, &size), RC_DATA);
+}
+
+TEST(CncMemory, HasTwoModes)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    machine.controller.answer(0x10D4, simulator::answer_of<u32>({0xFFFF1234}));
+    machine.controller.answer(0x10D5, {});
+    u16 word = 0;
+    machine.expect(cnc_rdcncmem2_impl(record, 1, 0x100, 1, &word, 0), "10D4(256, 1, 1)");
+    EXPECT_EQ(word, 0x1234);
+    machine.expect(cnc_wrcncmem2_impl(record, 1, 0x100, 1, &word, 1), "10D5(256, 1, 1, flags 10) 4660");
+    EXPECT_EQ(cnc_rdcncmem2_impl(record, 3, 0, 1, &word, 2), RC_ATTRIBUTE);
+    EXPECT_EQ(record.detail_error, 1);
+    EXPECT_EQ(cnc_wrcncmem2_impl(record, 1, 0, 1, &word, 2), RC_ATTRIBUTE);
+    EXPECT_EQ(record.detail_error, 2);
+}

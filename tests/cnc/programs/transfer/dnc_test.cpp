@@ -1,0 +1,182 @@
+#include "cnc/programs/transfer/dnc.h"
+
+#include <kalep/programs.h>
+
+#include "support/mortal_machine.h"
+
+using namespace kalep;
+using simulator::Dnc;
+using test::Machine;
+
+namespace
+{
+
+constexpr u32 RING = (Dnc::SLOTS - 1) * Dnc::SLOT_SIZE; // one slot stays free
+
+std::string long_text()
+{
+    std::string text = "O12(PART)\n";
+    for (int line = 0; text.size() < 5 * RING; ++line) text += "N" + std::to_string(line) + "G01X1.5\n";
+    return text;
+}
+
+// Starts and feeds all of a text; the controller works whenever its ring is full.
+void feed(Machine& machine, u16 handle, const std::string& text, u32 piece)
+{
+    Dnc& dnc = machine.controller.dnc();
+    dnc.wait_for("//STORAGE/O12");
+    char program[64];
+    ASSERT_EQ(cnc_dncstart2(handle, program), RC_OK);
+    EXPECT_STREQ(program, "//STORAGE/O12");
+    for (u32 sent = 0; sent < text.size();) {
+        u32 count = std::min<u32>(piece, text.size() - sent);
+        const i16 result = cnc_dnc2(handle, &count, text.data() + sent);
+        ASSERT_TRUE(result == RC_OK || result == RC_NOT_READY) << result;
+        if (result == RC_OK)
+            sent += count;
+        else
+            machine.controller.serve();
+    }
+    EXPECT_EQ(cnc_dncend2(handle, -1), RC_OK);
+    while (dnc.end_code == 0) machine.controller.serve(); // it takes what is left first
+    EXPECT_EQ(std::exchange(dnc.end_code, i16{0}), -1);
+    EXPECT_EQ(dnc.text, text);
+}
+
+} // namespace
+
+TEST(DncOperation, BringsMoreThanItsRingHolds)
+{
+    Machine machine;
+    for (const u32 piece : {1, 64, 100, 100000}) feed(machine, machine.handle(), long_text(), piece);
+}
+
+TEST(DncOperation, TakesWhatFindsRoom)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    Dnc& dnc = machine.controller.dnc();
+    dnc.wait_for("O12");
+    char program[64];
+    ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
+    const std::string text(1000, 'X');
+    u32 count = 1000;
+    EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_OK);
+    EXPECT_EQ(count, RING);
+    EXPECT_EQ(dnc.write_index_copy(), dnc.indices().write);
+    count = 5;
+    EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_NOT_READY);
+    EXPECT_EQ(count, 5u);
+    for (u32 slot = 0; slot < Dnc::SLOTS; ++slot) machine.controller.serve();
+    EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_OK);
+
+    DncDiagnosisRecord shorter;
+    DncDiagnosisRecord2 longer;
+    shorter.reserved = longer.reserved = 0xA5A5;
+    copy_text(std::string(64, 'P'), dnc.header().program);
+    EXPECT_EQ(cnc_rddncdgndt(h, &shorter), RC_OK);
+    EXPECT_EQ(cnc_rddncdgndt2(h, &longer), RC_OK);
+    EXPECT_EQ(Text(shorter.program), std::string(16, 'P'));
+    EXPECT_EQ(Text(longer.program), std::string(64, 'P'));
+    EXPECT_EQ(longer.reserved, 0xA5A5);
+    const std::vector<u32> values = {1, 0, 7, 0, 1, 0xA5A5, RING + 5};
+    EXPECT_EQ((std::vector<u32>{shorter.state, shorter.abort_state, shorter.read_index, shorter.write_index,
+                                shorter.times_empty, shorter.reserved, shorter.bytes_written}),
+              values);
+    EXPECT_EQ(longer.bytes_written, RING + 5);
+}
+
+TEST(DncOperation, BelongsToAHandleAndItsPath)
+{
+    Machine machine;
+    const u16 h = machine.handle(), other = machine.open();
+    Dnc& dnc = machine.controller.dnc();
+    char program[64];
+    u32 count = 1;
+    EXPECT_EQ(cnc_dncstart2(h, program), RC_REJECTED); // it doesn't wait
+    EXPECT_EQ(cnc_dnc2(h, &count, "X"), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_dncend2(h, -1), RC_NOT_AVAILABLE);
+
+    dnc.wait_for("O12");
+    ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
+    EXPECT_EQ(cnc_dncstart2(h, program), RC_BUSY);
+    EXPECT_EQ(cnc_dncstart2(other, program), RC_BUSY);
+    EXPECT_EQ(cnc_dnc2(other, &count, "X"), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_setpath(h, 2), RC_BUSY);
+    count = 0;
+    EXPECT_EQ(cnc_dnc2(h, &count, "X"), RC_LENGTH);
+    EXPECT_EQ(cnc_dncend2(h, 7), RC_DATA);
+    EXPECT_EQ(dnc.header().state, DNC_WAITS);
+
+    count = 1;
+    dnc.abort();
+    EXPECT_EQ(cnc_dnc2(h, &count, "X"), RC_END_OF_DATA);
+    dnc.header() = {};
+    EXPECT_EQ(cnc_dnc2(h, &count, "X"), RC_END_OF_DATA);
+    EXPECT_EQ(cnc_dncend2(h, 7), RC_OK); // it has ended by itself
+    EXPECT_EQ(dnc.header().state, DNC_ENDED);
+    feed(machine, other, "O1\n", 10);
+
+    u16 closing;
+    ASSERT_EQ(cnc_allclibhndl(&closing), RC_OK);
+    dnc.wait_for("O12");
+    ASSERT_EQ(cnc_dncstart2(closing, program), RC_OK);
+    EXPECT_EQ(cnc_freelibhndl(closing), RC_OK);
+    feed(machine, h, "O1\n", 10);
+}
+
+TEST(DncOperation, MovesNothingThroughASenselessRing)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    Dnc& dnc = machine.controller.dnc();
+    dnc.wait_for("O12");
+    char program[64];
+    ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
+    TaskDescriptor& ring = machine.record().node_work_area->dnc_tasks[0];
+    const TaskDescriptor sound = ring;
+    const auto expect_nothing = [&] {
+        const DncIndices before = dnc.indices();
+        u32 count = 1;
+        EXPECT_EQ(cnc_dnc2(h, &count, "X"), RC_UNKNOWN);
+        EXPECT_EQ(dnc.indices().write, before.write);
+        EXPECT_EQ(dnc.header().bytes_written, 0u);
+        ring = sound;
+    };
+    for (const DncIndices wrong : {DncIndices{Dnc::SLOTS, 0}, DncIndices{0, Dnc::SLOTS}}) {
+        dnc.indices() = wrong;
+        expect_nothing();
+    }
+    dnc.indices() = {};
+    ring.first_word = 0; // slots
+    expect_nothing();
+    ring.second_word = 0; // their size
+    expect_nothing();
+    ring.offsets[0] = 0x3FFFFFF; // their table
+    expect_nothing();
+
+    DncTable& table = machine.record().node_work_area->dnc_tables[0];
+    const u32 entry = table.address + 8;
+    view_put<u32>(COMMON_AREA, entry + 4, 0);
+    EXPECT_EQ(cnc_dncstart2(h, program), RC_NO_OPTION);
+    view_put<u16>(COMMON_AREA, entry, 0);
+    EXPECT_EQ(cnc_dncstart2(h, program), 9);
+    table.entries = 1;
+    EXPECT_EQ(cnc_dncstart2(h, program), RC_UNKNOWN);
+}
+
+TEST(DncOperation, EndsWithTheSimulator)
+{
+    test::MortalMachine machine;
+    const u16 h = machine.handle();
+    machine.controller.dnc().wait_for("O12");
+    char program[64];
+    ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
+    u32 count = 3;
+    EXPECT_EQ(cnc_dnc2(h, &count, "O1\n"), RC_OK);
+    machine.kill();
+    EXPECT_EQ(cnc_dnc2(h, &count, "O1\n"), RC_SIMULATOR_GONE);
+    EXPECT_EQ(cnc_dncend2(h, -1), RC_SIMULATOR_GONE);
+    machine.revive();
+    feed(machine, machine.open(), "O1\n", 10);
+}
