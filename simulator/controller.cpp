@@ -126,6 +126,7 @@ Controller::Controller(const Setup& setup)
     furnish_macros();
     furnish_parameters();
     furnish_programs();
+    furnish_data_server();
     furnish_tool_offsets();
     furnish_tools();
     furnish_work_offsets();
@@ -300,6 +301,7 @@ void Controller::serve()
     from_.serve();
     card_.serve();
     dnc_.serve();
+    stream_server_file();
     for (Queue& queue : queues_) {
         if (!works_on_request(*queue.entry)) continue;
         if (!queue.taken) {

@@ -19,14 +19,12 @@
 #include <string_view>
 #include <vector>
 
+#include "core/node_work_area.h"
 #include "platform/platform.h"
 #include "simulator/answer.h"
-<<<<<<< HEAD
-#include "simulator/from.h"
-=======
 #include "simulator/dnc.h"
 #include "simulator/memory_card.h"
->>>>>>> ba7e6cd (Verify programs, feed them by DNC, and reach the memory card's files and the C executor's memory)
+#include "simulator/from.h"
 #include "simulator/pmc.h"
 
 namespace kalep::simulator
@@ -202,17 +200,20 @@ public:
 
     void set_process(u32 id); // the process that the library takes for the simulator; else this one
     Pmc& pmc() { return pmc_; }
-<<<<<<< HEAD
     From& from() { return from_; }
-=======
     MemoryCard& card() { return card_; }
     Dnc& dnc() { return dnc_; }
 
     // Has the C executor run the module in this file.
     void run_executor(const std::string& module);
 
->>>>>>> ba7e6cd (Verify programs, feed them by DNC, and reach the memory card's files and the C executor's memory)
     std::map<u32, std::string> programs; // their texts, by number
+
+    // Files of the data server, by their paths, and where they are streamed. The library can't find the place
+    // by itself: node_work_area->data_server = DATA_SERVER.
+    std::map<std::string, std::string> server_files;
+    static constexpr DataServerPlaces DATA_SERVER{cnc_address(52, 0), cnc_address(52, 0xF000),
+                                                  cnc_address(52, 0xF004)};
 
     // ---- Requests ----------------------------------------------------------------------------------------
 
@@ -255,6 +256,8 @@ private:
     void furnish_macros();
     void furnish_parameters();
     void furnish_programs();
+    void furnish_data_server();
+    void stream_server_file();
     void furnish_tool_offsets();
     void furnish_tools();
     void furnish_work_offsets();
@@ -268,6 +271,7 @@ private:
     std::map<u32, std::map<u32, i32>> shifts_;       // by preset positions, for each table and axis
     std::map<u32, std::vector<Alarm>> alarms_;       // by path
     std::map<u32, std::map<u32, Message>> messages_; // by path and type
+    std::string server_path_, server_data_; // the file that is streamed, and what is still to be sent
     std::map<u16, platform::SharedMemory> areas_;
     platform::SharedMemory area_list_;
     std::vector<Queue> queues_;
@@ -275,13 +279,10 @@ private:
     Answer unknown_;
     mutable std::recursive_mutex mutex_; // handlers may call the controller
     Pmc pmc_;
-<<<<<<< HEAD
     From from_{*this};
-=======
     MemoryCard card_{*this};
     Dnc dnc_{*this};
     platform::SharedMemory executed_; // path of the C executor's module
->>>>>>> ba7e6cd (Verify programs, feed them by DNC, and reach the memory card's files and the C executor's memory)
 };
 
 } // namespace kalep::simulator

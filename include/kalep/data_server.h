@@ -1,5 +1,8 @@
 /*
  * The controller's data server: a file store that it reaches over the network.
+ *
+ * `device` is "DATA_SV", "DTSVR_HOST" or "EMB_ETHER". What is changed is never named by a text that was cut:
+ * a text that is too long answers RC_DATA, and the detail word tells which one it was.
  */
 #ifndef KALEP_DATA_SERVER_H
 #define KALEP_DATA_SERVER_H
@@ -8,8 +11,127 @@
 
 /* ---- Folders and files -------------------------------------------------------------------------------- */
 
+/* What to read of a folder. */
+typedef struct {
+    char path[256]; /* not used by cnc_dschdir */
+    uint32_t value1;
+    uint32_t value2; /* 0 with option 41 */
+    int16_t count;   /* room for files: 0 to 32 */
+    uint16_t kind;   /* of files: 0 to 3 */
+    int16_t value3;  /* 0 or 1 */
+    int16_t reserved;
+} DsFolderRecord;
+
+typedef struct {
+    uint16_t value1;
+    uint16_t reserved;
+    uint32_t value2;
+    uint32_t files; /* how many there are */
+    uint32_t value3;
+    uint32_t value4;
+    char name[256];
+} DsFolderEntry;
+
+typedef struct {
+    uint16_t values[6];
+    uint32_t value1;
+    uint32_t value2;
+    char name[164];
+} DsFileEntry;
+
+/* Changes the current folder and reads what is there; of its files only the names. Only "DATA_SV" takes more
+ * than 32 files. `files` may be NULL when none are wanted. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dschdir(uint16_t handle, const char* device, const char* path,
+                                            const DsFolderRecord* wanted, DsFolderEntry* folder,
+                                            DsFileEntry* files);
+
+/* Reads a folder and its files. With option 41 it is one of "DTSVR_HOST", and its path has at most 127
+ * characters. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddsfile(uint16_t handle, const char* device,
+                                             const DsFolderRecord* wanted, DsFolderEntry* folder,
+                                             DsFileEntry* files);
+
+typedef struct {
+    int16_t count; /* room for files: 0 to 32 */
+    uint16_t kind;
+} DsFileRequest;
+
+/* The same without a path, only on "DTSVR_HOST". */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsstat_rdfile(uint16_t handle, const char* device,
+                                                  const DsFileRequest* wanted, DsFolderEntry* folder,
+                                                  DsFileEntry* files);
+
+typedef struct {
+    char name[256]; /* at most 127 characters; empty: all files */
+    uint32_t value1;
+    int32_t value2; /* 0 with a name, else from 0 on */
+    int16_t value3; /* 0 or 1 */
+    uint16_t kind;  /* 3 with a name, else 0 */
+} DsFileQuery;
+
+/* Checks its arguments and answers RC_NOT_AVAILABLE. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsfile_req(uint16_t handle, const char* device, const DsFileQuery* query);
+
+/* Finds a file of a kind from 0 to 3. `value`, from 1 on, becomes that of the file. "DTSVR_HOST" takes only
+ * kind 3 and the value 1, "EMB_ETHER" has no search. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dssearch(uint16_t handle, const char* device, const char* name,
+                                             int16_t kind, uint32_t* value);
+
+/* The current folder. `name` has room for 256 bytes. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdir(uint16_t handle, const char* device, uint16_t* value, char* name);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsmkdir(uint16_t handle, const char* device, const char* path);
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsrmdir(uint16_t handle, const char* device, const char* path);
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsremove(uint16_t handle, const char* device, const char* path);
+KALEP_EXPORT int16_t KALEP_CALL cnc_dscopyfile(uint16_t handle, const char* source, const char* destination);
+
+/* The new name has at most 128 characters. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsrename(uint16_t handle, const char* device, const char* name,
+                                             const char* new_name);
+
+/* Four values of what each byte of the selector names, 0 to 3. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdevinfo(uint16_t handle, uint16_t selector, uint32_t* values);
+
+/* The file for DNC operation. `name` has room for 256 bytes. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdncfile(uint16_t handle, const char* device, uint16_t* value,
+                                                char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrdsdncfile(uint16_t handle, const char* device, const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrdsdncfile2(uint16_t handle, const char* device, const char* name,
+                                                 uint32_t value);
+
 /* ---- Transfers ---------------------------------------------------------------------------------------- */
 
+/* Ask the data server to fetch a file from its host, or to send one there. Names have at most 128 characters;
+ * `mode` is 0 or 1. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsget_req(uint16_t handle, const char* source, const char* destination,
+                                              uint16_t mode);
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsput_req(uint16_t handle, const char* source, const char* destination);
+
+/* The same for several files, and for lists of files. A block has 128 bytes, a name at most 33 characters. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsmget_req(uint16_t handle, const char* block);
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsmput_req(uint16_t handle, const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_dslistget_req(uint16_t handle, const char* block);
+KALEP_EXPORT int16_t KALEP_CALL cnc_dslistput_req(uint16_t handle, const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_dslistdel_req(uint16_t handle, const char* name);
+
+/* The result of the transfers tells how they go; cancelling ends them. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsftpstat(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsftpcancel(uint16_t handle);
+
 /* ---- Streams ------------------------------------------------------------------------------------------ */
+
+/* A handle reads or writes one file at a time: RC_BUSY while another is open. RC_UNKNOWN on controllers whose
+ * data server has no streams. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsrdopen(uint16_t handle, const char* path);
+KALEP_EXPORT int16_t KALEP_CALL cnc_dswropen(uint16_t handle, uint32_t value, const char* path);
+
+/* `size` is the bytes wanted or offered, then those that were moved. RC_NOT_READY: none yet, try again.
+ * RC_END_OF_DATA: everything has been read. Result 14: the data server has failed, and the detail word says
+ * why. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsread(uint16_t handle, int32_t* size, void* buffer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_dswrite(uint16_t handle, int32_t* size, const void* buffer);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsrdclose(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_dswrclose(uint16_t handle);
 
 #endif

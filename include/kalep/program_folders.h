@@ -295,6 +295,39 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdembedf_inf(uint16_t handle, const char* dr
 
 /* ---- Copying and moving ------------------------------------------------------------------------------- */
 
+/* Copying and moving are jobs of the controller. Start one, poll until it answers something other than
+ * RC_BUSY, restart it where its state asks for a decision, and end it in any case. RC_NOT_AVAILABLE: there is
+ * no such job. RC_BUSY at the start: another one runs. Paths have at most 256 characters. */
+
+/* `operation` is 0 or 1, `mode` 0, 3 or 4. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_start(uint16_t handle, uint16_t operation, const char* source,
+                                                   const char* destination, uint16_t mode);
+/* Option bit 0 is mode 3 and bit 1 mode 4, never both; bit 2 goes to the controller alone. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_start(uint16_t handle, uint16_t operation, const char* source,
+                                                    const char* destination, uint16_t options);
+
+/* `state` is 0 without an answer. `name` has room for 256 bytes and becomes the file that the answer speaks
+ * of; without one it stays as it is. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_poll(uint16_t handle, int16_t* state, char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_poll(uint16_t handle, int16_t* state, char* name);
+
+/* `selector` is 1 to 4. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_restart(uint16_t handle, uint16_t selector);
+KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_restart(uint16_t handle, uint16_t selector);
+/* Also takes selector 6, with a path in the folder of the file that was told last: RC_DATA for any other.
+ * With 1 to 4, `name` may be NULL. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_restart2(uint16_t handle, uint16_t selector, const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_restart2(uint16_t handle, uint16_t selector, const char* name);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_end(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_end(uint16_t handle);
+
+/* Loading from a USB memory is such a job, too. Result 9 on controllers that can't. `value` tells how far it
+ * is, also while the poll answers RC_BUSY; 0xFFFFFFFF: not known. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_usb_load_start(uint16_t handle, const char* path);
+KALEP_EXPORT int16_t KALEP_CALL cnc_usb_load_poll(uint16_t handle, int16_t* state, uint32_t* value);
+KALEP_EXPORT int16_t KALEP_CALL cnc_usb_load_end(uint16_t handle);
+
 /* ---- The memory card as a program folder -------------------------------------------------------------- */
 
 /* Programs on the card have paths that begin with "//MEMCARD/". */

@@ -124,6 +124,7 @@ struct HandleRecord {
     u8 sysinfo_flag;                      // 1 for applications, 0 for remote sessions
     AxisCache axis_cache;
     TransferState transfer;
+    u8 data_server_stream; // cnc/programs/files/data_server_streams.h; 0: none is open
 
     bool remote_locked;
     u8 remote_challenge[4];

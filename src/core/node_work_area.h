@@ -259,6 +259,13 @@ struct FolderReading {
     const HandleRecord* holds_paths; // who holds the other paths for it
 };
 
+// The ring of the data server, and a word for each direction (cnc/programs/files/data_server_streams.h).
+// Nothing tells where they are, so all stay 0.
+struct DataServerPlaces {
+    CncAddress ring;
+    CncAddress read_state, write_state;
+};
+
 struct NodeWorkArea {
     SystemWords system;
     PathSystemRow path_rows[MAX_PATHS];
@@ -271,6 +278,8 @@ struct NodeWorkArea {
     SessionOwnerTable sessions;                                    // by lane and kind
     u32 area32_words[4];
     u32 open_word_a, open_word_b;
+    DataServerPlaces data_server;
+    char last_copied[256]; // the file that a copy or move has told last (cnc/programs/file_sessions.cpp)
     NodeConfig config;
     PathBlock paths[MAX_PATHS];
     FolderReading folder_reading;

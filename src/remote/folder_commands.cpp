@@ -1,4 +1,5 @@
 // Remote commands for program folders and drives.
+#include "cnc/programs/file_sessions.h"
 #include "cnc/programs/memory_card.h"
 #include "cnc/programs/program_folders.h"
 #include "remote/commands.h"
@@ -9,6 +10,14 @@ namespace kalep
 
 namespace
 {
+
+i16 poll_file_copy(HandleRecord& record, FileJob job, i32& state, char* name)
+{
+    i16 told;
+    const i16 result = poll_file_copy_session(record, job, &told, name);
+    state = told;
+    return result;
+}
 
 constexpr auto PATH = data<BYTES, 256>;
 
@@ -39,6 +48,15 @@ constexpr Command COMMANDS[] = {
     {754, run<cnc_mcdp_mountchk_impl, answer<BYTES, 4>>},
     {755, run<cnc_mcdp_unmount_impl>},
     {862, run<cnc_mcdp_create_impl, A1, A2>},
+
+    {747, run<end_file_session, COPY_FILES>},
+    {748, run<poll_file_copy, COPY_FILES, answer<U32>, answer<BYTES, 256>>},
+    {749, run<restart_file_copy_session, COPY_FILES, A1W, nullptr>},
+    {750, run<cnc_file_cpmv_start_impl, A1W, PATH, PATH, A2W>},
+    {762, run<end_file_session, COPY_IN_FOLDERS>},
+    {763, run<poll_file_copy, COPY_IN_FOLDERS, answer<U32>, answer<BYTES, 256>>},
+    {764, run<restart_file_copy_session, COPY_IN_FOLDERS, A1W, nullptr>},
+    {765, run<start_file_copy_session, COPY_IN_FOLDERS, A1W, PATH, PATH, A2W, 0>},
 };
 
 } // namespace

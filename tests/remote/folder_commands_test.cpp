@@ -113,3 +113,41 @@ TEST(FolderCommands, MountTheMemoryCard)
     });
     EXPECT_EQ(machine.posted(), "2104(); 2103(); 3087(63, 2)");
 }
+
+TEST(FolderCommands, CopyAndMoveFiles)
+{
+    Machine machine;
+    const struct {
+        u16 command, start, poll, restart, end;
+        const char* posted;
+    } copies[] = {
+        {0x3080, 750, 748, 749, 747, "3080(1, 4, 2, kind 3, type 4) //A/O12[256] //A/O13[256]"},
+        {0x307B, 765, 763, 764, 762, "307B(1, 3, kind 3, type 4) //A/O12[256] //A/O13[256]"},
+    };
+    Client client;
+    ASSERT_GT(client.open(), 0);
+    for (const auto& [command, start, poll, restart, end, posted] : copies) {
+        // It tells a name with its first answer, and ends as soon as it is asked to go on.
+        machine.controller.on(command, [](KernelQueueEntry& entry) -> std::optional<simulator::Answer> {
+            if (entry.flags & SESSION_BIT) return simulator::Answer{};
+            entry.status = 0xFFFF;
+            entry.data_length = 7;
+            copy_text("//A/O12", {reinterpret_cast<char*>(entry.data), 7});
+            entry.answer_byte = 0x20;
+            return {};
+        });
+        machine.posted();
+        const u32 choice = start == 750 ? 2 : 3;
+        client.expect({
+            {{.command = end}, RC_NOT_AVAILABLE, {}},
+            {{.command = start, .a1 = 1, .a2 = choice, .data = PATH + OTHER}, 0, {}},
+        });
+        machine.controller.serve();
+        EXPECT_EQ(machine.posted(), posted);
+        client.expect({
+            {{.command = poll}, 0, dwords({0xFFFFFFFF}) + text("//A/O12", 256)},
+            {{.command = restart, .a1 = 5}, RC_ATTRIBUTE, {}},
+            {{.command = end}, 0, {}},
+        });
+    }
+}

@@ -19,6 +19,13 @@ bool Program::is_possible(HandleRecord& record) const
 Reply ask_by_name(HandleRecord& record, const Question& question, std::initializer_list<NameField> fields,
                   Output answer)
 {
+    return send_by_name(record, question, fields,
+                        [&](const Question& named) { return ask(record, named, answer); });
+}
+
+Reply send_by_name(HandleRecord& record, const Question& question, std::initializer_list<NameField> fields,
+                   FunctionRef<Reply(const Question& named)> send)
+{
     char data[QUEUE_DATA_BYTES];
     u32 length = 0;
     for (const auto& [name, size, fault] : fields) {
@@ -30,7 +37,7 @@ Reply ask_by_name(HandleRecord& record, const Question& question, std::initializ
     Question named = question;
     named.data = std::span<const char>(data, length);
     if (named.type == DATA_NONE) named.type = DATA_BYTES_4;
-    return ask(record, named, answer);
+    return send(named);
 }
 
 bool has_quick_commands(HandleRecord& record)

@@ -3,6 +3,7 @@
 
 #include <initializer_list>
 
+#include "core/function_ref.h"
 #include "core/link/gateway.h"
 #include "core/text/program_names.h"
 
@@ -56,6 +57,9 @@ inline constexpr u32 FOLDER_FIELD = 212;
 // Sends the fields one after the other.
 Reply ask_by_name(HandleRecord& record, const Question& question, std::initializer_list<NameField> fields,
                   Output answer = {});
+// The same for requests that go another way than ask.
+Reply send_by_name(HandleRecord& record, const Question& question, std::initializer_list<NameField> fields,
+                   FunctionRef<Reply(const Question& named)> send);
 
 // The controller answers RC_MODE with detail 1 as long as it works on programs itself: it is asked again.
 template <typename Ask>

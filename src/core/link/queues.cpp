@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "core/handle_record.h"
+#include "core/link/ring.h"
 #include "core/node_work_area.h"
 
 namespace kalep
@@ -168,10 +169,7 @@ u32 stream_ring_read(KernelQueueEntry& entry, std::span<std::byte> buffer)
     const Ring ring = ring_of(entry);
     const u32 count = std::min<u32>(filled(ring), buffer.size());
     if (count == 0) return 0;
-    const u32 before_end = std::min(count, ring.size - ring.read);
-    std::copy_n(ring.bytes + ring.read, before_end, buffer.data());
-    std::copy_n(ring.bytes, count - before_end, buffer.data() + before_end);
-    publish(entry.ring_read, (ring.read + count) % ring.size);
+    publish(entry.ring_read, copy_from_ring({ring.bytes, ring.size}, ring.read, buffer.first(count)));
     return count;
 }
 
@@ -182,10 +180,7 @@ u32 stream_ring_write(KernelQueueEntry& entry, std::span<const std::byte> source
     const u32 room = ring.size - filled(ring) - 1; // one byte always stays free
     const u32 count = std::min<u32>(room, source.size());
     if (count == 0) return 0;
-    const u32 before_end = std::min(count, ring.size - ring.write);
-    std::copy_n(source.data(), before_end, ring.bytes + ring.write);
-    std::copy_n(source.data() + before_end, count - before_end, ring.bytes);
-    publish(entry.ring_write, (ring.write + count) % ring.size);
+    publish(entry.ring_write, copy_to_ring({ring.bytes, ring.size}, ring.write, source.first(count)));
     return count;
 }
 

@@ -1,0 +1,56 @@
+// Requests to the controller's boards: Ethernet, field buses and others.
+//
+//     return board_request(record, {.command = 0x004D, .arguments = {device, value}, .data = name});
+#pragma once
+
+#include "core/link/ask.h"
+
+namespace kalep
+{
+
+struct BoardRequest {
+    u16 command; // its high byte names the board
+    u32 arguments[4] = {};
+    Input data = {};
+};
+
+// The board's result, and its detail words in the record. Its own results: RC_LENGTH for more data than a
+// request carries, RC_TIMEOUT or RC_SYSTEM when the handle has a time-out and the board stays busy,
+// RC_SIMULATOR_GONE. The answer is written on RC_OK only, with zeros where the board answered less.
+i16 board_request(HandleRecord& record, const BoardRequest& request, Output answer = {});
+
+// ---- What is exchanged -------------------------------------------------------------------------------
+
+inline constexpr u32 BOARD_DATA_BYTES = 2016;
+
+struct BoardMessage {
+    u16 board_handle; // always 0
+    u16 value;
+    u16 path;
+    u16 command;
+    u32 arguments[4];
+    u16 missing_outputs; // a bit for each that the caller left out
+    u16 reserved[2];
+    u16 length;
+    std::byte data[BOARD_DATA_BYTES];
+};
+static_assert(offsetof(BoardMessage, length) == 30 && sizeof(BoardMessage) == 2048);
+
+struct BoardAnswer {
+    u16 board_handle;
+    i16 status;
+    u16 detail, detail2;
+    u16 reserved[11];
+    u16 length;
+    std::byte data[BOARD_DATA_BYTES];
+};
+static_assert(offsetof(BoardAnswer, length) == 30 && sizeof(BoardAnswer) == 2048);
+
+inline constexpr i16 BOARD_BUSY = -1; // status: ask again
+
+// The simulator has no boards: every request is rejected. Tests put theirs here.
+using BoardExchange = BoardAnswer (*)(const BoardMessage& message);
+BoardAnswer reject_board_message(const BoardMessage& message);
+inline BoardExchange board_exchange = reject_board_message;
+
+} // namespace kalep
