@@ -23,8 +23,8 @@
 #include "platform/platform.h"
 #include "simulator/answer.h"
 #include "simulator/dnc.h"
-#include "simulator/memory_card.h"
 #include "simulator/from.h"
+#include "simulator/memory_card.h"
 #include "simulator/pmc.h"
 
 namespace kalep::simulator

@@ -10,7 +10,8 @@ namespace kalep::simulator
 namespace
 {
 
-constexpr u16 NO_SUCH_FILE = 5; // as a status
+constexpr i16 SERVER_FAILED = 14;
+constexpr u16 NO_SUCH_FILE = 5; // its detail
 constexpr u32 RING_BYTES = sizeof DataServerRing::data;
 
 std::string path_of(const KernelQueueEntry& entry)
@@ -31,7 +32,7 @@ void Controller::furnish_data_server()
     };
     on(0x2247, [=, this](const KernelQueueEntry& entry) -> Answer {
         const auto file = server_files.find(path_of(entry));
-        if (file == server_files.end()) return {.status = NO_SUCH_FILE};
+        if (file == server_files.end()) return refused(SERVER_FAILED, NO_SUCH_FILE);
         server_data_ = file->second;
         return open(entry, DATA_SERVER.read_state);
     });

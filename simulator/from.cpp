@@ -11,16 +11,15 @@ namespace
 {
 
 constexpr u32 DIRECTORY = 159, MANAGEMENT = 180; // symbols
-constexpr u32 WINDOW = 0x100, DATA = 0x1000;     // places in the table of the second one
-constexpr u32 ENTRIES = 0x100, ENTRY_BYTES = 20; // in that of the first one
+constexpr CncAddress WINDOW = cnc_address(20, 0x100), DATA = cnc_address(20, 0x1000);
+constexpr u32 ENTRIES = 0x100, ENTRY_BYTES = 20; // in the table of the first one
 constexpr u32 BLOCK = 0x20000;
 
 } // namespace
 
 FromWindow& From::window() const
 {
-    return *reinterpret_cast<FromWindow*>(
-        controller_.memory(controller_.table(MANAGEMENT, WINDOW), sizeof(FromWindow)));
+    return *reinterpret_cast<FromWindow*>(controller_.memory(WINDOW, sizeof(FromWindow)));
 }
 
 bool From::is_open() const
@@ -30,8 +29,8 @@ bool From::is_open() const
 
 void From::publish()
 {
-    controller_.set<u32>(MANAGEMENT, 4, controller_.table(MANAGEMENT, WINDOW));
-    controller_.set<u32>(MANAGEMENT, 12, controller_.table(MANAGEMENT, DATA));
+    controller_.set<u32>(MANAGEMENT, 4, WINDOW);
+    controller_.set<u32>(MANAGEMENT, 12, DATA);
     controller_.set<u32>(DIRECTORY, 4, controller_.table(DIRECTORY, ENTRIES), files.size(), files.size());
     controller_.set<u16>(DIRECTORY, 16, ENTRY_BYTES, 0, 2, 4, 6, 7, 8, 16);
     for (u32 i = 0; i < files.size(); ++i) {
@@ -64,8 +63,7 @@ void From::serve()
 u32 From::work_on(u32 command)
 {
     const FromWindow& window = this->window();
-    char* const data = reinterpret_cast<char*>(
-        controller_.memory(controller_.table(MANAGEMENT, DATA), window.block_size));
+    char* const data = reinterpret_cast<char*>(controller_.memory(DATA, window.block_size));
     const auto file = std::ranges::find(files, std::string(Text(window.name)), &File::name);
     switch (static_cast<FromCommand>(command)) {
     case FromCommand::read:

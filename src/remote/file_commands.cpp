@@ -2,6 +2,8 @@
 #include "cnc/programs/files/card_files.h"
 #include "cnc/programs/files/cexe_sram.h"
 #include "cnc/programs/files/cnc_memory.h"
+#include "cnc/programs/files/from_files.h"
+#include "cnc/programs/files/sram_backup.h"
 #include "cnc/programs/files/sram_files.h"
 #include "remote/commands.h"
 #include "remote/run.h"
@@ -65,6 +67,31 @@ i16 write_sram_file(HandleRecord& record, u32 file, u32 offset, i32 length, cons
     return cnc_wrfile_sram_impl(record, file, offset, length, data);
 }
 
+// The only device has one file, the backup.
+i16 list_sram_files(HandleRecord& record, u32& devices, char (&device)[16], u32& size, u32& files,
+                    char (&name)[16])
+{
+    devices = files = 1;
+    copy_text("MAIN", device, ' ');
+    copy_text("SRAM_BAK.001", name);
+    return read_sram_size(record, size);
+}
+
+// ---- Files in FROM -----------------------------------------------------------------------------------
+
+i16 list_from_files(Call& call)
+{
+    const auto& [device, first, count, unused] = call.request.arguments;
+    auto& name = call.answer<BYTES, char[16]>();
+    const std::span files = call.list<72, FromDirectory::Entry>(count);
+    auto& directory = call.unsent<FromDirectory>();
+    const i16 result =
+        cnc_getfrominfo_impl(call.record, static_cast<i32>(device), first, &call.count(), directory);
+    std::ranges::copy(directory.device, name);
+    if (result == RC_OK) std::copy_n(directory.entries, call.count(), files.data());
+    return result;
+}
+
 // ---- The memory card ---------------------------------------------------------------------------------
 
 i16 list_card_file(Call& call)
@@ -96,6 +123,12 @@ i16 use_card_file(Call& call)
 }
 
 constexpr Command COMMANDS[] = {
+    // FROM and SRAM
+    {305, run<cnc_fromremove_impl, A1, data<BYTES, 16>>},
+    {306, run<list_sram_files, answer<U32>, answer<BYTES, 16>, answer<U32>, answer<U32>, answer<BYTES, 16>>},
+    {315, list_from_files},
+    {831, run<cnc_atbk_rdtime_impl, TEXT, answer<23>>},
+
     {171, read_memory},
     {172, write_memory},
 

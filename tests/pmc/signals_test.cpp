@@ -243,7 +243,7 @@ TEST_F(PmcSignals, HaveOtherNames)
 TEST_F(PmcSignals, TellWhatTheirAreaAllows)
 {
     const struct {
-        i16 (*is)(u16 handle, u32 address);
+        i16(KALEP_CALL* is)(u16 handle, u32 address);
         u16 refused;
     } tests[] = {{pmc_is_effective_pmc_address, 0},
                  {pmc_is_writable_pmc_address, 0x80},
@@ -364,7 +364,7 @@ TEST_F(PmcSignals, AreCombinedWithMasks)
 {
     const u32 d = pmc_address(0, D, 4), vio = pmc_address(0, D, 9);
     const struct {
-        i16 (*combine)(u16 handle, u32 address, u8 mask, u8* value);
+        i16(KALEP_CALL* combine)(u16 handle, u32 address, u8 mask, u8* value);
         u32 address;
         u8 wanted;
     } cases[] = {

@@ -43,12 +43,13 @@ struct Senseless {
 };
 
 // Sends it, and sees that nothing is written but the answer.
-void send(Client& client, u16 command, const Senseless& block)
+void send(Client& client, const Request& to, const Senseless& block)
 {
+    const u16 command = to.command;
     const auto& [a1, others, size, taken] = block;
-    const Bytes packet =
-        packet_of({{.command = 39, .a1 = 32, .a2 = 0x40000, .a4 = taken},
-                   {command, a1, others, others, others, Bytes(size, static_cast<u8>(others))}});
+    const Bytes packet = packet_of({{.command = 39, .a1 = 32, .a2 = 0x40000, .a4 = taken},
+                                    {command, a1, others, others, others,
+                                     Bytes(size, static_cast<u8>(others)), to.path, to.request_class}});
     constexpr u32 GUARD = 64, ROOM = 4950;
     static const Bytes untouched(GUARD + ROOM + GUARD, 0xA5);
     Bytes sent = packet, answer = untouched;
@@ -77,7 +78,10 @@ TEST_P(RemoteFamily, TouchesNothingButItsAnswers)
     ASSERT_GT(client.open(), 0);
     const auto page = [](u8 byte) { return simulator::answer_of(Bytes(QUEUE_DATA_BYTES, byte)); };
     constexpr u32 ALL = 0xFFFFFFFF, DATA = 4972;
-    for (const Command& command : COMMAND_FAMILIES[GetParam()]())
+    const bool for_pmc = GetParam() == std::size(COMMAND_FAMILIES);
+    for (const Command& command : for_pmc ? pmc_commands() : COMMAND_FAMILIES[GetParam()]()) {
+        const Request to = for_pmc ? Request{.command = command.number, .path = 0x100, .request_class = 2}
+                                   : Request{.command = command.number};
         for (const auto& [a1, others] : {std::pair(0u, 0u),
                                          {1u, 1u},
                                          {1u, 0x7FFFu},
@@ -87,16 +91,17 @@ TEST_P(RemoteFamily, TouchesNothingButItsAnswers)
                                          {0xFFFFu, 0xFFu},
                                          {ALL, ALL}}) {
             machine.controller.answer_unknown({.status = 3});
-            send(client, command.number, {a1, others, 0, 0});
-            send(client, command.number, {a1, others, 5, 0});
-            send(client, command.number, {a1, others, DATA, 4900});
+            send(client, to, {a1, others, 0, 0});
+            send(client, to, {a1, others, 5, 0});
+            send(client, to, {a1, others, DATA, 4900});
             for (const u8 byte : {0, 0xFF}) {
                 machine.controller.answer_unknown(page(byte));
                 machine.controller.pmc().answer_unknown(page(byte));
-                send(client, command.number, {a1, others, DATA, 0});
+                send(client, to, {a1, others, DATA, 0});
             }
         }
+    }
     EXPECT_EQ(client.ask({.command = 24}).result, RC_OK);
 }
 
-INSTANTIATE_TEST_SUITE_P(All, RemoteFamily, testing::Range(0u, u32{std::size(COMMAND_FAMILIES)}));
+INSTANTIATE_TEST_SUITE_P(All, RemoteFamily, testing::Range(0u, u32{std::size(COMMAND_FAMILIES) + 1}));

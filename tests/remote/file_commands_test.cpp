@@ -71,3 +71,24 @@ TEST(FileCommands, ReachTheMemoryCard)
         {{.command = 727, .a1 = 5, .data = text("A.NC")}, RC_NOT_AVAILABLE, {}},
     });
 }
+
+TEST(FileCommands, ListFilesInFlashRomAndSram)
+{
+    Machine machine;
+    machine.controller.from().files = {{"PART", std::string(0x20000, 'A')}};
+    machine.controller.from().publish();
+    machine.controller.set<u32>(129, 64, 1000);
+    Client client;
+    ASSERT_GT(client.open(), 0);
+    const Bytes device = text("MAIN            ");
+    client.expect({
+        {{.command = 306}, 0, dwords({1}) + device + dwords({1000, 1}) + text("SRAM_BAK.001", 16)},
+        {{.command = 315, .a2 = 1, .a3 = 9},
+         0,
+         device + text("PART", 8) + text("        ") + dwords({0x20080, 2, 0})},
+        {{.command = 315, .a1 = 1, .a2 = 1, .a3 = 9}, RC_DATA, {}},
+        {{.command = 305, .data = text("PART", 16)}, 0, {}},
+        {{.command = 831, .data = text("PART")}, RC_DATA, {}},
+    });
+    EXPECT_TRUE(machine.controller.from().files.empty());
+}

@@ -40,7 +40,8 @@ TEST(ProgramTextCommands, AnswerAsTheirFunctionsDo)
 {
     Machine machine;
     simulator::Controller& controller = machine.controller;
-    for (const u16 command : {0x2025, 0x20AE, 0x2113, 0x214F, 0x2168, 0x2169, 0x216A}) controller.answer(command, {});
+    for (const u16 command : {0x2025, 0x20AE, 0x2113, 0x214F, 0x2168, 0x2169, 0x216A})
+        controller.answer(command, {});
     for (const u16 command : {0x20B0, 0x20F7, 0x2115}) controller.answer(command, active_program(77));
     for (const u16 command : {0x20B1, 0x20F8, 0x2116, 0x20AF, 0x2114})
         controller.answer(command, simulator::answer_of<u32>({80}));

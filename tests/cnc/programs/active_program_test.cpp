@@ -56,7 +56,8 @@ TEST(ActiveProgram, IsAskedFor)
     const u16 h = machine.handle();
     HandleRecord& record = machine.record();
     for (const u16 command : {0x20B0, 0x2149}) controller.answer(command, pointer_to("//STORAGE/O12", 77));
-    for (const u16 command : {0x20F7, 0x2115}) controller.answer(command, pointer_to(std::string(244, 'A'), 78));
+    for (const u16 command : {0x20F7, 0x2115})
+        controller.answer(command, pointer_to(std::string(244, 'A'), 78));
 
     Path path = ROOM;
     u32 pointer = 0, number = 0;

@@ -54,9 +54,9 @@ constexpr struct {
     const char* started;
 } COPIES[] = {
     {0x307B, cnc_pdf_cpmv_start, cnc_pdf_cpmv_poll, cnc_pdf_cpmv_restart, cnc_pdf_cpmv_restart2,
-     cnc_pdf_cpmv_end, 3, "307B(1, 3, kind 3, type 4) //A/B/F1[256] //C/[256]"},
+     cnc_pdf_cpmv_end, 3, "307B(1, 3, type 4) //A/B/F1[256] //C/[256]"},
     {0x3080, cnc_file_cpmv_start, cnc_file_cpmv_poll, cnc_file_cpmv_restart, cnc_file_cpmv_restart2,
-     cnc_file_cpmv_end, 6, "3080(1, 4, 6, kind 3, type 4) //A/B/F1[256] //C/[256]"},
+     cnc_file_cpmv_end, 6, "3080(1, 4, 6, type 4) //A/B/F1[256] //C/[256]"},
 };
 
 } // namespace
@@ -157,7 +157,7 @@ TEST(UsbLoads, TellHowFarTheyAre)
 
     ASSERT_EQ(cnc_usb_load_start(h, "//USB/PARTS"), RC_OK);
     machine.controller.serve();
-    EXPECT_EQ(machine.posted(), "308F(kind 3, type 4) //USB/PARTS[256]");
+    EXPECT_EQ(machine.posted(), "308F(type 4) //USB/PARTS[256]");
     EXPECT_EQ(cnc_usb_load_poll(h, &state, &value), RC_BUSY);
     EXPECT_EQ(value, 0xFFFFFFFF);
     job.tell(3, std::vector<u32>{40});

@@ -13,8 +13,10 @@ TEST(MdiProgram, HasAText)
     simulator::Controller& controller = machine.controller;
     const u16 h = machine.handle();
     const std::string long_text(300, 'A');
-    const std::pair<std::string, std::string> answers[] = {
-        {"G00 X0;", "G00 X0;"}, {std::string("M30;\0", 5), "M30;"}, {long_text, long_text.substr(0, 255)}, {"", ""}};
+    const std::pair<std::string, std::string> answers[] = {{"G00 X0;", "G00 X0;"},
+                                                           {std::string("M30;\0", 5), "M30;"},
+                                                           {long_text, long_text.substr(0, 255)},
+                                                           {"", ""}};
     for (const auto& [answer, wanted] : answers) {
         controller.answer(0x202D, simulator::answer_of(std::vector<char>(answer.begin(), answer.end())));
         std::vector<char> text(255);
@@ -33,7 +35,8 @@ TEST(MdiProgram, HasAText)
     machine.posted();
     machine.expect(cnc_wrmdiprog(h, 8, "G00 X0;%"), "2025(type 4) G00 X0; 00");
     machine.expect(cnc_wrmdiprog(h, 4, "M30;;;;"), "2025(type 4) M30; 00");
-    for (const i16 wrong : {0, 256, -1}) machine.expect(cnc_wrmdiprog(h, wrong, long_text.data()), "", RC_LENGTH);
+    for (const i16 wrong : {0, 256, -1})
+        machine.expect(cnc_wrmdiprog(h, wrong, long_text.data()), "", RC_LENGTH);
     controller.set<u16>(153, 0, 1); // takes longer ones
     EXPECT_EQ(cnc_wrmdiprog(h, 300, long_text.data()), RC_OK);
     EXPECT_EQ(cnc_wrmdiprog(h, 501, long_text.data()), RC_LENGTH);

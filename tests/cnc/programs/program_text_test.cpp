@@ -1,7 +1,7 @@
 #include <kalep/program_text.h>
 
-#include "core/node_work_area.h"
 #include "cnc/programs/card.h"
+#include "core/node_work_area.h"
 #include "support/machine.h"
 
 using namespace kalep;

@@ -58,7 +58,8 @@ i16 turn(HandleRecord& record, FromWindow& window, u8 open)
     const auto answered = [&] {
         return ((watched(window.open_answer) ^ window.open_request) & FromWindow::TURN) == 0;
     };
-    if (i16 busy = wait_for_window(record, open ? SHORT : LONG, open ? RC_NOT_AVAILABLE : RC_SYSTEM, answered))
+    if (i16 busy =
+            wait_for_window(record, open ? SHORT : LONG, open ? RC_NOT_AVAILABLE : RC_SYSTEM, answered))
         return busy;
     if (open) {
         window.command = 0;

@@ -1,5 +1,5 @@
-// The window to the controller's flash ROM (FROM) in shared memory. The library posts a command there, and the
-// controller moves a block of a file between the ROM and the data behind the window.
+// The window to the controller's flash ROM (FROM) in shared memory. The library posts a command there, and
+// the controller moves a block of a file between the ROM and the data behind the window.
 #pragma once
 
 #include <atomic>
@@ -49,7 +49,7 @@ enum class FromCommand : u8 {
 // Finds the window and opens it for the handle, which holds its lock then. RC_NOT_AVAILABLE without a window
 // or an answer; RC_REJECTED when it is taken or refused.
 i16 open_from_window(HandleRecord& record, FromFile& file);
-i16 close_from_window(HandleRecord& record, FromFile& file); // unless a failure has done it already
+i16 close_from_window(HandleRecord& record, FromFile& file);  // unless a failure has done it already
 void leave_from_window(HandleRecord& record, FromFile& file); // and gives the lock back
 
 // A failure that ends the use of the window stays in file.failure; no command is sent from then on.

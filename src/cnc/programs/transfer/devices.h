@@ -14,7 +14,8 @@ enum class Step : u8 { whole, start, end };
 inline constexpr Optional<i16> NO_STATUS{nullptr};
 
 // `status`: the transfer's own result, when an end collects it.
-i16 device_transfer(HandleRecord& record, const Question& question, Step step, i16* status, Output answer = {});
+i16 device_transfer(HandleRecord& record, const Question& question, Step step, i16* status,
+                    Output answer = {});
 
 // The controller has a command for each generation of devices.
 struct DeviceCommands {

@@ -72,8 +72,7 @@ Question folder_question(const HandleRecord& record, u16 command, u16 background
 
 Question files_question(const HandleRecord& record, u16 mode)
 {
-    Question question =
-        folder_question(record, READ_FILES, record.node_work_area->folder_reading.background);
+    Question question = folder_question(record, READ_FILES, record.node_work_area->folder_reading.background);
     question.arg1 = record.options[18] ? 1 : 0;
     question.arg3 = mode;
     return question;
@@ -119,8 +118,7 @@ i16 poll_reading(HandleRecord& record, i16* status, char* folder, char* file)
     } answer{};
     FolderReading& reading = record.node_work_area->folder_reading;
     if (!reading.mode) return RC_NOT_AVAILABLE;
-    if (i16 result =
-            device_transfer(record, files_question(record, POLL), Step::end, status, answer))
+    if (i16 result = device_transfer(record, files_question(record, POLL), Step::end, status, answer))
         return result;
     copy_string(answer.folder, reading.folder);
     folder[Text(answer.folder).copy(folder, sizeof answer.folder - 1)] = '\0';

@@ -1,7 +1,7 @@
 // What transfers hold besides their streams, and give back when their handle closes in the middle.
+#include "cnc/programs/files/data_server_streams.h"
 #include "cnc/programs/files/from_files.h"
 #include "cnc/programs/transfer/devices.h"
-#include "cnc/programs/files/data_server_streams.h"
 #include "cnc/programs/transfer/memory_card_route.h"
 #include "core/handle/nodes.h"
 

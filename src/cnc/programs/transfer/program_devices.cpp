@@ -112,7 +112,8 @@ i16 read_into_folder(HandleRecord& record, Text folder, Text name, u16 backgroun
 template <auto exchange, typename... Name>
 i16 with_device(HandleRecord& record, u32 number, Text device, u16 background, Name... name)
 {
-    return device.empty() ? refuse(record, RC_DATA, 1) : exchange(record, number, device, background, name...);
+    return device.empty() ? refuse(record, RC_DATA, 1)
+                          : exchange(record, number, device, background, name...);
 }
 
 } // namespace
@@ -240,7 +241,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_read_prog(u16 handle, u32 number)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_read_prog2(u16 handle, u32 number, const char* device)
 {
-    return framed<with_device<read_program, char*>, Gate::capability>(handle, number, device, FOREGROUND, NO_NAME);
+    return framed<with_device<read_program, char*>, Gate::capability>(handle, number, device, FOREGROUND,
+                                                                      NO_NAME);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_read_prog_bg(u16 handle, u32 number, char* name)
@@ -250,39 +252,47 @@ KALEP_EXPORT i16 KALEP_CALL cnc_read_prog_bg(u16 handle, u32 number, char* name)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_read_prog2_bg(u16 handle, u32 number, const char* device, char* name)
 {
-    return framed<with_device<read_program, char*>, Gate::capability>(handle, number, device, BACKGROUND, name);
+    return framed<with_device<read_program, char*>, Gate::capability>(handle, number, device, BACKGROUND,
+                                                                      name);
 }
 
 // ---- Several programs --------------------------------------------------------------------------------
 
 KALEP_EXPORT i16 KALEP_CALL cnc_punch_prog3(u16 handle, const char* programs, const char* device)
 {
-    return framed<punch_programs, Gate::capability>(handle, Text(programs), device, FOREGROUND, Step::whole, NO_STATUS);
+    return framed<punch_programs, Gate::capability>(handle, Text(programs), device, FOREGROUND, Step::whole,
+                                                    NO_STATUS);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_start_async_punch_prog3(u16 handle, const char* programs, const char* device)
 {
-    return framed<punch_programs, Gate::capability>(handle, Text(programs), device, FOREGROUND, Step::start, NO_STATUS);
+    return framed<punch_programs, Gate::capability>(handle, Text(programs), device, FOREGROUND, Step::start,
+                                                    NO_STATUS);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_end_async_punch_prog3(u16 handle, const char* programs, i16* result)
 {
-    return framed<punch_programs, Gate::capability>(handle, Text(programs), "", FOREGROUND, Step::end, result);
+    return framed<punch_programs, Gate::capability>(handle, Text(programs), "", FOREGROUND, Step::end,
+                                                    result);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_punch_prog3_bg(u16 handle, const char* programs, const char* device)
 {
-    return framed<punch_programs, Gate::capability>(handle, Text(programs), device, BACKGROUND, Step::whole, NO_STATUS);
+    return framed<punch_programs, Gate::capability>(handle, Text(programs), device, BACKGROUND, Step::whole,
+                                                    NO_STATUS);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_start_async_punch_prog3_bg(u16 handle, const char* programs, const char* device)
+KALEP_EXPORT i16 KALEP_CALL cnc_start_async_punch_prog3_bg(u16 handle, const char* programs,
+                                                           const char* device)
 {
-    return framed<punch_programs, Gate::capability>(handle, Text(programs), device, BACKGROUND, Step::start, NO_STATUS);
+    return framed<punch_programs, Gate::capability>(handle, Text(programs), device, BACKGROUND, Step::start,
+                                                    NO_STATUS);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_end_async_punch_prog3_bg(u16 handle, const char* programs, i16* result)
 {
-    return framed<punch_programs, Gate::capability>(handle, Text(programs), "", BACKGROUND, Step::end, result);
+    return framed<punch_programs, Gate::capability>(handle, Text(programs), "", BACKGROUND, Step::end,
+                                                    result);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_read_prog3(u16 handle, const char* folder, const char* name)
@@ -290,7 +300,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_read_prog3(u16 handle, const char* folder, const
     return framed<read_into_folder, Gate::capability>(handle, folder, name, FOREGROUND, NO_NAME);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_read_prog3_bg(u16 handle, const char* folder, const char* name, char* read_name)
+KALEP_EXPORT i16 KALEP_CALL cnc_read_prog3_bg(u16 handle, const char* folder, const char* name,
+                                              char* read_name)
 {
     return framed<read_into_folder, Gate::capability>(handle, folder, name, BACKGROUND, read_name);
 }
@@ -310,7 +321,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_end_async_read_prog3(u16 handle, const char* fol
     return framed<end_reading_programs, Gate::capability>(handle, Text(folder), FOREGROUND, result, NO_NAME);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_end_async_read_prog3_bg(u16 handle, const char* folder, char* name, i16* result)
+KALEP_EXPORT i16 KALEP_CALL cnc_end_async_read_prog3_bg(u16 handle, const char* folder, char* name,
+                                                        i16* result)
 {
     return framed<end_reading_programs, Gate::capability>(handle, Text(folder), BACKGROUND, result, name);
 }
@@ -329,17 +341,21 @@ KALEP_EXPORT i16 KALEP_CALL cnc_verify_prog_bg(u16 handle, const char* folder, c
 
 KALEP_EXPORT i16 KALEP_CALL cnc_pdf_punch(u16 handle, i16 type, const char* folder, const char* name)
 {
-    return framed<punch_folder, Gate::capability>(handle, type, folder, name, FOREGROUND, Step::whole, NO_STATUS);
+    return framed<punch_folder, Gate::capability>(handle, type, folder, name, FOREGROUND, Step::whole,
+                                                  NO_STATUS);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_pdf_punch_bg(u16 handle, i16 type, const char* folder, const char* name)
 {
-    return framed<punch_folder, Gate::capability>(handle, type, folder, name, BACKGROUND, Step::whole, NO_STATUS);
+    return framed<punch_folder, Gate::capability>(handle, type, folder, name, BACKGROUND, Step::whole,
+                                                  NO_STATUS);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_start_async_pdf_punch(u16 handle, i16 type, const char* folder, const char* name)
+KALEP_EXPORT i16 KALEP_CALL cnc_start_async_pdf_punch(u16 handle, i16 type, const char* folder,
+                                                      const char* name)
 {
-    return framed<punch_folder, Gate::capability>(handle, type, Text(folder), name, FOREGROUND, Step::start, NO_STATUS);
+    return framed<punch_folder, Gate::capability>(handle, type, Text(folder), name, FOREGROUND, Step::start,
+                                                  NO_STATUS);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_end_async_pdf_punch(u16 handle, i16* result)

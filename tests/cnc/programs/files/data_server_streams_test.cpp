@@ -51,7 +51,7 @@ TEST(DataServerStreams, BringAFileAndTakeItBack)
     EXPECT_EQ(cnc_dswrclose(h), RC_OK);
     EXPECT_EQ(machine.controller.server_files["/PARTS/O1"], sent);
 
-    EXPECT_EQ(cnc_dsrdopen(h, "/PARTS/O2"), RC_DATA);
+    EXPECT_EQ(cnc_dsrdopen(h, "/PARTS/O2"), 14); // the server has no such file
     ASSERT_EQ(cnc_dsrdopen(h, "/PARTS/O1"), RC_OK);
     std::string received;
     char buffer[7777];

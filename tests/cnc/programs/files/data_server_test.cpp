@@ -53,8 +53,8 @@ TEST(DataServer, TakesRequests)
     machine.expect(cnc_dsget_req(h, "/A/F", "/B/F", 1), "20D7(1) /A/F[256] /B/F[256]");
     machine.expect(cnc_dsget_req(h, "/A/F", "/B/F", 2), "", RC_NUMBER);
     machine.expect(cnc_dsput_req(h, "/A/F", "/B/F"), "20D8() /A/F[256] /B/F[256]");
-    machine.expect(cnc_dsmget_req(h, block), "20D9(type 4) A 00 B[126]");
-    machine.expect(cnc_dslistget_req(h, block), "20DB(type 4) A 00 B[126]");
+    machine.expect(cnc_dsmget_req(h, block), "20D9(type 4) A B[126]");
+    machine.expect(cnc_dslistget_req(h, block), "20DB(type 4) A B[126]");
     machine.expect(cnc_dsmput_req(h, "F"), "20DA(type 4) F[33]");
     machine.expect(cnc_dslistput_req(h, "F"), "20DC(type 4) F[33]");
     machine.expect(cnc_dslistdel_req(h, "F"), "20DD(type 4) F[33]");
@@ -248,7 +248,7 @@ TEST(DataServer, ReadsAFolderOfTheHost)
 
     machine.record().options[41] = 1;
     const DsFolderRecord wanted{.path = "/PARTS/"};
-    machine.expect(cnc_rddsfile(h, HOST, &wanted, &folder, nullptr), "224C() /PARTS/ 0 0 0 0 0 DTSVR_HOST",
+    machine.expect(cnc_rddsfile(h, HOST, &wanted, &folder, nullptr), "224C() /PARTS/ 0*5 DTSVR_HOST",
                    "t256 2*u32 3*u16 2*x8 t20"_record);
 }
 

@@ -35,16 +35,16 @@ TEST_F(Devices, GetDataByTheirTypes)
         i16 type;
         const char* request; // none: the type is refused
     } rows[] = {
-        {false, true, 27, "20C2(27, 0, 1, kind 1, flags 4, type 4) DEV"},
+        {false, true, 27, "20C2(27, 0, 1, type 4) DEV 00"},
         {false, false, 27, ""},
         {false, true, 0, ""},
-        {false, false, 2, "20A2(0, 0, 1, kind 1, flags 4, type 4) DEV"},
-        {true, true, 0, "3073(0, 0, 1, kind 3, flags 4, type 4) DEV"},
-        {true, true, 78, "3073(78, 1, 1, kind 3, flags 4, type 4) DEV"},
-        {true, true, 7, "3027(1, 0, 1, kind 3, flags 4, type 4) DEV"},
-        {true, true, 55, "3070(2, 0, 1, kind 3, flags 4, type 4) DEV"},
-        {true, false, 16, "301F(16, 0, 1, kind 3, flags 44, type 4) DEV"},
-        {true, false, 44, "3074(44, 0, 1, kind 3, flags 4, type 4) DEV"},
+        {false, false, 2, "20A2(0, 0, 1, type 4) DEV 00"},
+        {true, true, 0, "3073(0, 0, 1, type 4) DEV 00"},
+        {true, true, 78, "3073(78, 1, 1, type 4) DEV 00"},
+        {true, true, 7, "3027(1, 0, 1, type 4) DEV 00"},
+        {true, true, 55, "3070(2, 0, 1, type 4) DEV 00"},
+        {true, false, 16, "301F(16, 0, 1, flags 40, type 4) DEV 00"},
+        {true, false, 44, "3074(44, 0, 1, type 4) DEV 00"},
     };
     machine.record().options[2048] = 1;
     answer({0x20C2, 0x20A2, 0x3073, 0x3027, 0x3070, 0x301F, 0x3074});
@@ -74,27 +74,26 @@ TEST_F(Devices, GetPrograms)
     answer({0x209D, 0x209E, 0x209F, 0x20EF, 0x20F0, 0x3056, 0x3057, 0x305B});
     controller.answer(0x20A0, answer_of<char>({'O', '1', '2'}));
     char name[256];
-    machine.expect(cnc_punch_prog(h, 12), "209D(12, 0, 1, kind 1, flags 4, type 4) 00");
-    machine.expect(cnc_punch_prog2_bg(h, 0xFFFFFFFF, "DEV"), "209E(0, 1, 1, kind 1, flags 4, type 4) DEV");
+    machine.expect(cnc_punch_prog(h, 12), "209D(12, 0, 1, type 4) 00");
+    machine.expect(cnc_punch_prog2_bg(h, 0xFFFFFFFF, "DEV"), "209E(0, 1, 1, type 4) DEV 00");
     machine.expect(cnc_punch_prog2(h, 12, ""), "", RC_DATA);
     EXPECT_EQ(cnc_read_prog_bg(h, 12, name), RC_OK);
     EXPECT_STREQ(name, "O12");
     machine.posted();
 
-    machine.expect(cnc_punch_prog3_bg(h, "O10,O20", "DEV"), "209F(10, 20, 1, kind 1, flags 24, type 4) DEV");
+    machine.expect(cnc_punch_prog3_bg(h, "O10,O20", "DEV"), "209F(10, 20, 1, flags 20, type 4) DEV 00");
     for (const char* range : {"O20,O10", "O123456789,O20", "O0,O5", "O1,Ox"}) {
         machine.record().detail_error = 0;
         machine.expect(cnc_punch_prog3(h, range, "DEV"), "", RC_DATA);
         EXPECT_EQ(machine.record().detail_error, 1) << range;
     }
-    machine.expect(cnc_punch_prog3(h, "//A/O12", "DEV"),
-                   "20EF(0, 0, 1, kind 1, flags 4, type 4) //A/O12,\"DEV\"");
-    machine.expect(cnc_punch_prog3(h, nullptr, "DEV"), "209E(0, 0, 1, kind 1, flags 4, type 4) DEV");
-    machine.expect(cnc_read_prog3(h, "A", "B"), "20F0(0, 0, 1, kind 1, flags 4, type 4) <A>\"B\"");
+    machine.expect(cnc_punch_prog3(h, "//A/O12", "DEV"), "20EF(0, 0, 1, type 4) //A/O12,\"DEV\" 00");
+    machine.expect(cnc_punch_prog3(h, nullptr, "DEV"), "209E(0, 0, 1, type 4) DEV 00");
+    machine.expect(cnc_read_prog3(h, "A", "B"), "20F0(0, 0, 1, type 4) <A>\"B\" 00");
 
     char folder[] = "A";
-    machine.expect(cnc_verify_prog(h, folder, "B"), "3057(0, 0, 1, kind 3, flags 4, type 4) <A>\"B\"");
-    machine.expect(cnc_verify_prog(h, folder, ""), "3056(0, 0, 1, kind 3, flags 4, type 4) 00");
+    machine.expect(cnc_verify_prog(h, folder, "B"), "3057(0, 0, 1, type 4) <A>\"B\" 00");
+    machine.expect(cnc_verify_prog(h, folder, ""), "3056(0, 0, 1, type 4) 00");
     EXPECT_STREQ(folder, "A");
     machine.expect(cnc_pdf_punch(h, 3, "A", "B"), "", RC_ATTRIBUTE);
     machine.expect(cnc_pdf_punch(h, 2, "A", std::string(235, 'B').c_str()), "", RC_DATA);
@@ -103,18 +102,17 @@ TEST_F(Devices, GetPrograms)
 
 TEST_F(Devices, HoldTheOtherPathsMeanwhile)
 {
-    const std::string hold = "21AA(0, path 2)", release = "21AA(1, path 2)";
+    const std::string hold = "21AA(path 2)", release = "21AA(1, path 2)";
     answer({0x21AA, 0x305C});
-    machine.expect(cnc_pdf_read(h, "A", "B"), hold + "; 305C(kind 3, type 4) <A>,\"B\"; " + release);
+    machine.expect(cnc_pdf_read(h, "A", "B"), hold + "; 305C(type 4) <A>,\"B\" 00; " + release);
     controller.answer(0x305C, simulator::refused(RC_REJECTED));
-    machine.expect(cnc_pdf_read(h, "A", "B"), hold + "; 305C(kind 3, type 4) <A>,\"B\"; " + release,
-                   RC_REJECTED);
+    machine.expect(cnc_pdf_read(h, "A", "B"), hold + "; 305C(type 4) <A>,\"B\" 00; " + release, RC_REJECTED);
 
     // A handle that closes gives them back.
     const u16 other = machine.open();
     EXPECT_EQ(cnc_start_async_pdf_read(other, "A", "B"), RC_OK);
-    machine.posted();
     controller.serve();
+    machine.posted();
     EXPECT_EQ(cnc_end_async_pdf_read(h, &status), RC_OK);
     EXPECT_EQ(status, RC_REJECTED);
     EXPECT_EQ(machine.posted(), release);
