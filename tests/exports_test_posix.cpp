@@ -74,13 +74,12 @@ class CallersMemory
 public:
     CallersMemory()
     {
-        const u32 elsewhere = (address(Places().size()) + 0xFFFF) & ~0xFFFFu;
         for (u32& word : content_)
-            if (const int half = any_of({0, 0, 8, 304, 0xFFF8})) word = elsewhere + half;
+            if (const int half = any_of({0, 0, 8, 304, 0xFFF8})) word = elsewhere_ + half;
     }
-    u32 place(u32 index)
+    u32 place(u32 index, bool begins_with_pointer)
     {
-        content_[0] = any_of({0, 1, 4, 300});
+        content_[0] = begins_with_pointer ? elsewhere_ : any_of({0, 1, 4, 300});
         std::ranges::copy(content_, &memory_[index * ROOM]);
         return address(index);
     }
@@ -92,7 +91,12 @@ private:
 
     std::vector<u32> memory_ = std::vector<u32>((Places().size() + 1) * ROOM);
     std::vector<u32> content_ = std::vector<u32>(0x1000);
+    const u32 elsewhere_ = (address(Places().size()) + 0xFFFF) & ~0xFFFFu;
 };
+
+// Their first record begins with a pointer and not with a count.
+constexpr std::string_view WITH_POINTER_FIRST[] = {
+    "pmc_get_all_associated_symcmts", "pmc_get_multiple_symcmts", "pmc_read_actual_io_assignment_data"};
 
 std::string running;
 
@@ -109,13 +113,15 @@ void call_everything()
         u16 handle;
         ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK) << running;
         alarm(60);
+        const u32 first = std::ranges::find(called.places, Place::pointer) - called.places.begin();
+        const bool pointer_first = std::ranges::count(WITH_POINTER_FIRST, running) > 0;
         for (int times = 0; times < 8; ++times) {
             Places places{};
             for (u32 i = 0; i < called.places.size(); ++i)
                 if (called.places[i] != Place::pointer)
                     places[i] = any_of({0, 1, 2, 3, 8, 300, called.places[i] == Place::number ? -1 : 0});
                 else if (chance() % 16)
-                    places[i] = memory.place(i);
+                    places[i] = memory.place(i, pointer_first && i == first);
             called.function(handle, places);
         }
         alarm(0);

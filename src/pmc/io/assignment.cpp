@@ -85,6 +85,7 @@ i16 read_actual(HandleRecord& record, const PmcActualIoQuery* query, PmcActualIo
     if (entry.refused()) return entry.refused();
     request->count = std::max(request->count, 0);
     if (request->count == 0) return RC_OK;
+    if (!query->key || !request->records) return RC_DATA;
     return in_pieces(&request->count, {.of = 16}, [&](u32 done, u32 n) -> Piece {
         const std::span records(request->records + done, n);
         const PmcReply reply = pmc_ask_up_to(
@@ -110,6 +111,7 @@ i16 read_actual_by_address(HandleRecord& record, PmcActualIoRequest* request)
     constexpr u32 MOST = PMC_SCRATCH_SIZE / sizeof(u32);
     const PmcEntry entry(record, SELECTED_PATH);
     if (entry.refused() || request->count < 1) return entry.refused();
+    if (!request->records) return RC_DATA;
     if (request->count > static_cast<i32>(MOST)) return RC_SYSTEM;
     return in_pieces(&request->count, {.of = 20, .until_empty = true}, [&](u32 done, u32 n) -> Piece {
         const std::span records(request->records + done, n);

@@ -279,7 +279,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_read_iochaini_assign_group_slot(u16 handle, u32 
                                                                 i32 group, PmcIoChainSlots* slots)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
-        if (!slots || channel < 0 || group < 0) return RC_NUMBER;
+        if (!slots || !slots->slots || channel < 0 || group < 0) return RC_NUMBER;
         i32 count = slots->head[0];
         return count ? read_slots(record, object, channel, group, 0, &count, slots->slots, slots->head)
                      : i16{RC_OK};
@@ -290,7 +290,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_write_iochaini_assign_group_slot(u16 handle, u32
                                                                  i32 group, const PmcIoChainSlots* slots)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
-        if (!slots || channel < 0 || group < 0) return RC_NUMBER;
+        if (!slots || !slots->slots || channel < 0 || group < 0) return RC_NUMBER;
         return write_slots(record, object, channel, group, *slots);
     });
 }

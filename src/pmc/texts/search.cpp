@@ -147,6 +147,7 @@ i16 take_results(HandleRecord& record, u32 task, PmcSymbolsFound* found)
 {
     const PmcEntry entry(record, searching_task(task));
     if (entry.refused()) return entry.refused();
+    if (found->count > 0 && !found->symbols) return RC_DATA;
     std::byte bytes[PMC_SCRATCH_SIZE];
     const PmcReply reply =
         pmc_ask_up_to(record, {.code = 0x9D, .params = {entry.scope, entry.permission, found->count}}, bytes);

@@ -70,7 +70,11 @@ TEST(PathTable, IsDownloadedByTheExtendedCommands)
     const u16 h = machine.handle();
     machine.expect(cnc_ptdwnstart(h), "", RC_ATTRIBUTE);
     machine.controller.set<u16>(153, 0, 1);
-    machine.controller.on(0x306C, test::open_stream);
+    machine.controller.on(0x306C, [](KernelQueueEntry& entry) { // takes all that is there whenever it looks
+        const auto answer = test::open_stream(entry);
+        entry.ring_read = entry.ring_write;
+        return answer;
+    });
     machine.expect(cnc_ptdwnstart(h), "306C()");
     const std::string data(600, 'X');
     u32 count = 600;
