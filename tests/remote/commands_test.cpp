@@ -76,7 +76,9 @@ TEST_P(RemoteFamily, TouchesNothingButItsAnswers)
     Machine machine;
     Client client;
     ASSERT_GT(client.open(), 0);
-    const auto page = [](u8 byte) { return simulator::answer_of(Bytes(QUEUE_DATA_BYTES, byte)); };
+    const auto page = [](u8 byte, u32 size = QUEUE_DATA_BYTES) {
+        return simulator::answer_of(Bytes(size, byte));
+    };
     constexpr u32 ALL = 0xFFFFFFFF, DATA = 4972;
     const bool for_pmc = GetParam() == std::size(COMMAND_FAMILIES);
     for (const Command& command : for_pmc ? pmc_commands() : COMMAND_FAMILIES[GetParam()]()) {
@@ -96,7 +98,7 @@ TEST_P(RemoteFamily, TouchesNothingButItsAnswers)
             send(client, to, {a1, others, DATA, 4900});
             for (const u8 byte : {0, 0xFF}) {
                 machine.controller.answer_unknown(page(byte));
-                machine.controller.pmc().answer_unknown(page(byte));
+                machine.controller.pmc().answer_unknown(page(byte, 1000));
                 send(client, to, {a1, others, DATA, 0});
             }
         }

@@ -121,8 +121,8 @@ TEST(FolderCommands, CopyAndMoveFiles)
         u16 command, start, poll, restart, end;
         const char* posted;
     } copies[] = {
-        {0x3080, 750, 748, 749, 747, "3080(1, 4, 2, kind 3, type 4) //A/O12[256] //A/O13[256]"},
-        {0x307B, 765, 763, 764, 762, "307B(1, 3, kind 3, type 4) //A/O12[256] //A/O13[256]"},
+        {0x3080, 750, 748, 749, 747, "3080(1, 4, 2, type 4) //A/O12[256] //A/O13[256]"},
+        {0x307B, 765, 763, 764, 762, "307B(1, 3, type 4) //A/O12[256] //A/O13[256]"},
     };
     Client client;
     ASSERT_GT(client.open(), 0);

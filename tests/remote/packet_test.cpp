@@ -123,7 +123,7 @@ TEST(RemotePacket, HoldsItsAnswersToTheRoomThatThereIs)
     fits({read_bytes(1000)}, BUDGET - 1000 - 2 * HEAD);
     fits({read_bytes(BUDGET - 2 * HEAD)}, 0);
     for (u16 large : {141, 144, 147, 240}) // only the first one leaves less room
-        fits({{.command = large}, {.command = 141}}, BUDGET - 2040 - 3 * HEAD);
+        fits({{.command = large, .data = Bytes(256)}, {.command = 141}}, BUDGET - 2040 - 3 * HEAD);
     EXPECT_EQ(failure_of(client, packet_of({read_bytes(BUDGET - HEAD), {.command = 1}})), NO_ROOM);
 
     const u32 five_names = BUDGET - 2 * HEAD - 20; // leaves room for them
