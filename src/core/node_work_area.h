@@ -256,7 +256,8 @@ struct FolderReading {
     u16 background;
     char file[235];
     char folder[246];                // of the last file that was told
-    const HandleRecord* holds_paths; // who holds the other paths for it
+    const HandleRecord* holds_paths; // who holds all paths but one, which reads; null: none are held
+    u16 path_index;                  // of that one
 };
 
 // The ring of the data server, and a word for each direction (cnc/programs/files/data_server_streams.h).

@@ -44,24 +44,36 @@ i16 end_data(HandleRecord& record, i16 type, i16& result)
     return transfer_data(record, way, type, "", Step::end, &result);
 }
 
+// Clients send an empty path for all programs.
+Text or_all(Text path)
+{
+    return path.empty() ? Text() : path;
+}
+
 template <u16 background>
 i16 start_punching(HandleRecord& record, Text programs, Text device)
 {
-    return punch_programs(record, programs, device, background, Step::start, nullptr);
+    return punch_programs(record, or_all(programs), device, background, Step::start, nullptr);
 }
 template <u16 background>
 i16 end_punching(HandleRecord& record, Text programs, i16& result, Unused&)
 {
-    return punch_programs(record, programs, "", background, Step::end, &result);
+    return punch_programs(record, or_all(programs), "", background, Step::end, &result);
+}
+
+template <u16 background>
+i16 start_reading(HandleRecord& record, Text folder, Text name)
+{
+    return start_reading_programs(record, or_all(folder), name, background);
 }
 
 i16 end_reading(HandleRecord& record, Text folder, i16& result, Unused&)
 {
-    return end_reading_programs(record, folder, FOREGROUND, &result, nullptr);
+    return end_reading_programs(record, or_all(folder), FOREGROUND, &result, nullptr);
 }
 i16 end_reading_bg(HandleRecord& record, Text folder, char* name, i16& result, Unused&)
 {
-    return end_reading_programs(record, folder, BACKGROUND, &result, name);
+    return end_reading_programs(record, or_all(folder), BACKGROUND, &result, name);
 }
 
 i16 start_reading_folder(HandleRecord& record, Text folder, Text file)
@@ -94,11 +106,11 @@ constexpr Command COMMANDS[] = {
     // Programs
     {412, exchange_program<read_one>},
     {413, exchange_program<punch_one>},
-    {638, run<start_reading_programs, text<256>, TEXT, FOREGROUND>},
+    {638, run<start_reading<FOREGROUND>, text<256>, TEXT>},
     {639, run<end_reading, text<256>, answer<U16>, answer<BYTES, 2>>},
     {640, run<start_punching<FOREGROUND>, text<256>, TEXT>},
     {641, run<end_punching<FOREGROUND>, text<256>, answer<U16>, answer<BYTES, 2>>},
-    {642, run<start_reading_programs, text<256>, TEXT, BACKGROUND>},
+    {642, run<start_reading<BACKGROUND>, text<256>, TEXT>},
     {643, run<end_reading_bg, text<256>, answer<BYTES, 256>, answer<U16>, answer<BYTES, 2>>},
     {644, run<start_punching<BACKGROUND>, text<256>, TEXT>},
     {645, run<end_punching<BACKGROUND>, text<256>, answer<U16>, answer<BYTES, 2>>},

@@ -33,7 +33,8 @@ i16 transfer_data(HandleRecord& record, DeviceWay way, i16 type, Text device, St
 i16 cnc_stop_async_read_punch_impl(HandleRecord& record);
 
 // ---- Programs ----------------------------------------------------------------------------------------
-// Those in the memory of background editing where `background` is 1. An empty folder or list means all.
+// Those in the memory of background editing where `background` is 1. A null text as their path or folder, not
+// an empty one, means all.
 
 inline constexpr u32 ALL_PROGRAMS = 0xFFFFFFFF;
 i16 punch_program(HandleRecord& record, u32 number, Text device, u16 background);

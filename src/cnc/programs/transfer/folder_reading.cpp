@@ -9,6 +9,7 @@
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
 #include "core/handle/settings.h"
+#include "core/link/gateway.h"
 #include "core/link/sessions.h"
 
 namespace kalep
@@ -24,36 +25,56 @@ bool is_set(HandleRecord& record, u16 parameter)
 }
 
 // ---- The other paths ---------------------------------------------------------------------------------
+// They are held while one path reads. Any handle may release them, whatever its own path is by then.
 
 enum Companion : u32 { HOLD = 0, RELEASE = 1 };
 
 i16 tell_other_paths(HandleRecord& record, Companion companion)
 {
-    constexpr u16 NOT_WANTED = 11355;
-    if (is_set(record, NOT_WANTED)) return RC_OK;
     u16 path, count;
     cnc_getpath_impl(record, &path, &count);
     i16 failure = RC_OK;
-    for (u16 other = 1; other <= count; ++other) {
-        if (other == path) continue;
-        const PathVisit visit(record, other - 1);
+    for (u16 other = 0; other < count; ++other) {
+        if (other == record.node_work_area->folder_reading.path_index) continue;
+        const PathVisit visit(record, other);
         if (i16 failed = download_companion_request(record, companion)) failure = failed;
     }
-    return failure;
-}
-
-i16 hold_other_paths(HandleRecord& record)
-{
-    const i16 failure = tell_other_paths(record, HOLD);
-    if (failure) tell_other_paths(record, RELEASE);
     return failure;
 }
 
 // Releases them if they are held.
 i16 release_other_paths(HandleRecord& record)
 {
-    const auto* const held = std::exchange(record.node_work_area->folder_reading.holds_paths, nullptr);
-    return held ? tell_other_paths(record, RELEASE) : i16{RC_OK};
+    FolderReading& reading = record.node_work_area->folder_reading;
+    if (!reading.holds_paths) return RC_OK;
+    const i16 failure = tell_other_paths(record, RELEASE);
+    if (failure != RC_BUSY) reading.holds_paths = nullptr; // else the controller has not seen it
+    return failure;
+}
+
+i16 hold_other_paths(HandleRecord& record)
+{
+    constexpr u16 NOT_WANTED = 11355;
+    if (is_set(record, NOT_WANTED)) return RC_OK;
+    FolderReading& reading = record.node_work_area->folder_reading;
+    reading.holds_paths = &record;
+    reading.path_index = record.path_index;
+    const i16 failure = tell_other_paths(record, HOLD);
+    if (failure) release_other_paths(record);
+    return failure;
+}
+
+// Reads with the other paths held. A read that is only started keeps them until its end.
+template <typename Read>
+i16 read_alone(HandleRecord& record, Step step, Read read)
+{
+    const bool holds = !record.node_work_area->folder_reading.holds_paths; // else another read does
+    if (holds)
+        if (i16 failed = hold_other_paths(record)) return failed;
+    const i16 result = read();
+    if (!holds || (step == Step::start && result == RC_OK)) return result;
+    const i16 released = release_other_paths(record);
+    return result == RC_OK ? released : result;
 }
 
 // ---- Reading one after the other ---------------------------------------------------------------------
@@ -78,13 +99,14 @@ Question files_question(const HandleRecord& record, u16 mode)
     return question;
 }
 
-i16 start_files(HandleRecord& record, Text folder, Text file, u16 mode)
+i16 start_files(HandleRecord& record, Text folder, Text file, u16 mode, bool alone = false)
 {
     FolderArgument target;
     if (i16 refused = put_target(record, folder, file, target)) return refused;
     Question question = files_question(record, mode);
     question.data = target;
-    return kernel_request_async_start(record, question);
+    const auto start = [&] { return kernel_request_async_start(record, question); };
+    return alone ? read_alone(record, Step::start, start) : start();
 }
 
 i16 start_reading(HandleRecord& record, i16 background, Text file, Text folder, i16 type)
@@ -96,15 +118,8 @@ i16 start_reading(HandleRecord& record, i16 background, Text file, Text folder, 
     if (type != 0 && type != 3 && type != 4) return RC_ATTRIBUTE;
     const u16 mode = type ? static_cast<u16>(type) : u16{FROM_START};
     reading.background = background;
-    const bool holds = mode == FROM_START && !background && is_set(record, HOLDS_PATHS);
-    if (holds) {
-        if (i16 failed = hold_other_paths(record)) return failed;
-        reading.holds_paths = &record;
-    }
-    if (i16 failed = start_files(record, folder, file, mode)) {
-        release_other_paths(record);
-        return failed;
-    }
+    const bool alone = mode == FROM_START && !background && is_set(record, HOLDS_PATHS);
+    if (i16 failed = start_files(record, folder, file, mode, alone)) return failed;
     copy_string(file, reading.file);
     reading.mode = mode;
     return RC_OK;
@@ -149,10 +164,11 @@ i16 end_reading(HandleRecord& record)
     if (!reading.mode) return RC_NOT_AVAILABLE;
     i16 status;
     const i16 result = device_transfer(record, files_question(record, END), Step::end, &status);
-    if (result == RC_BUSY) return result;
-    release_other_paths(record);
-    reading.mode = 0;
-    return result == RC_NOT_AVAILABLE ? i16{RC_OK} : result; // a poll has collected the answer already
+    const bool polled = result == RC_NOT_AVAILABLE; // a poll has collected the answer already
+    if (result != RC_OK && !polled) return result;
+    const i16 released = release_other_paths(record);
+    if (released != RC_BUSY) reading.mode = 0;
+    return released;
 }
 
 } // namespace
@@ -161,34 +177,24 @@ i16 end_reading(HandleRecord& record)
 
 i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, Step step, i16* status)
 {
-    FolderReading& reading = record.node_work_area->folder_reading;
     Question question = folder_question(record, READ_FOLDER, background);
-    FolderArgument target{};
     if (step == Step::end) {
-        const i16 result = device_transfer(record, question, step, status);
-        if (result == RC_BUSY) return result;
+        if (i16 failed = device_transfer(record, question, step, status)) return failed;
         const i16 released = release_other_paths(record);
-        if (result == RC_OK && *status == RC_OK) *status = released;
-        return result;
+        if (*status == RC_OK) *status = released;
+        return RC_OK;
     }
+    FolderArgument target;
     if (i16 refused = put_target(record, folder, file, target)) return refused;
     question.data = target;
     if (step == Step::start && record.options[18]) question.arg1 = 1;
-
-    const bool holds = !reading.holds_paths;
-    if (holds) {
-        if (i16 failed = hold_other_paths(record)) return failed;
-        reading.holds_paths = &record;
-    }
-    const i16 result = device_transfer(record, question, step, status);
-    if (!holds || (step == Step::start && result == RC_OK)) return result;
-    const i16 released = release_other_paths(record);
-    return result == RC_OK ? released : result;
+    return read_alone(record, step, [&] { return device_transfer(record, question, step, status); });
 }
 
 void release_held_paths(HandleRecord& record)
 {
-    if (record.node_work_area->folder_reading.holds_paths == &record) release_other_paths(record);
+    if (record.node_work_area->folder_reading.holds_paths != &record) return;
+    wait_for_answer(Patience(record), [&] { return release_other_paths(record) != RC_BUSY; });
 }
 
 } // namespace kalep

@@ -75,21 +75,29 @@ bool read_range(Text text, Numbers& numbers)
            numbers.last >= numbers.first;
 }
 
-// ---- Comparing ---------------------------------------------------------------------------------------
+// ---- Files in folders --------------------------------------------------------------------------------
+
+// <folder>"name" for a transfer, refused like put_target: what is cut names another file.
+i16 put_quoted_target(HandleRecord& record, Text folder, Text name, FolderArgument& target)
+{
+    const u32 written = build_quoted_folder_arg(folder, name, target);
+    if (written < folder.size() + 2) return refuse(record, RC_DATA, 1);
+    if (!name.empty() && written < folder.size() + name.size() + 4) return refuse(record, RC_DATA, 2);
+    return RC_OK;
+}
 
 i16 verify(HandleRecord& record, Text folder, Text name, u16 background)
 {
     const bool in_folder = !folder.empty() && !name.empty();
-    FolderArgument target{};
+    const std::string file(name);
+    FolderArgument target;
     if (in_folder)
-        build_quoted_folder_arg(folder, name, target);
-    else
-        copy_string(name, target);
+        if (i16 refused = put_quoted_target(record, folder, name, target)) return refused;
     return ask(record, {.command = in_folder ? VERIFY_IN_FOLDER : VERIFY_NAME,
                         .kind = EXTENDED_COMMANDS,
                         .arg2 = background,
                         .arg3 = 1,
-                        .data = target,
+                        .data = in_folder ? target : file.c_str(),
                         .type = DATA_BYTES_4,
                         .flags = 4});
 }
@@ -98,7 +106,7 @@ i16 read_into_folder(HandleRecord& record, Text folder, Text name, u16 backgroun
 {
     if (folder.empty()) return refuse(record, RC_DATA, 1);
     FolderArgument target;
-    build_quoted_folder_arg(folder, name, target);
+    if (i16 refused = put_quoted_target(record, folder, name, target)) return refused;
     Question question = device_question(record, READ_FOLDER);
     question.arg2 = background;
     question.data = target;
@@ -134,12 +142,13 @@ i16 read_program(HandleRecord& record, u32 number, Text device, u16 background, 
 
 i16 punch_programs(HandleRecord& record, Text programs, Text device, u16 background, Step step, i16* status)
 {
-    FolderArgument target{};
+    const std::string text(device);
+    FolderArgument target;
     Question question{};
-    if (programs.empty()) {
+    if (!programs.data()) {
         question = device_question(record, PUNCH_ALL);
         question.arg2 = background;
-        copy_string(device, target);
+        question.data = text.c_str();
     } else if (is_range(programs)) {
         Numbers numbers;
         if (!read_range(programs, numbers)) return refuse(record, RC_DATA, 1);
@@ -147,33 +156,33 @@ i16 punch_programs(HandleRecord& record, Text programs, Text device, u16 backgro
         question.arg1 = numbers.first;
         question.arg2 = numbers.last;
         if (background) question.flags = 0x24;
-        copy_string(device, target);
+        question.data = text.c_str();
     } else {
         if (i16 refused = put_target(record, programs, device, target)) return refused;
         question = device_question(record, PUNCH_PATH);
         question.arg2 = background;
+        question.data = target;
     }
-    question.data = target;
     return device_transfer(record, question, step, status);
 }
 
 i16 start_reading_programs(HandleRecord& record, Text folder, Text name, u16 background)
 {
-    FolderArgument target{};
-    if (folder.empty())
-        copy_string(name, target);
-    else if (i16 refused = put_target(record, folder, name, target))
-        return refused;
-    Question question = device_question(record, folder.empty() ? READ_ALL : READ_FOLDER);
+    const bool all = !folder.data();
+    const std::string device(name);
+    FolderArgument target;
+    if (!all)
+        if (i16 refused = put_target(record, folder, name, target)) return refused;
+    Question question = device_question(record, all ? READ_ALL : READ_FOLDER);
     question.arg2 = background;
-    question.data = target;
-    if (!folder.empty() && record.options[7]) question.flags = 0x44;
+    question.data = all ? device.c_str() : target;
+    if (!all && record.options[7]) question.flags = 0x44;
     return device_transfer(record, question, Step::start, nullptr);
 }
 
 i16 end_reading_programs(HandleRecord& record, Text folder, u16 background, i16* status, char* name)
 {
-    Question question = device_question(record, folder.empty() ? READ_ALL : READ_FOLDER);
+    Question question = device_question(record, folder.data() ? READ_FOLDER : READ_ALL);
     question.arg2 = background;
     ProgramText answer{};
     const i16 result = device_transfer(record, question, Step::end, status, answer);

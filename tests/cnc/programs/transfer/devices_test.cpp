@@ -3,7 +3,7 @@
 #include <cstring>
 
 #include "core/handle/path.h"
-#include "support/machine.h"
+#include "support/mortal_machine.h"
 
 using namespace kalep;
 using simulator::answer_of;
@@ -89,7 +89,18 @@ TEST_F(Devices, GetPrograms)
     }
     machine.expect(cnc_punch_prog3(h, "//A/O12", "DEV"), "20EF(0, 0, 1, type 4) //A/O12,\"DEV\" 00");
     machine.expect(cnc_punch_prog3(h, nullptr, "DEV"), "209E(0, 0, 1, type 4) DEV 00");
+    machine.expect(cnc_punch_prog3(h, "", "DEV"), "20EF(0, 0, 1, type 4) \"DEV\" 00"); // not all
     machine.expect(cnc_read_prog3(h, "A", "B"), "20F0(0, 0, 1, type 4) <A>\"B\" 00");
+
+    // A name that were cut could be that of another file.
+    const std::string longer(600, 'A');
+    machine.expect(cnc_punch_prog3(h, nullptr, longer.c_str()), "209E(0, 0, 1, type 4) " + longer + " 00");
+    for (const auto read : {cnc_read_prog3, cnc_verify_prog}) {
+        machine.expect(read(h, longer.c_str(), "B"), "", RC_DATA);
+        EXPECT_EQ(machine.record().detail_error, 1);
+        machine.expect(read(h, "A", longer.c_str()), "", RC_DATA);
+        EXPECT_EQ(machine.record().detail_error, 2);
+    }
 
     char folder[] = "A";
     machine.expect(cnc_verify_prog(h, folder, "B"), "3057(0, 0, 1, type 4) <A>\"B\" 00");
@@ -102,20 +113,73 @@ TEST_F(Devices, GetPrograms)
 
 TEST_F(Devices, HoldTheOtherPathsMeanwhile)
 {
-    const std::string hold = "21AA(path 2)", release = "21AA(1, path 2)";
-    answer({0x21AA, 0x305C});
-    machine.expect(cnc_pdf_read(h, "A", "B"), hold + "; 305C(type 4) <A>,\"B\" 00; " + release);
+    const std::string hold = "21AA(path 2)", read = "305C(type 4) <A>,\"B\" 00", release = "21AA(1, path 2)";
+    const std::string whole = hold + "; " + read + "; " + release;
+    answer({0x21AA, 0x305C, 0x307C});
+    machine.expect(cnc_pdf_read(h, "A", "B"), whole);
     controller.answer(0x305C, simulator::refused(RC_REJECTED));
-    machine.expect(cnc_pdf_read(h, "A", "B"), hold + "; 305C(type 4) <A>,\"B\" 00; " + release, RC_REJECTED);
+    machine.expect(cnc_pdf_read(h, "A", "B"), whole, RC_REJECTED);
 
-    // A handle that closes gives them back.
+    // Until the end of a read that is only started, whoever ends it and whatever is tried meanwhile.
+    EXPECT_EQ(cnc_start_async_pdf_read(h, "A", "B"), RC_OK);
     const u16 other = machine.open();
+    EXPECT_EQ(cnc_setpath(other, 2), RC_OK);
+    EXPECT_EQ(cnc_start_async_pdf_read(other, "A", "B"), RC_BUSY);
+    EXPECT_EQ(cnc_pdf_read_start(other, 0, "B", "A", 0), RC_BUSY);
+    EXPECT_EQ(cnc_pdf_read_end(other), RC_NOT_AVAILABLE);
+    controller.serve();
+    EXPECT_EQ(machine.posted(), read);
+    machine.expect(cnc_end_async_pdf_read(other, &status), release);
+    EXPECT_EQ(status, RC_REJECTED);
+    machine.expect(cnc_end_async_pdf_read(h, &status), "", RC_NOT_AVAILABLE);
+}
+
+TEST_F(Devices, AreLeftByHandlesThatClose)
+{
+    answer({0x21AA, 0x305C});
+    u16 other;
+    ASSERT_EQ(cnc_allclibhndl2(0, &other), RC_OK);
     EXPECT_EQ(cnc_start_async_pdf_read(other, "A", "B"), RC_OK);
     controller.serve();
     machine.posted();
-    EXPECT_EQ(cnc_end_async_pdf_read(h, &status), RC_OK);
-    EXPECT_EQ(status, RC_REJECTED);
-    EXPECT_EQ(machine.posted(), release);
+    machine.expect(cnc_freelibhndl(other), "21AA(1, path 2)");
+    machine.expect(cnc_end_async_pdf_read(h, &status), "");
+}
+
+TEST(LostDevices, LeaveNothingHeld)
+{
+    test::MortalMachine machine;
+    const u16 h = machine.handle();
+    machine.controller.answer(0x21AA, {});
+    EXPECT_EQ(cnc_start_async_pdf_read(h, "A", "B"), RC_OK);
+    machine.kill();
+    i16 status;
+    EXPECT_EQ(cnc_end_async_pdf_read(h, &status), RC_SIMULATOR_GONE);
+
+    machine.revive();
+    machine.controller.answer(0x305C, {});
+    const u16 fresh = machine.open();
+    machine.expect(cnc_pdf_read(fresh, "A", "B"), "21AA(path 2); 305C(type 4) <A>,\"B\" 00; 21AA(1, path 2)");
+}
+
+TEST_F(Devices, HoldTheOtherPathsForSeveralFilesWhereWanted)
+{
+    controller.set_parameters({{11364, simulator::BYTE, {0x80}}});
+    answer({0x21AA, 0x307C});
+    EXPECT_EQ(cnc_pdf_read_start(h, 0, "B", "A", 0), RC_OK);
+    EXPECT_EQ(cnc_pdf_read_restart(h, 1, "A"), RC_BUSY); // leaves the read as it is
+    controller.serve();
+    char folder[246], file[244];
+    EXPECT_EQ(cnc_pdf_read_poll(h, &status, folder, file), RC_OK);
+    EXPECT_EQ(cnc_pdf_read_restart(h, 1, "C"), RC_OK);
+    controller.serve();
+    machine.expect(cnc_pdf_read_end(h), "21AA(path 2); 307C(0, 0, 5, type 4) <A>,\"B\" 00; "
+                                        "307C(0, 0, 1, type 4) <C>,\"B\" 00; 21AA(1, path 2)");
+
+    controller.set_parameters({{11364, simulator::BYTE, {0x80}}, {11355, simulator::BYTE, {0x80}}});
+    EXPECT_EQ(cnc_pdf_read_start(h, 0, "B", "A", 0), RC_OK);
+    controller.serve();
+    machine.expect(cnc_pdf_read_end(h), "307C(0, 0, 5, type 4) <A>,\"B\" 00");
 }
 
 TEST_F(Devices, AreReadFileByFile)
