@@ -15,7 +15,7 @@
  *
  * Reading starts at `line`. `lines` tells how many are wanted, then how many came, the one with the "%"
  * included; `length` is the room for the text, then its length. It has no terminator. Both stay as they were
- * when there is nothing to start with. */
+ * when it can't start. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line(uint16_t handle, const char* path, uint32_t line, char* text,
                                                uint32_t* lines, uint32_t* length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline(uint16_t handle, uint32_t program, uint32_t line, char* text,
@@ -35,20 +35,18 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_execline(uint16_t handle, const char* 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line_bgedt(uint16_t handle, const char* path, uint32_t line,
                                                      char* text, uint32_t* lines, uint32_t* length);
 
-/* Whole lines, of at most 1740 characters together. RC_REJECTED while a program on the memory card is in use.
- */
+/* Whole lines, of at most 1740 characters together. RC_REJECTED while the memory card's program is in use. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_line(uint16_t handle, const char* path, uint32_t line,
                                                const char* text, int32_t length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_delline(uint16_t handle, const char* path, uint32_t line,
+                                                uint32_t count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_delprogline(uint16_t handle, uint32_t program, uint32_t line,
                                                 uint32_t count);
 
 /* The same. When the controller refuses a text with RC_DATA and detail 5, the second detail word tells which
  * of these signs comes first in it: 1 "\", 2 ":", 3 ";", 0 none of them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrprogline(uint16_t handle, uint32_t program, uint32_t line,
                                                const char* text, int32_t length);
-
-KALEP_EXPORT int16_t KALEP_CALL cnc_delprogline(uint16_t handle, uint32_t program, uint32_t line,
-                                                uint32_t count);
 
 /* Characters within a line: at most 716 are written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_char(uint16_t handle, const char* path, uint32_t line,
@@ -62,7 +60,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_replacechar(uint16_t handle, const char*
 /* ---- The active program ------------------------------------------------------------------------------- */
 
 /* The program that a path executes next, and the pointer to its block. There must be room for a path of 244
- * bytes. */
+ * bytes. Result -5 when the controller doesn't finish writing it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt(uint16_t handle, char* path, uint32_t* pointer);
 
 /* The same by the program's number: 0xFFFFFFFF in MDI mode, 0 for a name without a number. */
