@@ -71,6 +71,9 @@ bool has_short_name(HandleRecord& record, Text name)
 // RC_DATA with detail 5 when there is none, RC_PROTECTED for one that nobody may use.
 i16 find_file(HandleRecord& record, Text name, u8& blocks)
 {
+    constexpr u32 LONGEST_NAME = 8;
+    name = name.substr(0, name.find_last_not_of(' ') + 1);             // as the directory gives it
+    if (name.size() > LONGEST_NAME) return refuse(record, RC_DATA, 5); // cut, it could be another file's
     FromDirectory directory;
     u32 count = FROM_FILES;
     if (i16 failed = read_directory(record, 1, &count, directory)) return failed;

@@ -87,7 +87,8 @@ TEST_F(FromFiles, ComeThroughByteForByte)
     EXPECT_EQ(file.substr(57, 4), " 00 ");
     EXPECT_EQ(file.substr(HEAD), from.files[0].data);
 
-    EXPECT_EQ(cnc_fromremove(h, 0, "PART"), RC_OK);
+    EXPECT_EQ(cnc_fromremove(h, 0, "PART     2"), RC_DATA);
+    EXPECT_EQ(cnc_fromremove(h, 0, "PART       "), RC_OK);
     from.publish();
     EXPECT_EQ(cnc_fromgetstart(h, 0, "PART"), RC_DATA);
     EXPECT_EQ(cnc_fromgetstart(h, 0, "SYSTEM"), RC_PROTECTED);
