@@ -193,8 +193,10 @@ i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, St
 
 void release_held_paths(HandleRecord& record)
 {
-    if (record.node_work_area->folder_reading.holds_paths != &record) return;
+    const HandleRecord*& holder = record.node_work_area->folder_reading.holds_paths;
+    if (holder != &record) return;
     wait_for_answer(Patience(record), [&] { return release_other_paths(record) != RC_BUSY; });
+    holder = nullptr; // the next handle may lie at the same place
 }
 
 } // namespace kalep
