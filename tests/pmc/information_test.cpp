@@ -5,7 +5,7 @@
 
 #include <kalep/pmc.h>
 
-#include "pmc/addresses.h"
+#include "pmc/signals/addresses.h"
 #include "support/machine.h"
 
 namespace kalep::test

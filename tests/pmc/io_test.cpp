@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "core/pmc/mailbox.h"
-#include "pmc/addresses.h"
+#include "pmc/signals/addresses.h"
 #include "support/pmc_machine.h"
 
 using namespace kalep;

@@ -1,4 +1,4 @@
-#include "pmc/ranges.h"
+#include "pmc/signals/ranges.h"
 
 #include <array>
 #include <numeric>

@@ -9,7 +9,7 @@
 #include <kalep/pmc.h>
 #include <kalep/pmc_permissions.h>
 
-#include "pmc/addresses.h"
+#include "pmc/signals/addresses.h"
 #include "support/machine.h"
 
 namespace kalep::test

@@ -2,7 +2,7 @@
 
 #include <kalep/pmc.h>
 
-#include "pmc/addresses.h"
+#include "pmc/signals/addresses.h"
 #include "support/pmc_machine.h"
 
 using namespace kalep;

@@ -19,7 +19,7 @@
 #include "pmc/data/reals.h"
 #include "pmc/guarded.h"
 #include "pmc/information.h"
-#include "pmc/ranges.h"
+#include "pmc/signals/ranges.h"
 
 namespace kalep
 {

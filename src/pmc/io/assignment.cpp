@@ -4,8 +4,8 @@
 #include <algorithm>
 
 #include "core/link/pieces.h"
-#include "pmc/addresses.h"
 #include "pmc/guarded.h"
+#include "pmc/signals/addresses.h"
 
 using namespace kalep;
 

@@ -3,8 +3,8 @@
 
 #include <kalep/pmc_texts.h>
 
-#include "pmc/addresses.h"
 #include "pmc/guarded.h"
+#include "pmc/signals/addresses.h"
 
 namespace kalep
 {

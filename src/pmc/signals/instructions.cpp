@@ -1,9 +1,9 @@
-#include "pmc/instructions.h"
+#include "pmc/signals/instructions.h"
 
 #include <algorithm>
 
 #include "pmc/guarded.h"
-#include "pmc/ranges.h"
+#include "pmc/signals/ranges.h"
 
 namespace kalep
 {

@@ -1,4 +1,4 @@
-#include "pmc/values.h"
+#include "pmc/signals/values.h"
 
 #include <bit>
 #include <cfloat>

@@ -5,7 +5,7 @@
 #include <cstring>
 
 #include "core/handle_record.h"
-#include "pmc/addresses.h"
+#include "pmc/signals/addresses.h"
 
 namespace kalep
 {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/handle_record.h"
-#include "pmc/addresses.h"
+#include "pmc/signals/addresses.h"
 
 namespace kalep
 {

@@ -1,4 +1,4 @@
-#include "pmc/addresses.h"
+#include "pmc/signals/addresses.h"
 
 #include <algorithm>
 #include <cctype>

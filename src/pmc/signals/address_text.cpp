@@ -1,4 +1,4 @@
-#include "pmc/address_text.h"
+#include "pmc/signals/address_text.h"
 
 #include <algorithm>
 #include <cctype>
@@ -6,8 +6,8 @@
 #include <cstdlib>
 #include <string_view>
 
-#include "pmc/address_info.h"
 #include "pmc/guarded.h"
+#include "pmc/signals/address_info.h"
 
 namespace kalep
 {

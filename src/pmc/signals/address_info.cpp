@@ -1,4 +1,4 @@
-#include "pmc/address_info.h"
+#include "pmc/signals/address_info.h"
 
 #include "pmc/guarded.h"
 

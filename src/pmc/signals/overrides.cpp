@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "pmc/guarded.h"
-#include "pmc/values.h"
+#include "pmc/signals/values.h"
 
 using namespace kalep;
 
