@@ -35,9 +35,9 @@ struct Selection {
     i16 type;
     u32 values; // of each entry
 
-    Pieces pieces() const
+    Pieces pieces(int end = RC_OK) const
     {
-        return {.of = IN_REQUEST / values, .within = IN_WORK_AREA / values, .end = RC_NUMBER};
+        return {.of = IN_REQUEST / values, .within = IN_WORK_AREA / values, .end = end};
     }
     Question question(u16 command, i16 kind, u32 done, u32 n) const
     {
@@ -50,18 +50,27 @@ struct Selection {
     }
 };
 
+u32 values_of_entry(HandleRecord& record, i16 type)
+{
+    if (type >= 0) return 1;
+    return is_lathe(record) ? 8 : 6;
+}
+
+constexpr i32 record_bytes(u32 values)
+{
+    return offsetof(IntChkRecord, values) + sizeof(i32) * values;
+}
+
 i16 select(HandleRecord& record, i16 first, i16 type, i16 last, i16 length, Selection& selection)
 {
     if (first > last) return RC_NUMBER;
     u32 entries;
     if (i16 missing = count_entries(record, entries)) return missing;
     if (first < 1 || static_cast<u32>(first) > entries) return RC_NUMBER;
-    const i32 all = is_lathe(record) ? 8 : 6;
-    if (type < -1 || type >= all) return RC_ATTRIBUTE;
-    const u32 values = type == -1 ? all : 1;
+    if (type < -1 || type >= static_cast<i32>(values_of_entry(record, -1))) return RC_ATTRIBUTE;
+    const u32 values = values_of_entry(record, type);
     selection = {static_cast<u32>(first), std::min<u32>(last, entries) - first + 1, type, values};
-    const u32 bytes = offsetof(IntChkRecord, values) + sizeof(i32) * values * selection.entries;
-    return length < static_cast<i32>(bytes) ? RC_LENGTH : RC_OK;
+    return length < record_bytes(values * selection.entries) ? RC_LENGTH : RC_OK;
 }
 
 // Values stand for the axes of a plane: two on a lathe, X and Z, else three.
@@ -99,7 +108,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdintchk(u16 handle, i16 first, i16 type, i16 la
             for (u32 i = 0; i < piece.count; ++i) *to++ = values[i].value;
             return {piece.result, piece.count / selection.values};
         };
-        if (i16 failed = in_pieces(&count, selection.pieces(), read)) return failed;
+        if (i16 failed = in_pieces(&count, selection.pieces(RC_NUMBER), read)) return failed;
         entries->first = first;
         entries->type = type;
         entries->last = static_cast<i16>(first + count - 1);
@@ -110,10 +119,13 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdintchk(u16 handle, i16 first, i16 type, i16 la
 KALEP_EXPORT i16 KALEP_CALL cnc_wrintchk(u16 handle, i16 length, const IntChkRecord* entries)
 {
     return framed<Gate::capability>(handle, {entries}, [&](HandleRecord& record) -> i16 {
-        if (length < static_cast<i32>(offsetof(IntChkRecord, values))) return RC_LENGTH;
+        if (length < record_bytes(0)) return RC_LENGTH;
+        const i16 first = entries->first, type = entries->type, last = entries->last;
+        if (first > last) return RC_NUMBER;
+        const u32 given = (last - first + 1) * values_of_entry(record, type);
+        if (length < record_bytes(given)) return RC_LENGTH; // also where entries do not exist
         Selection selection;
-        if (i16 wrong = select(record, entries->first, entries->type, entries->last, length, selection))
-            return wrong;
+        if (i16 wrong = select(record, first, type, last, length, selection)) return wrong;
         const AxesOfValues axes(record);
         const auto digits = record.options[12] ? axis_decimal_digits_alt : axis_decimal_digits;
         return in_pieces(&selection.entries, selection.pieces(), [&](u32 done, u32 n) -> Piece {

@@ -93,6 +93,14 @@ TEST(InterferenceChecks, HaveValuesForTheAxesOfAPlane)
     machine.expect(cnc_wrintchk(h, 16, record), "2090(2, 3, 4, type 5) 7 3 8 3");
     read.type = -1;
     machine.expect(cnc_wrintchk(h, 55, record), "", RC_LENGTH);
+    read = {39, 0, 41, 0, {}}; // of which the last one does not exist
+    machine.expect(cnc_wrintchk(h, 8 + 4 * 2, record), "", RC_LENGTH);
+    machine.expect(cnc_wrintchk(h, 8 + 4 * 3, record), "2090(39, 40, type 5) 0 3 0 3");
+    controller.on(0x2090, [](const KernelQueueEntry& entry) {
+        return entry.arg1 == 1 ? Answer{} : simulator::refused(RC_NUMBER);
+    });
+    read = {1, 0, 40, 0, {}};
+    EXPECT_EQ(cnc_wrintchk(h, 8 + 4 * 40, record), RC_NUMBER); // the last 8 have not been written
 }
 
 TEST(ContourControl, AsksForItsTuning)
