@@ -440,7 +440,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrpmacror(u16 handle, u16 length, const PmacroRa
 KALEP_EXPORT i16 KALEP_CALL cnc_rdpmacro(u16 handle, i32 number, PmacroRecord* macro)
 {
     return framed(handle, {macro}, [&](HandleRecord& record) -> i16 {
-        PmacroRangeRecord range;
+        PmacroRangeRecord range{};
         if (i16 failed = read_range(record, number, number, sizeof range, &range)) return failed;
         macro->number = number;
         macro->value = range.values[0].value;

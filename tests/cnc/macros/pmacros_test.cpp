@@ -83,6 +83,9 @@ TEST(Pmacros, AreAskedForInRanges)
     EXPECT_EQ(cnc_rdpmacro(machine.handle(), 1234, &macro), RC_OK);
     EXPECT_EQ(macro.number, 1234);
     EXPECT_EQ(macro.value, 12340);
+    machine.controller.answer(0x105D, {.type = DATA_PAIRS}); // without a value
+    EXPECT_EQ(cnc_rdpmacro(machine.handle(), 1234, &macro), RC_OK);
+    EXPECT_EQ(macro.value, 0);
     EXPECT_EQ(cnc_rdpmacro(machine.handle(), 1234, nullptr), RC_DATA);
     for (const auto& [first, last] : std::vector<std::pair<i32, i32>>{
              {0, 5}, {-3, -3}, {1000, 1001}, {5, 4}, {98000, 98001}, {1000000, 1000001}, {6000000, 6000000}})
