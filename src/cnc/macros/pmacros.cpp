@@ -343,7 +343,7 @@ i16 cut_range(HandleRecord& record, i32 first, i32 last, CallersPart& part)
     part = {last, first >= 200'000 && first < 6'000'000, first >= 200'000 && first <= 986'432};
     if (first >= 10'000 && first < 20'000) part.integers = info.type_10000 != PMACRO_DOUBLES;
     if (first >= 20'000 && first < 100'000) {
-        part.integers = info.type_20000 != PMACRO_DOUBLES;
+        part.integers = first < 90'000 && info.type_20000 != PMACRO_DOUBLES;
         part.word_table = info.type_20000 == PMACRO_WORDS;
         if (part.word_table) part.last = std::min(last, 85'535);
     }

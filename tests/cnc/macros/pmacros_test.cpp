@@ -134,6 +134,13 @@ TEST(Pmacros, InMemoryAreIntegersOrDoubles)
     EXPECT_EQ(range->last, 20039);
     EXPECT_NEAR(std::ldexp(range[39].value, -range[39].decimals), 39.5, 1e-6);
 
+    // Those from #90000 on are doubles, whatever the others are.
+    machine.path().pmacro_block2_size = 2;
+    machine.controller.set<f64>(MEMORY, FROM_90000, 1.5);
+    EXPECT_EQ(cnc_rdpmacror(machine.handle(), 90000, 90000, sizeof range.memory, range.get()), RC_OK);
+    EXPECT_NEAR(std::ldexp(range[0].value, -range[0].decimals), 1.5, 1e-8);
+    machine.path().pmacro_block2_size = 8;
+
     Doubles values(50, -1), written = {1.25, 2.5};
     u32 count = 50;
     EXPECT_EQ(cnc_rdpmacror2(machine.handle(), 10008, &count, 1, values.data()), RC_OK); // of all kinds
