@@ -41,7 +41,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro(uint16_t handle, int16_t number, int
                                             int16_t decimals);
 
 /* `length` is the size of the record, at least 6 bytes and 8 for each variable. A range ends with #99, #499
- * or #999, and where the path has no more variables: `last` tells. */
+ * or #999, and where the path has no more variables: after a read `last` tells, after a write nothing does.
+ * Most variables from #1000 on have to be named alone. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror(uint16_t handle, int16_t first, int16_t last, int16_t length,
                                              MacroRangeRecord* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror(uint16_t handle, int16_t length, const MacroRangeRecord* range);
@@ -105,7 +106,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacrolcval(uint16_t handle, uint16_t level
 
 /* ---- P-code macro variables --------------------------------------------------------------------------- */
 
-/* Of the first kind of P-code macros that the path has. */
+/* Of the first kind of P-code macros that the path has. Integers and word variables (see cnc_rdpmacroinfo2)
+ * are whole numbers whatever the macro type. A word variable takes the lower 16 bits of `value` and ignores
+ * `decimals`. Local variables (below #100) can't be written here. */
 typedef struct {
     int32_t number;
     int32_t reserved;
@@ -137,7 +140,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacror2(uint16_t handle, uint32_t start, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacror2(uint16_t handle, uint32_t start, uint32_t* count,
                                                uint16_t kind, const double* values);
 
-/* The copy of #10000 to #97999 for the background. */
+/* The copies of #10000 to #29999 and #90000 to #97999 for the background. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacror_bg(uint16_t handle, uint32_t start, uint32_t* count,
                                                  double* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacror_bg(uint16_t handle, uint32_t start, uint32_t* count,
@@ -191,7 +194,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmrvar(uint16_t handle, uint32_t start, u
 
 /* ---- PMC addresses that real-time macros may write ---------------------------------------------------- */
 
-/* `area` is the type of the PMC address, as the controller numbers them. */
+/* `area` is the type of the PMC address, as the controller numbers them. `type` goes to the controller as it
+ * is. */
 typedef struct {
     uint16_t area;
     uint16_t reserved;
