@@ -79,6 +79,8 @@ TEST_F(PmcSymbols, AreEntriesOfATable)
                    "PMC 37(0, 100, 4, -1)");
     EXPECT_EQ(found, 1);
     pmc.answer(0x38, {});
+    machine.expect(pmc_delete_symcmt_entry(h, editor, 3), "PMC 38(0, 100, 3)");
+    machine.expect(pmc_delete_symcmt_entry(h, editor, -1), "", RC_NUMBER); // would delete all
     machine.expect(pmc_delete_all_symcmt_data(h, editor), "PMC 38(0, 100, -1)");
     u32 size1, size2;
     pmc.answer(0x30, answer_of<u32>({7}));

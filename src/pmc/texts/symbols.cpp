@@ -220,14 +220,27 @@ KALEP_EXPORT i16 KALEP_CALL pmc_search_symcmt_entry_by_symbol(u16 handle, u32 ob
                                .answer = position});
 }
 
-KALEP_EXPORT i16 KALEP_CALL pmc_delete_symcmt_entry(u16 handle, u32 object, i32 position)
+namespace
+{
+
+constexpr i32 ALL_ENTRIES = -1;
+
+i16 delete_entries(u16 handle, u32 object, i32 position)
 {
     return pmc_framed(
         handle,
         {.code = 0x38, .guard = editing(PMC_SYMBOLS, object), .params = {SCOPE, PERMISSION, position}});
 }
 
+} // namespace
+
+KALEP_EXPORT i16 KALEP_CALL pmc_delete_symcmt_entry(u16 handle, u32 object, i32 position)
+{
+    if (position < 0) return framed(handle, {}, [](HandleRecord&) -> i16 { return RC_NUMBER; });
+    return delete_entries(handle, object, position);
+}
+
 KALEP_EXPORT i16 KALEP_CALL pmc_delete_all_symcmt_data(u16 handle, u32 object)
 {
-    return pmc_delete_symcmt_entry(handle, object, -1);
+    return delete_entries(handle, object, ALL_ENTRIES);
 }
