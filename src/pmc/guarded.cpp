@@ -58,7 +58,8 @@ i16 PmcEntry::leave(i16 result)
     if (guard_.object)
         return pmc_object_check_result(pmc_check_held(record_, guard_.object, PmcAccess::read).verdict);
     u16 counter;
-    if (i16 failed = pmc_read_object_status(record_, scope, guard_.kind, counter)) return failed;
+    const PmcScope looked_at = pmc_scope_of(guard_.kind, scope);
+    if (i16 failed = pmc_read_object_status(record_, looked_at, guard_.kind, counter)) return failed;
     return counter == counter_ ? RC_OK : RC_REJECTED;
 }
 

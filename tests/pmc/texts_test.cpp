@@ -1,5 +1,7 @@
 #include <kalep/pmc_texts.h>
 
+#include <kalep/pmc.h>
+
 #include <cstring>
 
 #include "core/pmc/objects.h"
@@ -164,6 +166,23 @@ TEST_F(PmcTexts, AreFoundInSeveralPrograms)
     EXPECT_EQ(items[2].value4, 0);
     machine.expect(pmc_end_search_symbol(h, task), "PMC 9E(0, 101)");
     machine.expect(pmc_end_search_symbol(h, symbols), "", RC_PMC_CODE_19);
+}
+
+TEST(PmcMessageTitles, AreThoseOfThePathWhateverProgramIsSelected)
+{
+    test::Machine machine;
+    simulator::Pmc& pmc = machine.controller.pmc();
+    pmc.programs = {{0, 5}, {0, 8}};
+    pmc.publish();
+    const u16 handle = machine.handle();
+    ASSERT_EQ(pmc_select_program_number(handle, 1), RC_OK);
+    constexpr u32 MESSAGE_TEXTS = 9;                // their place among the status words
+    pmc.object_status(1, MESSAGE_TEXTS) = 0x30000; // of the second program: has nothing to do with them
+    pmc.answer(0xD3, answer_of(words({5, 6}) + "ALARMS"));
+    char title[10];
+    machine.posted();
+    machine.expect(pmc_rdmessagetitle(handle, sizeof title, title), "PMC D3(0, 0, -2147483648)");
+    EXPECT_STREQ(title, "ALARMS");
 }
 
 TEST(PmcLadders, AreSearchedByTheNumbersOfTheirPrograms)
