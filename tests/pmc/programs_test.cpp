@@ -95,10 +95,13 @@ TEST_F(PmcProgramFunctions, ControlTheProgramAndListItsParts)
     pmc.answer(0x82, {});
     machine.expect(pmc_start_list_subprogram(h, task, 9, program, symbols), "PMC 82(0, 100, 101, 102) 9",
                    "u32"_record);
-    const u32 objects[][3] = {
-        {program, program, symbols}, {task, symbols, symbols}, {task, program, program}};
-    for (u16 wrong = 1; wrong <= 3; ++wrong) {
-        const auto& [first, second, third] = objects[wrong - 1];
+    const struct {
+        u32 task, program, symbols;
+        u16 wrong;
+    } refusals[] = {{program, program, symbols, 1}, {0, program, symbols, 1},
+                    {task, symbols, symbols, 2},    {task, 0, symbols, 2},
+                    {task, program, program, 3},    {task, program, 0, 3}};
+    for (const auto& [first, second, third, wrong] : refusals) {
         machine.expect(pmc_start_list_subprogram(h, first, 9, second, third), "", RC_PMC_CODE_19);
         u16 details[2];
         EXPECT_EQ(pmc_getdtailerr(h, details), RC_OK);

@@ -109,9 +109,9 @@ i16 start_list(HandleRecord& record, u32 task, u32 value, u32 program, u32 symbo
     };
     const PmcEntry for_task(record, running(PMC_SUBPROGRAM_LIST, task));
     if (for_task.refused()) return refuse(for_task.refused(), 1);
-    const PmcEntry for_program(record, reading_selected(PMC_SEQUENCE_PROGRAM, program));
+    const PmcEntry for_program(record, searching(PMC_SEQUENCE_PROGRAM, program));
     if (for_program.refused()) return refuse(for_program.refused(), 2);
-    const PmcEntry for_symbols(record, reading_selected(PMC_SYMBOLS, symbols, PmcGuard::not_told));
+    const PmcEntry for_symbols(record, searching(PMC_SYMBOLS, symbols, PmcGuard::not_told));
     if (for_symbols.refused() || for_symbols.scope != for_program.scope) return refuse(RC_PMC_CODE_19, 3);
     return pmc_ask(record, {.code = 0x82,
                             .params = {for_program.scope, for_task.permission, for_program.permission,
