@@ -93,9 +93,9 @@ constexpr PmcGuard running(u16 kind, PmcObject task)
 {
     return {PmcGuard::task, kind, task, true, true, PmcGuard::not_told};
 }
-constexpr PmcGuard following(PmcObject object)
+constexpr PmcGuard following(PmcObject object) // one that isn't held: on path 0
 {
-    return {PmcGuard::follow, 0, object};
+    return {PmcGuard::follow, 0, object, false, true};
 }
 
 // A guard that has looked.

@@ -1,5 +1,7 @@
 #include "pmc/guarded.h"
 
+#include <kalep/pmc.h>
+
 #include "support/pmc_machine.h"
 
 using namespace kalep;
@@ -41,7 +43,6 @@ TEST_F(PmcGuards, LetThroughWhatTheHandleMayDo)
     machine.expect(send(running(PMC_CROSS_REFERENCE, task)), "PMC 2F(0, 101, 7)");
     machine.expect(send(running(PMC_CROSS_REFERENCE, editor)), "", RC_PMC_CODE_19);
 
-    // Also an object of another path than the selected one, unless it is asked for.
     machine.controller.pmc().answer_unknown({});
     EXPECT_EQ(pmc_framed(h, {.code = 0x2F, .answer = static_cast<u32*>(nullptr)}), RC_DATA);
 }
@@ -63,4 +64,36 @@ TEST_F(PmcGuards, SeeWhatChangesMeanwhile)
     EXPECT_EQ(send(reading(PMC_SYMBOLS, 0)), RC_REJECTED);
     pmc.object_status(0, SYMBOLS) = 0xFFFF;
     EXPECT_EQ(send(reading(PMC_SYMBOLS, 0)), RC_DATA);
+}
+
+TEST(PmcGuardsOfTwoPaths, TellTheSelectedPathFromThatOfAnObject)
+{
+    test::Machine machine({.pmc_paths = 2});
+    const u16 handle = machine.handle();
+    u32 reader = 0, editor = 0;
+    EXPECT_EQ(pmc_request_permission(handle, PMC_SYMBOLS, READ, &reader), RC_OK);
+    EXPECT_EQ(pmc_request_permission(handle, PMC_TITLE, EDIT, &editor), RC_OK);
+    EXPECT_EQ(pmc_select_pmc(handle, 1), RC_OK);
+    machine.controller.pmc().answer(0x2F, {});
+    machine.posted();
+
+    const struct {
+        PmcGuard guard;
+        const char* posted; // the path and the permission
+        i16 result = RC_OK;
+    } guards[] = {
+        {SELECTED_PATH, "PMC 2F(1)"},
+        {holding(0), "PMC 2F(1)"},
+        {holding(reader), "PMC 2F(0, 100)"},
+        {following(0), "PMC 2F()"},
+        {following(reader), "PMC 2F(0, 100)"},
+        {reading(PMC_SYMBOLS, 0), "PMC 2F(1)"},
+        {reading(PMC_SYMBOLS, reader), "PMC 2F(0, 100)"},
+        {reading_selected(PMC_SYMBOLS, reader), "", RC_PMC_CODE_19},
+        {searching(PMC_SYMBOLS, reader), "", RC_PMC_CODE_19},
+        {editing(PMC_TITLE, editor), "", RC_PMC_CODE_19},
+    };
+    for (const auto& [guard, posted, result] : guards)
+        machine.expect(pmc_framed(handle, {.code = 0x2F, .guard = guard, .params = {PATH, PERMISSION}}),
+                       posted, result);
 }
