@@ -98,9 +98,8 @@ TEST_F(PmcProgramFunctions, ControlTheProgramAndListItsParts)
     const struct {
         u32 task, program, symbols;
         u16 wrong;
-    } refusals[] = {{program, program, symbols, 1}, {0, program, symbols, 1},
-                    {task, symbols, symbols, 2},    {task, 0, symbols, 2},
-                    {task, program, program, 3},    {task, program, 0, 3}};
+    } refusals[] = {{program, program, symbols, 1}, {0, program, symbols, 1},    {task, symbols, symbols, 2},
+                    {task, 0, symbols, 2},          {task, program, program, 3}, {task, program, 0, 3}};
     for (const auto& [first, second, third, wrong] : refusals) {
         machine.expect(pmc_start_list_subprogram(h, first, 9, second, third), "", RC_PMC_CODE_19);
         u16 details[2];
@@ -165,7 +164,7 @@ TEST_F(PmcProgramFunctions, KeepDataInParts)
 
 TEST_F(PmcProgramFunctions, ReadAndEditTheSequenceProgram)
 {
-    const auto& place = pmc.item(pmc.path_directories[0], 3);
+    PmcDirectoryItem& place = pmc.item(pmc.path_directories[0], 3);
     pmc.write<u8>(place.address, 1, 2, 3, 4);
     const u32 editor = request(5, PMC_SEQUENCE_PROGRAM);
     u32 size = 0;
@@ -178,6 +177,14 @@ TEST_F(PmcProgramFunctions, ReadAndEditTheSequenceProgram)
     EXPECT_EQ(pmc_read_seq_program_object(h, editor, 513, 0, bytes), RC_NUMBER);
     EXPECT_EQ(pmc_read_seq_program_object(h, editor, 510, 3, bytes), RC_LENGTH);
     EXPECT_EQ(pmc_read_seq_program_object(h, 0, 0, 3, bytes), RC_PMC_CODE_19);
+
+    const PmcDirectoryItem whole = place;
+    place.size = 0;
+    EXPECT_EQ(pmc_read_seq_object_size(h, 0, &size), RC_OK);
+    EXPECT_EQ(size, 0u);
+    place = {12, 512}; // outside the shared memory
+    EXPECT_EQ(pmc_read_seq_object_size(h, 0, &size), RC_UNKNOWN);
+    place = whole;
 
     int pieces = 0;
     pmc.on(0x3C, [&](const simulator::Pmc::Posted&) {

@@ -176,7 +176,7 @@ TEST(PmcMessageTitles, AreThoseOfThePathWhateverProgramIsSelected)
     pmc.publish();
     const u16 handle = machine.handle();
     ASSERT_EQ(pmc_select_program_number(handle, 1), RC_OK);
-    constexpr u32 MESSAGE_TEXTS = 9;                // their place among the status words
+    constexpr u32 MESSAGE_TEXTS = 9;               // their place among the status words
     pmc.object_status(1, MESSAGE_TEXTS) = 0x30000; // of the second program: has nothing to do with them
     pmc.answer(0xD3, answer_of(words({5, 6}) + "ALARMS"));
     char title[10];

@@ -21,7 +21,7 @@ i16 find_bytes(const HandleRecord& record, PmcScope scope, std::span<const std::
         pmc_program_record(*record.pmc_handle_area->node, scope & 0xFFFF, scope >> 16);
     if (!program) return RC_NOT_AVAILABLE;
     bytes = pmc_resolve_dir_entry(program->directory, SEQUENCE_PROGRAM);
-    return bytes.empty() ? RC_UNKNOWN : RC_OK;
+    return bytes.data() ? RC_OK : RC_UNKNOWN; // it may be empty
 }
 
 i16 read_size(HandleRecord& record, u32 object, u32* size)
