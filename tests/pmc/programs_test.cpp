@@ -188,7 +188,7 @@ TEST_F(PmcProgramFunctions, ReadAndEditTheSequenceProgram)
 
     int pieces = 0;
     pmc.on(0x3C, [&](const simulator::Pmc::Posted&) {
-        return ++pieces < 3 ? Answer{} : simulator::refused(RC_PROTECTED);
+        return ++pieces < 3 ? Answer{} : simulator::refused(RC_PROTECTED, 6);
     });
     pmc.answer(0x3D, {});
     const std::vector<u8> data(1000);
@@ -197,6 +197,9 @@ TEST_F(PmcProgramFunctions, ReadAndEditTheSequenceProgram)
         "PMC 3C(0, 100, 100, -1) 00*384; PMC 3C(0, 100, 484, -1) 00*384; PMC 3C(0, 100, 868, -1) 00*232; "
         "PMC 3D(0, 100, 100, 768)",
         RC_PROTECTED);
+    u16 details[2];
+    EXPECT_EQ(pmc_getdtailerr(h, details), RC_OK);
+    EXPECT_EQ(details[0], 6); // of the write, not of what took it back
     machine.expect(pmc_insert_seq_program_space(h, 99, 0, 0), "");
     machine.expect(pmc_insert_seq_program_space(h, 99, 0, 1), "", RC_PMC_CODE_19);
     pmc.answer(0x40, {});

@@ -79,8 +79,13 @@ i16 write_bytes(HandleRecord& record, u32 object, u32 offset, u32 length, const 
         const i16 failed = pmc_ask(record, {.code = WRITE,
                                             .params = {entry.scope, entry.permission, offset + done, flag},
                                             .data = std::span(bytes + done, n)});
-        if (failed && done > 0)
+        if (failed && done > 0) {
+            PmcHandleWorkArea& area = *record.pmc_handle_area;
+            const u16 detail1 = area.detail1, detail2 = area.detail2; // why it failed
             pmc_ask(record, {.code = DELETE, .params = {entry.scope, entry.permission, offset, done}});
+            area.detail1 = detail1;
+            area.detail2 = detail2;
+        }
         if (failed) return failed;
         done += n;
     }
