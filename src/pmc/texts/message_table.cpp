@@ -154,19 +154,19 @@ KALEP_EXPORT i16 KALEP_CALL pmc_read_message_title(u16 handle, u32 object, char*
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
         if (!title || size < 1) return RC_NUMBER;
+        PmcEntry entry(record, reading(PMC_MESSAGE_TEXTS, object).at_selected());
+        if (entry.refused()) return entry.refused();
         struct {
             SimulatorAddress text;
             u32 value1, value2;
         } answer;
-        if (i16 failed = pmc_run(record, {.code = 0xA0,
-                                          .guard = reading(PMC_MESSAGE_TEXTS, object).at_selected(),
-                                          .params = {PATH, PERMISSION},
-                                          .answer = &answer}))
+        if (i16 failed =
+                pmc_ask(record, {.code = 0xA0, .params = {entry.path(), entry.permission}}, answer))
             return failed;
         if (!copy_from_pmc(answer.text, {title, static_cast<std::size_t>(size)})) return RC_SYSTEM;
         give(value1, answer.value1);
         give(value2, answer.value2);
-        return RC_OK;
+        return entry.leave(RC_OK); // the text, too, is read before that
     });
 }
 
