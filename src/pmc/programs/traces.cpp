@@ -16,14 +16,7 @@ constexpr u32 STORED_PARAMETER = 0x201; // a block of nonvolatile memory
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_trace_specification(u16 handle, u32* value1, u32* value2, u32* value3)
 {
-    return framed(handle, {value1, value2, value3}, [&](HandleRecord& record) -> i16 {
-        u32 values[3];
-        if (i16 failed = pmc_run(record, {.code = 0x72, .params = {PATH}, .answer = &values})) return failed;
-        *value1 = values[0];
-        *value2 = values[1];
-        *value3 = values[2];
-        return RC_OK;
-    });
+    return pmc_framed_numbers(handle, {.code = 0x72, .params = {PATH}}, {value1, value2, value3});
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_is_trace_function_active(u16 handle, u8* active)
