@@ -11,6 +11,14 @@ using namespace kalep;
 namespace
 {
 
+i16 move_data(u16 handle, u16 code, u32 value, u32 object, u32* answer)
+{
+    return pmc_framed(handle, {.code = code,
+                               .guard = holding(object),
+                               .params = {PATH, value, PERMISSION},
+                               .answer = Optional{answer}});
+}
+
 // A file by its name.
 i16 use_file(u16 handle, PmcGuarded command, const char* name)
 {
@@ -104,50 +112,32 @@ KALEP_EXPORT i16 KALEP_CALL pmc_mcard_read_file_count(u16 handle, u32* answer)
 
 KALEP_EXPORT i16 KALEP_CALL pmc_flashrom_write_seq_program(u16 handle, u32 value, u32 object, u32* answer)
 {
-    return pmc_framed(handle, {.code = 0x54,
-                               .guard = holding(object),
-                               .params = {PATH, value, PERMISSION},
-                               .answer = Optional{answer}});
+    return move_data(handle, 0x54, value, object, answer);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_flashrom_read_seq_program(u16 handle, u32 value, u32 object, u32* answer)
 {
-    return pmc_framed(handle, {.code = 0x55,
-                               .guard = holding(object),
-                               .params = {PATH, value, PERMISSION},
-                               .answer = Optional{answer}});
+    return move_data(handle, 0x55, value, object, answer);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_flashrom_compare_seq_program(u16 handle, u32 value, u32 object, u32* answer)
 {
-    return pmc_framed(handle, {.code = 0x56,
-                               .guard = holding(object),
-                               .params = {PATH, value, PERMISSION},
-                               .answer = Optional{answer}});
+    return move_data(handle, 0x56, value, object, answer);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_flashrom_write_message(u16 handle, u32 value, u32 object, u32* answer)
 {
-    return pmc_framed(handle, {.code = 0xA2,
-                               .guard = holding(object),
-                               .params = {PATH, value, PERMISSION},
-                               .answer = Optional{answer}});
+    return move_data(handle, 0xA2, value, object, answer);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_flashrom_read_message(u16 handle, u32 value, u32 object, u32* answer)
 {
-    return pmc_framed(handle, {.code = 0xA3,
-                               .guard = holding(object),
-                               .params = {PATH, value, PERMISSION},
-                               .answer = Optional{answer}});
+    return move_data(handle, 0xA3, value, object, answer);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_flashrom_compare_message(u16 handle, u32 value, u32 object, u32* answer)
 {
-    return pmc_framed(handle, {.code = 0xA4,
-                               .guard = holding(object),
-                               .params = {PATH, value, PERMISSION},
-                               .answer = Optional{answer}});
+    return move_data(handle, 0xA4, value, object, answer);
 }
 
 // ---- The floppy cassette ----------------------------------------------------------------------------
@@ -233,18 +223,12 @@ KALEP_EXPORT i16 KALEP_CALL pmc_disqb_init_comm_parameter(u16 handle)
 
 KALEP_EXPORT i16 KALEP_CALL pmc_rs232c_write_seq_program(u16 handle, u32 value, u32 object, u32* answer)
 {
-    return pmc_framed(handle, {.code = 0x66,
-                               .guard = holding(object),
-                               .params = {PATH, value, PERMISSION},
-                               .answer = Optional{answer}});
+    return move_data(handle, 0x66, value, object, answer);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_rs232c_write_pmc_parameter(u16 handle, u32 value, u32 object, u32* answer)
 {
-    return pmc_framed(handle, {.code = 0x67,
-                               .guard = holding(object),
-                               .params = {PATH, value, PERMISSION},
-                               .answer = Optional{answer}});
+    return move_data(handle, 0x67, value, object, answer);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_rs232c_read(u16 handle, u32* answer)

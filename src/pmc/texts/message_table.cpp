@@ -160,8 +160,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_read_message_title(u16 handle, u32 object, char*
             SimulatorAddress text;
             u32 value1, value2;
         } answer;
-        if (i16 failed =
-                pmc_ask(record, {.code = 0xA0, .params = {entry.path(), entry.permission}}, answer))
+        if (i16 failed = pmc_ask(record, {.code = 0xA0, .params = {entry.path(), entry.permission}}, answer))
             return failed;
         if (!copy_from_pmc(answer.text, {title, static_cast<std::size_t>(size)})) return RC_SYSTEM;
         give(value1, answer.value1);
