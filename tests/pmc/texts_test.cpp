@@ -179,7 +179,7 @@ TEST(PmcMessageTitles, AreThoseOfThePathWhateverProgramIsSelected)
     constexpr u32 MESSAGE_TEXTS = 9;               // their place among the status words
     pmc.object_status(1, MESSAGE_TEXTS) = 0x30000; // of the second program: has nothing to do with them
     pmc.answer(0xD3, answer_of(words({5, 6}) + "ALARMS"));
-    char title[10];
+    char title[10] = {};
     machine.posted();
     machine.expect(pmc_rdmessagetitle(handle, sizeof title, title), "PMC D3(0, 0, -2147483648)");
     EXPECT_STREQ(title, "ALARMS");
