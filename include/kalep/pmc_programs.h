@@ -152,8 +152,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_file_info_list(uint16_t handle, uint32_
 
 /* ---- Editing ------------------------------------------------------------------------------------------ */
 
-/* The bytes of the selected program, which `object` holds; pmc_read_seq_object_size also takes 0. RC_REJECTED
- * when the program was changed while it was read. */
+/* The bytes of the selected program. `object` is one for PMC_SEQUENCE_PROGRAM; only pmc_read_seq_object_size
+ * takes 0, too. RC_REJECTED when the program was changed while it was read. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_object_size(uint16_t handle, uint32_t object, uint32_t* size);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_program_object(uint16_t handle, uint32_t object, uint32_t offset,
                                                             uint32_t length, void* bytes);
@@ -184,7 +184,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_resume_end_process(uint16_t handle, uint32_t
 
 /* Tasks of the PMC: start one with its object, wait for its status, read what it has found. */
 
-/* Where an address or an instruction is used in a program. */
+/* Where an address or an instruction is used in a program. `task` is an object for PMC_CROSS_REFERENCE,
+ * `program` one for PMC_SEQUENCE_PROGRAM. */
 typedef struct {
     uint8_t data[8];
 } PmcXrefStatus;
@@ -219,7 +220,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_address_result2(uint16_t handle, ui
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_instruction_result(uint16_t handle, uint32_t task,
                                                                 uint8_t* bytes);
 
-/* Coils that are written more than once, and instructions that are used more than once. */
+/* Coils that are written more than once, and instructions that are used more than once. `task` is an object
+ * for PMC_MULTIPLE_CHECK. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_coil_check(uint16_t handle, uint32_t task, uint32_t what,
                                                               uint16_t value1, uint32_t value2, int32_t count,
                                                               uint8_t backwards);
@@ -304,8 +306,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_reset_scan_time(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_performance_information(uint16_t handle, PmcPerformance* items,
                                                                  uint32_t* count);
 
-/* The subprograms of a program: the PMC lists them as a task. When a start is refused, the first detail of
- * pmc_getdtailerr tells why: 1 for the task, 2 for the program, 3 for its symbols. */
+/* The subprograms of a program: the PMC lists them as a task. `task`, `program` and `symbols` are objects for
+ * PMC_SUBPROGRAM_LIST, PMC_SEQUENCE_PROGRAM and PMC_SYMBOLS. When a start is refused, the first detail of
+ * pmc_getdtailerr tells which of them is: 1, 2 or 3. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_list_subprogram(uint16_t handle, uint32_t task, uint32_t value,
                                                           uint32_t program, uint32_t symbols);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_splist_status(uint16_t handle, uint32_t task, uint32_t* status);
