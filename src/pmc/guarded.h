@@ -6,7 +6,7 @@
 //
 // A function that does more works inside of the same guard:
 //
-//     PmcEntry entry(record, editing(PMC_LADDER, object));
+//     PmcEntry entry(record, editing(PMC_SEQUENCE_PROGRAM, object));
 //     if (entry.refused()) return entry.refused();
 //     return pmc_ask(record, {.code = 0x3C, .params = {entry.scope, entry.permission, offset}, .data =
 //     piece});
