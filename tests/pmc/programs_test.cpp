@@ -225,6 +225,10 @@ TEST_F(PmcProgramFunctions, FindWhatIsUsedAndWhatIsThereTwice)
     EXPECT_EQ(pmc_get_xref_address_result2(h, xref, &found2), RC_SYSTEM);
     EXPECT_EQ(lists[0][1], 4); // the second list is there
 
+    pmc.answer(0x80, answer_of<u8>({0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 7, 8}));
+    EXPECT_EQ(pmc_get_xref_instruction_result(h, xref, lists[1]), RC_OK);
+    EXPECT_EQ(lists[1][1], 8);
+
     machine.posted();
     machine.expect(pmc_start_multiple_coil_check(h, check, 1, 2, 3, 4, 0x00),
                    "PMC A6(0, 102, 1, 4) 1 3 2 0 0 0", "2*u32 4*u16"_record);

@@ -131,6 +131,47 @@ TEST_F(PmcSymbols, WithAScopeTravelInSeveralMessages)
     EXPECT_EQ(pmc_read_scoped_symcmt(h, 0, 1, 2, &all.symcmt), RC_SYSTEM);
 }
 
+TEST_F(PmcSymbols, WithAScopeAreFoundAndChanged)
+{
+    const u32 editor = request(5);
+    const PmcAddress x8 = pmc_address(0, 1, 8, 4);
+    u32 value1 = 1, value2 = 2;
+    pmc.answer(0x8B, answer_of(words({7, 8}) + "ESP" + "EMERGENCY STOP"));
+    machine.expect(
+        pmc_get_scoped_symcmt(h, editor, &value1, x8, &value2, 3, symbol, sizeof symbol, comment, 5, 9),
+        "PMC 8B(0, 100, " + std::to_string(x8) + ", 9) 2 1 2 3", "4*u32"_record);
+    EXPECT_EQ(std::pair(value1, value2), std::pair(7u, 8u));
+    EXPECT_STREQ(symbol, "ESP");
+    EXPECT_STREQ(comment, "EMER");
+    machine.expect(pmc_get_scoped_symcmt(h, 0, nullptr, x8, &value2, 3, symbol, 0, comment, 0, 9), "",
+                   RC_ATTRIBUTE);
+
+    u32 position = 6;
+    u8 found = 0;
+    for (const u16 code : {0x8C, 0x8D}) pmc.answer(code, answer_of<u32>({10, 0x101}));
+    machine.expect(pmc_search_scoped_symcmt_by_symbol(h, 0, 1, 2, "ESP", 3, &position, &found),
+                   "PMC 8D(0, 0, 6) 1 2 3 69 83 80 0", "3*u32 4*u8"_record);
+    EXPECT_EQ(position, 10u);
+    EXPECT_EQ(found, 1);
+    machine.expect(pmc_search_scoped_symcmt_by_address(h, 0, 1, 2, 3, 4, 5, &position, &found),
+                   "PMC 8C(0, 0, 3) 1 2 4 5", "4*u32"_record);
+
+    // The entry moves with each message, and the next one follows it.
+    std::string texts[2] = {std::string(300, 'A'), std::string(300, 'B')};
+    struct {
+        PmcScopedSymcmt symcmt;
+        char* others[1];
+    } all{{{1, 2, 3}, 2, 5, 0, nullptr, {texts[0].data()}}, {texts[1].data()}};
+    std::vector<u32> positions;
+    pmc.on(0x99, [&](const simulator::Pmc::Posted& posted) {
+        positions.push_back(posted.command.params[3]);
+        return answer_of<u32>({posted.command.params[3] + 5});
+    });
+    EXPECT_EQ(pmc_change_scoped_symcmt(h, editor, 4, &position, &all.symcmt), RC_OK);
+    EXPECT_EQ(positions, (std::vector<u32>{10, 15}));
+    EXPECT_EQ(position, 20u);
+}
+
 TEST_F(PmcSymbols, AreListedFromAKeyOn)
 {
     // Three entries in each answer, counted down.
