@@ -168,6 +168,40 @@ TEST_F(PmcTexts, AreFoundInSeveralPrograms)
     machine.expect(pmc_end_search_symbol(h, symbols), "", RC_PMC_CODE_19);
 }
 
+TEST(PmcSymbolSearches, AreOnThePathOfTheirObjectUnlessItIsForAll)
+{
+    test::Machine machine({.pmc_paths = 2});
+    simulator::Pmc& pmc = machine.controller.pmc();
+    const u16 handle = machine.handle();
+    ASSERT_EQ(pmc_select_pmc(handle, 1), RC_OK);
+    u32 one = 0, all = 0, task = 0; // their permissions are 100 to 102
+    EXPECT_EQ(pmc_request_permission(handle, PMC_SYMBOLS, 1, &one), RC_OK);
+    EXPECT_EQ(pmc_request_permission(handle, PMC_ALL_SYMBOLS, 1, &all), RC_OK);
+    EXPECT_EQ(pmc_request_permission(handle, PMC_SYMBOL_SEARCH, 12, &task), RC_OK);
+    pmc.answer(0x87, answer_of<u32>({0, 0, 0, 0, 1, 0, 0, 1, 0, 0, 0}));
+    pmc.answer(0x9B, {});
+    const struct {
+        u32 object, path;
+        std::vector<u32> params; // of the search, then of that which the PMC makes by itself
+    } searches[] = {
+        {one, 0, {}},
+        {one, 1, {1, 100, 0, 0, 1, 102, 100, 0}},
+        {all, 0, {0, 101, 0, 0, 1, 102, 101, 0}},
+    };
+    for (const auto& [object, path, params] : searches) {
+        PmcSymbolSearch search{.last = 1, .current = path};
+        const i16 result = params.empty() ? RC_DATA : RC_OK;
+        pmc.posted.clear();
+        EXPECT_EQ(pmc_start_search_symbol(handle, task, object, "ESP", 0, nullptr, nullptr, 0, &search),
+                  result);
+        EXPECT_EQ(pmc_search_symbol_string(handle, object, "ESP", 0, nullptr, nullptr, 0, &search), result);
+        std::vector<u32> sent;
+        for (const auto& command : pmc.posted)
+            sent.insert(sent.begin(), std::begin(command.command.params), std::end(command.command.params));
+        EXPECT_EQ(sent, params);
+    }
+}
+
 TEST(PmcMessageTitles, AreThoseOfThePathWhateverProgramIsSelected)
 {
     test::Machine machine;

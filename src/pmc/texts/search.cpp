@@ -73,25 +73,18 @@ void put(PmcMessage& message, const PmcSymbolSearch& search, const SymbolText& w
     message << u8{};
 }
 
-// All symbols can be searched, or those of one program, where the search must be.
-struct SymbolEntry {
-    PmcEntry all, one;
-
-    SymbolEntry(HandleRecord& record, u32 object)
-        : all(record, searching(PMC_ALL_SYMBOLS, object)), one(record, searching(PMC_SYMBOLS, object))
-    {
-    }
-    i16 refused(u32 path) const
-    {
-        if (!all.refused()) return RC_OK;
-        return one.path() == path ? one.refused() : i16{RC_DATA};
-    }
-};
+// An object is for all symbols, or for those of one program: then only its path can be searched.
+bool is_for_all(HandleRecord& record, u32 object)
+{
+    return pmc_check_held(record, object, PmcAccess::any).kind == PMC_ALL_SYMBOLS;
+}
 
 i16 search_symbols(HandleRecord& record, u32 object, const SymbolText& wanted, PmcSymbolSearch* search)
 {
-    SymbolEntry entry(record, object);
-    if (i16 refused = entry.refused(search->current)) return refused;
+    const bool all = is_for_all(record, object);
+    PmcEntry entry(record, searching(all ? PMC_ALL_SYMBOLS : PMC_SYMBOLS, object));
+    if (!all && entry.path() != search->current) return RC_DATA;
+    if (entry.refused()) return entry.refused();
     const i32 paths[] = {i32(search->first), i32(search->current), i32(search->last),
                          record.pmc_handle_area->node->path_count - 1};
     if (!std::ranges::is_sorted(paths)) return RC_DATA;
@@ -100,16 +93,12 @@ i16 search_symbols(HandleRecord& record, u32 object, const SymbolText& wanted, P
     put(message, *search, wanted);
     if (message.fault()) return message.fault();
     PmcSymbolSearch found;
-    PmcEntry& allowed = entry.all.refused() ? entry.one : entry.all;
-    if (i16 failed =
-            pmc_ask(record,
-                    {.code = 0x87,
-                     .params = {entry.all.refused() ? entry.one.path() : 0, allowed.permission, wanted.count},
-                     .data = message},
-                    found))
+    if (i16 failed = pmc_ask(
+            record, {.code = 0x87, .params = {entry.path(), entry.permission, wanted.count}, .data = message},
+            found))
         return failed;
     *search = found;
-    return allowed.leave(RC_OK);
+    return entry.leave(RC_OK);
 }
 
 // ---- A search that the PMC makes by itself -----------------------------------------------------------
@@ -124,9 +113,11 @@ i16 start_search(HandleRecord& record, u32 task, u32 object, const SymbolText& w
 {
     const PmcEntry worker(record, searching_task(task));
     if (worker.refused()) return worker.refused();
-    const SymbolEntry entry(record, object);
+    const bool all = is_for_all(record, object);
+    const PmcEntry entry(record, searching(all ? PMC_ALL_SYMBOLS : PMC_SYMBOLS, object));
     const u32 path = search->current & 0xFFFF;
-    if (i16 refused = entry.refused(path)) return refused;
+    if (!all && entry.path() != path) return RC_DATA;
+    if (entry.refused()) return entry.refused();
     // By path, and by program number within a path.
     const u32 programs[] = {std::rotl(search->first, 16), std::rotl(search->current, 16),
                             std::rotl(search->last, 16)};
@@ -136,10 +127,9 @@ i16 start_search(HandleRecord& record, u32 task, u32 object, const SymbolText& w
     PmcMessage message;
     put(message, *search, wanted);
     if (message.fault()) return message.fault();
-    const PmcEntry& allowed = entry.all.refused() ? entry.one : entry.all;
-    const PmcScope scope = entry.all.refused() ? entry.one.scope : pmc_current_scope(record);
+    const PmcScope scope = all ? pmc_current_scope(record) : entry.scope;
     return pmc_ask(record, {.code = 0x9B,
-                            .params = {scope, worker.permission, allowed.permission, wanted.count},
+                            .params = {scope, worker.permission, entry.permission, wanted.count},
                             .data = message});
 }
 
