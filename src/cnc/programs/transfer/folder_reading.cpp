@@ -29,37 +29,48 @@ bool is_set(HandleRecord& record, u16 parameter)
 
 enum Companion : u32 { HOLD = 0, RELEASE = 1 };
 
-i16 tell_other_paths(HandleRecord& record, Companion companion)
+// RC_BUSY: the controller has not seen it.
+i16 tell_path(HandleRecord& record, u16 path, Companion companion)
 {
-    u16 path, count;
-    cnc_getpath_impl(record, &path, &count);
-    i16 failure = RC_OK;
-    for (u16 other = 0; other < count; ++other) {
-        if (other == record.node_work_area->folder_reading.path_index) continue;
-        const PathVisit visit(record, other);
-        if (i16 failed = download_companion_request(record, companion)) failure = failed;
-    }
-    return failure;
+    const PathVisit visit(record, path);
+    const i16 result = download_companion_request(record, companion);
+    if (result != RC_BUSY) record.node_work_area->folder_reading.owes_release[path] = companion == HOLD;
+    return result;
 }
 
-// Releases them if they are held.
+// Releases those that are held. What stays busy for too long is owed until the next release.
 i16 release_other_paths(HandleRecord& record)
 {
     FolderReading& reading = record.node_work_area->folder_reading;
-    if (!reading.holds_paths) return RC_OK;
-    const i16 failure = tell_other_paths(record, RELEASE);
-    if (failure != RC_BUSY) reading.holds_paths = nullptr; // else the controller has not seen it
-    return failure;
+    i16 failure = RC_OK;
+    const auto all_told = [&] {
+        bool busy = false;
+        for (u16 path = 0; path < MAX_PATHS; ++path) {
+            if (!reading.owes_release[path]) continue;
+            const i16 result = tell_path(record, path, RELEASE);
+            if (result == RC_BUSY)
+                busy = true;
+            else if (result != RC_OK)
+                failure = result;
+        }
+        return !busy;
+    };
+    reading.holder = nullptr;
+    const i16 in_vain = wait_for_answer(Patience::to_drain(record), all_told);
+    return in_vain == RC_TIMEOUT ? i16{RC_BUSY} : in_vain ? in_vain : failure;
 }
 
 i16 hold_other_paths(HandleRecord& record)
 {
     constexpr u16 NOT_WANTED = 11355;
     if (is_set(record, NOT_WANTED)) return RC_OK;
-    FolderReading& reading = record.node_work_area->folder_reading;
-    reading.holds_paths = &record;
-    reading.path_index = record.path_index;
-    const i16 failure = tell_other_paths(record, HOLD);
+    u16 path, count;
+    cnc_getpath_impl(record, &path, &count);
+    record.node_work_area->folder_reading.holder = &record;
+    i16 failure = RC_OK;
+    for (u16 other = 0; other < count; ++other)
+        if (other != path - 1)
+            if (i16 failed = tell_path(record, other, HOLD)) failure = failed;
     if (failure) release_other_paths(record);
     return failure;
 }
@@ -68,7 +79,7 @@ i16 hold_other_paths(HandleRecord& record)
 template <typename Read>
 i16 read_alone(HandleRecord& record, Step step, Read read)
 {
-    const bool holds = !record.node_work_area->folder_reading.holds_paths; // else another read does
+    const bool holds = !record.node_work_area->folder_reading.holder; // else another read does
     if (holds)
         if (i16 failed = hold_other_paths(record)) return failed;
     const i16 result = read();
@@ -179,10 +190,13 @@ i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, St
 {
     Question question = folder_question(record, READ_FOLDER, background);
     if (step == Step::end) {
-        if (i16 failed = device_transfer(record, question, step, status)) return failed;
+        const i16 ended = device_transfer(record, question, step, status);
+        // It may be called again when the controller was too busy to release the paths.
+        const bool again = ended == RC_NOT_AVAILABLE && !record.node_work_area->folder_reading.holder;
+        if (ended != RC_OK && !again) return ended;
         const i16 released = release_other_paths(record);
-        if (*status == RC_OK) *status = released;
-        return RC_OK;
+        if (ended == RC_OK && *status == RC_OK) *status = released;
+        return ended;
     }
     FolderArgument target;
     if (i16 refused = put_target(record, folder, file, target)) return refused;
@@ -193,10 +207,8 @@ i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, St
 
 void release_held_paths(HandleRecord& record)
 {
-    const HandleRecord*& holder = record.node_work_area->folder_reading.holds_paths;
-    if (holder != &record) return;
-    wait_for_answer(Patience(record), [&] { return release_other_paths(record) != RC_BUSY; });
-    holder = nullptr; // the next handle may lie at the same place
+    const HandleRecord* const holder = record.node_work_area->folder_reading.holder;
+    if (!holder || holder == &record) release_other_paths(record);
 }
 
 } // namespace kalep

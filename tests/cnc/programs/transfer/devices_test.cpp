@@ -134,6 +134,38 @@ TEST_F(Devices, HoldTheOtherPathsMeanwhile)
     machine.expect(cnc_end_async_pdf_read(h, &status), "", RC_NOT_AVAILABLE);
 }
 
+// The queue that tells the other paths may be busy.
+TEST_F(Devices, HoldTheOtherPathsOnceTheyCanBeTold)
+{
+    const std::string hold = "21AA(path 2)", read = "305C(type 4) <A>,\"B\" 00", release = "21AA(1, path 2)";
+    answer({0x21AA, 0x20A3, 0x305C});
+    const u16 other = machine.open();
+    const auto occupy = [this, other] { EXPECT_EQ(cnc_start_async_data_punch(other, 2, "DEV"), RC_OK); };
+    const auto free = [this, other] {
+        controller.serve();
+        EXPECT_EQ(cnc_end_async_data_punch(other, 2, &status), RC_OK);
+    };
+    occupy();
+    EXPECT_EQ(cnc_pdf_read(h, "A", "B"), RC_BUSY);
+    free();
+    machine.posted();
+    machine.expect(cnc_pdf_read(h, "A", "B"), hold + "; " + read + "; " + release);
+
+    // While they are held: a short time is waited for, and a long one is made up for.
+    for (const bool for_long : {false, true}) {
+        EXPECT_EQ(cnc_start_async_pdf_read(h, "A", "B"), RC_OK);
+        occupy();
+        controller.serve();
+        machine.posted();
+        if (!for_long) machine.at_next_sleep(free);
+        machine.expect(cnc_end_async_pdf_read(h, &status), for_long ? "" : release);
+        EXPECT_EQ(status, for_long ? RC_BUSY : RC_OK);
+    }
+    free();
+    machine.expect(cnc_end_async_pdf_read(h, &status), release, RC_NOT_AVAILABLE);
+    machine.expect(cnc_end_async_pdf_read(h, &status), "", RC_NOT_AVAILABLE);
+}
+
 TEST_F(Devices, AreLeftByHandlesThatClose)
 {
     answer({0x21AA, 0x305C});
