@@ -18,6 +18,7 @@ namespace
 {
 
 constexpr u32 PATH_FIELD = 256;
+constexpr u16 BY_NAME = 6; // a selector
 
 i16 start_session(HandleRecord& record, const Question& question, std::initializer_list<NameField> names)
 {
@@ -81,7 +82,7 @@ i16 restart_file_copy_session(HandleRecord& record, FileJob job, u16 selector, c
     constexpr u32 RESTARTS_BY_NAME = 0x4000;
     const Question question{.command = job, .kind = 3, .arg1 = selector};
     if (selector >= 1 && selector <= 4) return file_session_restart(record, question);
-    if (selector != 6) return RC_ATTRIBUTE;
+    if (selector != BY_NAME) return RC_ATTRIBUTE;
     if (!(record.node_work_area->config.capability_bits & RESTARTS_BY_NAME)) return RC_NOT_AVAILABLE;
     if (!name) return RC_ATTRIBUTE;
     if (!in_last_folder(record, name)) return RC_DATA;
@@ -135,15 +136,26 @@ KALEP_EXPORT i16 KALEP_CALL cnc_file_cpmv_restart(u16 handle, u16 selector)
     return framed<restart_file_copy_session, Gate::capability>(handle, COPY_FILES, selector, nullptr);
 }
 
+namespace
+{
+
+i16 restart_by_name(u16 handle, FileJob job, u16 selector, const char* name)
+{
+    return framed<Gate::capability>(handle, {selector == BY_NAME ? name : ""}, [&](HandleRecord& record) {
+        return restart_file_copy_session(record, job, selector, name);
+    });
+}
+
+} // namespace
+
 KALEP_EXPORT i16 KALEP_CALL cnc_pdf_cpmv_restart2(u16 handle, u16 selector, const char* name)
 {
-    return framed<restart_file_copy_session, Gate::capability>(handle, COPY_IN_FOLDERS, selector,
-                                                               Optional{name});
+    return restart_by_name(handle, COPY_IN_FOLDERS, selector, name);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_file_cpmv_restart2(u16 handle, u16 selector, const char* name)
 {
-    return framed<restart_file_copy_session, Gate::capability>(handle, COPY_FILES, selector, Optional{name});
+    return restart_by_name(handle, COPY_FILES, selector, name);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_pdf_cpmv_end(u16 handle)

@@ -100,6 +100,7 @@ TEST(FileCopies, GoOnUntilTheyAreEnded)
         capabilities = 0x4000;
         EXPECT_EQ(copy.restart(h, 6), RC_ATTRIBUTE);
         EXPECT_EQ(copy.restart2(h, 6, "//A/C/F2"), RC_DATA);
+        EXPECT_EQ(copy.restart2(h, 6, nullptr), RC_DATA);
         EXPECT_EQ(copy.restart2(h, 6, ("//A/B/" + std::string(251, 'F')).c_str()), RC_DATA);
         EXPECT_EQ(copy.restart2(machine.open(), 6, "//A/B/F2"), RC_OK);
         EXPECT_EQ(entry.arg1, 6u);
