@@ -87,6 +87,7 @@ i16 list_from_files(Call& call)
     auto& directory = call.unsent<FromDirectory>();
     const i16 result =
         cnc_getfrominfo_impl(call.record, static_cast<i32>(device), first, &call.count(), directory);
+    if (result == RC_LENGTH) throw PacketError::no_room;
     std::ranges::copy(directory.device, name);
     if (result == RC_OK) std::copy_n(directory.entries, call.count(), files.data());
     return result;

@@ -91,4 +91,5 @@ TEST(FileCommands, ListFilesInFlashRomAndSram)
         {{.command = 831, .data = text("PART")}, RC_DATA, {}},
     });
     EXPECT_TRUE(machine.controller.from().files.empty());
+    EXPECT_EQ(client.ask({.command = 315, .a2 = 1, .a3 = 129}), Response{}); // more than there can be
 }
