@@ -192,8 +192,9 @@ KALEP_EXPORT i16 KALEP_CALL cnc_end_async_data_read(u16 handle, i16 type, i16* r
 KALEP_EXPORT i16 KALEP_CALL cnc_punch_data_start(u16 handle, i16 type, u32 value1, u32 value2,
                                                  const char* name)
 {
-    return framed<Gate::capability>(handle, {name}, [&](HandleRecord& record) {
+    return framed<Gate::capability>(handle, {name}, [&](HandleRecord& record) -> i16 {
         NamedBlock block{value1, value2};
+        if (Text(name).size() > sizeof block.name) return refuse(record, RC_DATA, 1);
         copy_text(name, block.name);
         return kernel_request_async_start(record, {.command = PUNCH_BLOCK,
                                                    .kind = EXTENDED_COMMANDS,

@@ -62,11 +62,14 @@ TEST_F(Devices, GetDataByTheirTypes)
     EXPECT_EQ(status, RC_OK);
 
     controller.answer(0x3066, answer_of<u32>({7, 8}));
+    machine.posted();
+    machine.expect(cnc_punch_data_start(h, 5, 1, 2, std::string(235, 'A').c_str()), "", RC_DATA); // never cut
     EXPECT_EQ(cnc_punch_data_start(h, 5, 1, 2, "BLOCK"), RC_OK);
     controller.serve();
     u32 value1 = 0, value2 = 0;
     EXPECT_EQ(cnc_punch_data_end(h, &value1, &value2, &status), RC_OK);
     EXPECT_EQ(value2, 8u);
+    EXPECT_EQ(machine.posted("2*u32 t234 6*x8"_record), "3066(5, 0, 1) 1 2 BLOCK");
 }
 
 TEST_F(Devices, GetPrograms)
