@@ -24,7 +24,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_data_punch(uint16_t handle, int16_
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_data_read(uint16_t handle, int16_t type, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_data_read(uint16_t handle, int16_t type, int16_t* result);
 
-/* A block of data that has a name. The two values are the controller's. */
+/* A block of data that has a name, of at most 234 characters. The two values are the controller's. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_start(uint16_t handle, int16_t type, uint32_t value1,
                                                      uint32_t value2, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_end(uint16_t handle, uint32_t* value1, uint32_t* value2,
@@ -60,7 +60,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_punch_prog3_bg(uint16_t handle, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_punch_prog3_bg(uint16_t handle, const char* programs,
                                                              int16_t* result);
 
-/* Into a folder; NULL reads all programs from the device `name`. The end takes the same. */
+/* Read programs from the file or device `name` into a folder. The asynchronous functions also take NULL for
+ * it, which reads all programs; the end takes the same as the start. With "bg", `read_name` gets the name of
+ * what was read, and needs 256 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog3(uint16_t handle, const char* folder, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog3_bg(uint16_t handle, const char* folder, const char* name,
                                                   char* read_name);
@@ -70,16 +72,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_read_prog3(uint16_t handle, const 
                                                          int16_t* result);
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_read_prog3_bg(uint16_t handle, const char* folder,
                                                               const char* name);
-KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_read_prog3_bg(uint16_t handle, const char* folder, char* name,
-                                                            int16_t* result);
+KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_read_prog3_bg(uint16_t handle, const char* folder,
+                                                            char* read_name, int16_t* result);
 
-/* Compares a program with a file. */
+/* Compares a program with a file. `folder` may be empty, and means nothing without a `name`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify_prog(uint16_t handle, const char* folder, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify_prog_bg(uint16_t handle, const char* folder, const char* name);
 
 /* ---- Folders of programs ------------------------------------------------------------------------------ */
 
-/* `type`: 0 to 2. */
+/* Sends the programs of a folder to the file `name`. `type`: 0 to 2. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_punch(uint16_t handle, int16_t type, const char* folder,
                                               const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_punch_bg(uint16_t handle, int16_t type, const char* folder,
@@ -88,6 +90,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_punch(uint16_t handle, int16
                                                           const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_punch(uint16_t handle, int16_t* result);
 
+/* Reads programs that lie as files in a folder of a device. The controller's other paths are held meanwhile,
+ * up to the end of an asynchronous read, unless bit 7 of parameter 11355 is set. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read(uint16_t handle, const char* folder, const char* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_bg(uint16_t handle, const char* folder, const char* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_read(uint16_t handle, const char* folder,
@@ -95,8 +99,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_read(uint16_t handle, const 
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_read(uint16_t handle, int16_t* result);
 
 /* One file after the other. A poll tells which one is read; it can go on from another folder, and has to be
- * ended. `type`: 0, 3 or 4; `mode`: 1 to 4, and 8 where the controller knows it. `folder` of a poll needs 246
- * bytes, and `file` 244. */
+ * ended. `background`: 1 for the memory of background editing, else 0. `type`: 0, 3 or 4; `mode`: 1 to 4, and
+ * 8 where the controller knows it. `folder` of a poll needs 246 bytes, and `file` 244. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_start(uint16_t handle, int16_t background, const char* file,
                                                    const char* folder, int16_t type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_poll(uint16_t handle, int16_t* status, char* folder, char* file);
