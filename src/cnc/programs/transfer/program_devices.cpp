@@ -17,7 +17,7 @@ namespace
 
 using ProgramText = char[256]; // the name of a program, as the controller answers it
 
-// The controller answers the name of what it has read for the background.
+// The controller answers the name of what it has read for the background. Others pass a null pointer.
 void give_name(const ProgramText& answer, char* name)
 {
     if (!name) return;
@@ -26,7 +26,7 @@ void give_name(const ProgramText& answer, char* name)
 }
 
 i16 exchange_program(HandleRecord& record, const DeviceCommands& one, const DeviceCommands& all, u32 number,
-                     Text device, u16 background, Output answer = {})
+                     Text device, u16 background, Output answer)
 {
     Question question = device_question(record, number == ALL_PROGRAMS ? all : one);
     const std::string text(device);
@@ -111,7 +111,7 @@ i16 read_into_folder(HandleRecord& record, Text folder, Text name, u16 backgroun
     question.arg2 = background;
     question.data = target;
     ProgramText answer{};
-    const i16 result = background ? i16{ask(record, question, answer)} : i16{ask(record, question)};
+    const i16 result = ask(record, question, answer);
     if (result == RC_OK) give_name(answer, answered);
     return result;
 }
@@ -128,12 +128,11 @@ i16 with_device(HandleRecord& record, u32 number, Text device, u16 background, N
 
 i16 punch_program(HandleRecord& record, u32 number, Text device, u16 background)
 {
-    return exchange_program(record, PUNCH_ONE, PUNCH_ALL, number, device, background);
+    return exchange_program(record, PUNCH_ONE, PUNCH_ALL, number, device, background, {});
 }
 
 i16 read_program(HandleRecord& record, u32 number, Text device, u16 background, char* name)
 {
-    if (!background) return exchange_program(record, READ_ONE, READ_ALL, number, device, 0);
     ProgramText answer{};
     const i16 result = exchange_program(record, READ_ONE, READ_ALL, number, device, background, answer);
     if (result == RC_OK) give_name(answer, name);
@@ -186,7 +185,7 @@ i16 end_reading_programs(HandleRecord& record, Text folder, u16 background, i16*
     question.arg2 = background;
     ProgramText answer{};
     const i16 result = device_transfer(record, question, Step::end, status, answer);
-    if (result == RC_OK && background) give_name(answer, name);
+    if (result == RC_OK) give_name(answer, name);
     return result;
 }
 
