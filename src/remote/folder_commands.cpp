@@ -39,7 +39,7 @@ constexpr Command COMMANDS[] = {
     {392, run<cnc_pdf_copy_impl, PATH, PATH>},
     {393, run<cnc_pdf_move_impl, PATH, PATH>},
     {444, run<cnc_rdprotect_impl, TEXT, A1W, answer<U16, 4>>},
-    {689, run<cnc_rdpdf_prginf_impl, PATH, A2W, A1W, answer<145>>},
+    {689, run<cnc_rdpdf_prginf_impl, text<256>, A2W, A1W, answer<145>>},
     {761, run<cnc_pdf_add_bgedt_impl, PATH>},
     {767, run<cnc_pdf_dncread_impl, answer<BYTES, 20>>},
     {768, run<cnc_pdf_dncset_impl, data<BYTES, 20>>},

@@ -53,7 +53,7 @@ TEST(FolderCommands, Read)
         {{.command = 180, .data = PATH}, 0, dwords({3, 4})},
         {{.command = 185}, 0, text("//A/O12", 256)},
         {{.command = 444, .data = text("//A/O12")}, 0, words({2, 1, 3, 4})},
-        {{.command = 689, .a1 = 1, .a2 = 6, .data = PATH}, 0, values + dwords({8, 9}) + texts},
+        {{.command = 689, .a1 = 1, .a2 = 6, .data = text("//A/O12")}, 0, values + dwords({8, 9}) + texts},
         {{.command = 689, .a1 = 2, .a2 = 6, .data = PATH}, RC_ATTRIBUTE, {}},
         {{.command = 767}, 0, text("FILE", 20)},
     });
