@@ -11,7 +11,8 @@
 #include <kalep/types.h>
 
 /* A value with decimal places of its own; negative ones mean those that the axis has. Not every controller
- * can be sent such values: RC_NO_OPTION. */
+ * can be sent such values: RC_NO_OPTION. They are sent by the standard numbers of the axes, also with
+ * LIBOPT_ALT_AXIS_MODE. */
 typedef struct {
     double value;
     int32_t decimals;

@@ -241,6 +241,11 @@ TEST(WorkOffsets, KnowTheAlternativeNumbering)
     machine.expect(cnc_wrzofs(h, 16, &offset), "2234(type 6) 1 4 6 0 2 3 6 1");
     offset = {.number = 10008, .axis = 2, .data = {1}};
     machine.expect(cnc_wrzofs(h, 16, &offset), "2235(type 6) 1 3 10001 1");
+
+    // Doubles are sent in the standard one.
+    machine.record().node_work_area->config.function64_gate = 1;
+    const WorkOffset64Record z{.number = 6, .axis = 3, .data = {{0.5, -1}}};
+    machine.expect(cnc_wrzofs64(h, 24, &z), "2015(type 9) 0.5 3 0 6 2");
 }
 
 TEST(WorkOffsets, CheckTheirArguments)
