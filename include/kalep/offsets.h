@@ -4,6 +4,7 @@
  * Everything here speaks of the handle's path (cnc_setpath). `axis` is the number of an axis in the path,
  * from 1, or -1 for all. `length` is that of the record in bytes: RC_LENGTH when the values don't fit. They
  * are whole numbers in units of their last decimal place; cnc_getfigure tells how many places there are.
+ * Values travel in pieces: those before a failure have been read or written.
  */
 #ifndef KALEP_OFFSETS_H
 #define KALEP_OFFSETS_H
@@ -38,8 +39,41 @@ typedef struct {
 /* ---- Tool offsets ------------------------------------------------------------------------------------- */
 
 /* Offsets count from 1. `type` tells which of an offset's values are meant. Types from 0 on stand for one
- * value each, negative types for several that are exchanged side by side. Values are whole numbers in units
- * of the path's last decimal place; those that the path does not have read 0. */
+ * value each, negative types for several that are exchanged side by side. Which types a path has depends on
+ * its offset_type (RC_ATTRIBUTE for others):
+ *
+ *            offset_type   types
+ *   mills    0             0                      -1: 0            -4: 9, 0
+ *            1             0, 1                   -2: 0, 1         -5: 9, 0, 1
+ *            2             0 to 3                 -3: 0 to 3       -6: 9, 0 to 3
+ *   lathes   0             0 to 4, 12, 14         -1: 0 to 4       -12: 12, none     -14: 14, none
+ *            1, 10         0 to 8, 12 to 15       -2: 0 to 8       -13: 12, 13       -15: 14, 15
+ *
+ * and on its feature_bits. Values that are missing among several read 0 and are not written.
+ *
+ *   0x05   the types are those of lathes, also on a mill
+ *   0x02   2 and 6 of lathes
+ *   0x10   0, 4 and 8 of lathes, 9 of mills
+ *   0x20   100 to 102 of lathes (101 needs 0x02, too)        -100: 100 to 102
+ *   0x40   10, 11 (of mills only with offset_type 2)         -10: 10, 11
+ *
+ * Lathes have second copies of 0 to 8 and 100 to 102, which are 20 to 28 and 120 to 122, and together -21,
+ * -22 and -120. */
+typedef struct {
+    int16_t offset_type;
+    int16_t offset_count;
+} ToolOffsetInfoRecord;
+
+typedef struct {
+    int16_t offset_type;
+    int16_t offset_count;
+    uint16_t feature_bits;
+} ToolOffsetInfo2Record;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsinfo(uint16_t handle, ToolOffsetInfoRecord* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsinfo2(uint16_t handle, ToolOffsetInfo2Record* info);
+
+/* Values are whole numbers in units of the path's last decimal place. */
 typedef struct {
     int16_t first; /* number */
     int16_t type;
@@ -69,8 +103,19 @@ typedef struct {
     int32_t value;
 } ToolOffsetRecord;
 
-/* One value. `length` is 8. The types are others than above: here, and for the limits of an offset, they have
- * the numbers of older controllers. */
+/* One value. `length` is 8. Here and for the limits of an offset, `type` has the numbers of older
+ * controllers, which stand for these types:
+ *
+ *            offset_type   0   1   2   3   4   5   6   7   8   9
+ *   mills    0             0                       9   9       9
+ *            1             1   0                   9   9       9
+ *            2             3   2   1   0           9   9       9
+ *   lathes   0             1       3       4       0       2
+ *            1, 10         5   1   7   3   8   4   0   0   6   2
+ *
+ * 10 and 11 stand for each other, and so do 101 and 102. On lathes, 15 to 24 and 110 to 112 are the second
+ * copies of 0 to 9 and 100 to 102, and 30 to 33 stand for 13, 12, 15 and 14 (30 and 32 for 12 and 14 where
+ * offset_type is 0). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofs(uint16_t handle, int16_t number, int16_t type, int16_t length,
                                            ToolOffsetRecord* offset);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofs_bg(uint16_t handle, int16_t number, int16_t type, int16_t length,
@@ -82,21 +127,6 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_tofs_rnge(uint16_t handle, int16_t number, i
 
 /* Clears the values of a type, as cnc_rdtofsr knows it, in all offsets. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrtofs(uint16_t handle, int16_t type);
-
-/* Which offsets the path has. */
-typedef struct {
-    int16_t offset_type;
-    int16_t offset_count;
-} ToolOffsetInfoRecord;
-
-typedef struct {
-    int16_t offset_type;
-    int16_t offset_count;
-    uint16_t feature_bits;
-} ToolOffsetInfo2Record;
-
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsinfo(uint16_t handle, ToolOffsetInfoRecord* info);
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsinfo2(uint16_t handle, ToolOffsetInfo2Record* info);
 
 /* For measuring tools. */
 typedef struct {
@@ -145,7 +175,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmofs(uint16_t handle, int16_t number, int1
                                            int32_t value);
 
 /* Clears the offsets of a type, or with type -1 of all types. RC_ATTRIBUTE for a type that the path doesn't
- * have. */
+ * have. `first` goes to the controller as it is. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrmofs(uint16_t handle, int16_t first, int16_t type);
 
 /* Both arguments go to the controller as they are. */
