@@ -215,6 +215,13 @@ TEST(WorkOffsets, AreFoundWhereTheKernelKeepsThem)
     EXPECT_EQ(range->first, 10007);
     EXPECT_EQ(range->last, 10054);
     EXPECT_EQ(range.data()[0], 17);
+
+    WorkOffsetRecord y;
+    EXPECT_EQ(cnc_rdzofs_bg(machine.handle(), 6, 2, 8, &y), RC_OK);
+    EXPECT_EQ(y.data[0], 36);
+    EXPECT_EQ(cnc_rdzofsr_bg(machine.handle(), 6, 1, 8, 20, &*range), RC_OK);
+    EXPECT_EQ(range.data()[1], 37);
+    EXPECT_EQ(range.data()[2], 39);
 }
 
 // Z of path 2, then Y. Each has the unit of its own path.

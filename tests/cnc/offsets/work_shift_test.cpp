@@ -81,6 +81,7 @@ TEST(WorkShift, IsSentWithItsSetAmongTheFlags)
     const WorkShiftRecord all{.axis = -1, .data = {10, -20}}, z{.axis = 2, .data = {30}};
     machine.expect(cnc_wrwkcdshft(h, 12, &all), "2073(path 2, type 6) 10 3 0 0 -20 3 0 1");
     machine.expect(cnc_wrwkcdshft2(h, 1, 8, &z), "2073(path 2, flags 20, type 6) 30 3 0 1");
+    machine.expect(cnc_wrwkcdshft3(h, 1, 8, &z), "2073(path 2, flags 20, type 6) 30 3 0 1");
     machine.expect(cnc_wrwkcdsfms(h, 8, &z), "20E8(path 2, type 6) 30 3 0 1");
 
     machine.record().options[2048] = 1;
