@@ -30,11 +30,13 @@ i16 read_locked(HandleRecord& record, u8 flags, u32* count, LockedProgram* progr
     const u32 most = std::min(*count, MAX_LOCKED);
     if (most == 0) return RC_LENGTH;
     for (*count = 0; *count < most; ++*count) {
+        LockedProgram& path = programs[*count];
         const i16 result =
             ask(record, {.command = 0x211D, .kind = 1, .arg1 = *count, .type = DATA_BYTES_4, .flags = flags},
-                programs[*count]);
+                path);
         if (result == RC_BUSY || result == RC_TIMEOUT || result == RC_SIMULATOR_GONE) return result;
         if (result != RC_OK) break; // there are no more
+        path[sizeof path - 1] = '\0';
     }
     return RC_OK;
 }

@@ -50,7 +50,7 @@ TEST(ProgramLocks, AreListed)
     const u16 h = machine.handle();
     i16 end = RC_NUMBER;
     machine.controller.on(0x211D, [&](KernelQueueEntry& entry) -> std::optional<simulator::Answer> {
-        const char* const programs[] = {"//STORAGE/O12", "MDI", "//STORAGE/PART"};
+        const std::string programs[] = {"//STORAGE/O12", "MDI", std::string(256, 'A')};
         if (entry.arg1 == 3) return simulator::refused(end);
         std::vector<char> path(256);
         copy_text(programs[entry.arg1], path);
@@ -62,7 +62,7 @@ TEST(ProgramLocks, AreListed)
     EXPECT_EQ(cnc_rdpdf_pglockstat(h, &count, paths), RC_OK);
     EXPECT_EQ(count, 3);
     EXPECT_STREQ(paths[0], PATH);
-    EXPECT_STREQ(paths[2], "//STORAGE/PART");
+    EXPECT_EQ(paths[2], std::string(255, 'A')) << "always ends";
 
     u32 numbers[4] = {};
     count = 3;
