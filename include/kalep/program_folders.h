@@ -5,7 +5,9 @@
  * "//DRIVE/FOLDER/O1234", or by its number from 1 on: 0xFFFFFFFF is the program of the MDI mode. A path has
  * at most 244 characters, that of a folder 212. With RC_DATA, the detail word tells which argument was wrong.
  *
- * Paths that are read have at most 255 characters and a zero. What most values mean is up to the controller.
+ * Paths that are read have at most 255 characters and a zero. With library option 10, program numbers have
+ * leading zeros (O0012) in listings of folders and in what cnc_pdf_rdactpt and cnc_pdf_rdmain tell. What most
+ * values mean is up to the controller.
  */
 #ifndef KALEP_PROGRAM_FOLDERS_H
 #define KALEP_PROGRAM_FOLDERS_H
