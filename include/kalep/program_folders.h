@@ -123,6 +123,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_saveprog_end(uint16_t handle, int16_t* outco
 /* How often programs have changed. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgrmupdtcnt(uint16_t handle, uint32_t* count);
 
+/* Sets the text of the sum data. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setsumdt(uint16_t handle, int16_t type, const char* text);
 
 /* ---- The running program ------------------------------------------------------------------------------ */
@@ -159,7 +160,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_resetpdf_pglock(uint16_t handle, const char*
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpglock(uint16_t handle, uint32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetpglock(uint16_t handle, uint32_t number);
 
-/* Which programs are locked. There must be room for 12 paths. */
+/* Which programs are locked. There must be room for 12 paths; `count` tells how many are written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_pglockstat(uint16_t handle, int32_t* count, char (*paths)[256]);
 
 /* `count` is the room for numbers, at least 4, then those that were read. */

@@ -29,7 +29,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline2(uint16_t handle, uint32_t progra
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdata(uint16_t handle, uint32_t program, uint32_t line, char* text,
                                                uint32_t* lines, uint32_t* length);
 
-/* Of a program that is executed, and of one that is edited in the background. */
+/* Of a program that is executed, and of one that is edited in the background. The controller marks some texts
+ * of the first: they come with the result 16. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_execline(uint16_t handle, const char* path, uint32_t line,
                                                    char* text, uint32_t* lines, uint32_t* length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line_bgedt(uint16_t handle, const char* path, uint32_t line,
@@ -118,7 +119,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_exeprgname2(uint16_t handle, char* path);
 /* The one that background editing runs; without a name when there is none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_exeprgname_bg(uint16_t handle, ExePrgNameRecord* program);
 
-/* The one that DNC operation feeds to the controller. */
+/* The one that DNC operation feeds to the controller. Without one, the result is 9 or RC_DATA. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncprgname(uint16_t handle, ExePrgNameRecord* program);
 
 /* What else the controller knows about it. */
@@ -275,8 +276,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchword(uint16_t handle, const char* 
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchresult(uint16_t handle, uint32_t* result);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchresult(uint16_t handle, uint32_t* result);
 
-/* Searches in one of two families of data. `kind` is 0, with `direction` 0 to 2, or 2, which needs no word.
- */
+/* Searches in one of two families of data: `family` is 0 for the first, else it is the second. `kind` is 0,
+ * with `direction` 0 to 2, or 2, which needs no word. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_dssearch(uint16_t handle, const char* path, uint32_t line,
                                                  uint32_t kind, int16_t direction, uint32_t count,
                                                  const char* word, int16_t family);

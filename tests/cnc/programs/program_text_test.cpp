@@ -213,6 +213,8 @@ TEST(ProgramText, RefusesEditsThatCouldMeanSomethingElse)
         machine.expect(call(), "", RC_DATA);
         EXPECT_EQ(record.detail_error, detail);
     }
+    machine.controller.answer(0x208C, {});
+    EXPECT_EQ(cnc_wrpdf_line(h, PATH, 0, text.data(), 1740), RC_OK); // fills the request
 
     // Signs that end a line elsewhere.
     machine.controller.answer(0x208C, {.status = 9});
