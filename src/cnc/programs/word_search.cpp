@@ -244,7 +244,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_pdf_searchresult(u16 handle, u32* result)
 KALEP_EXPORT i16 KALEP_CALL cnc_pdf_dssearch(u16 handle, const char* path, u32 line, u32 kind, i16 direction,
                                              u32 count, const char* word, i16 family)
 {
-    return framed<Gate::capability>(handle, {path, word}, [&](HandleRecord& record) {
+    return framed<Gate::capability>(handle, {path, kind == 2 ? "" : word}, [&](HandleRecord& record) {
         const u32 options = (record.options[55] ? 0x200 : 0) | (record.options[56] ? 0x400 : 0);
         return search_program_data(record, path,
                                    {line, kind | options, static_cast<u16>(direction), count, word}, family);

@@ -74,7 +74,7 @@ TEST(WordSearch, SendsTheWord)
     for (const i32 option : {9, 54, 55, 56}) record.options[option] = 1;
     machine.expect(cnc_searchword(h, 12, 5, 1, 0, 3, "X0"),
                    "20AE(5, 65537, 3, flags E0, type 4) O12[256] X0");
-    machine.expect(cnc_pdf_dssearch(h, "O12", 5, 2, 1, 0, "X0", 0), // needs no word
+    machine.expect(cnc_pdf_dssearch(h, "O12", 5, 2, 1, 0, nullptr, 0), // needs no word
                    "20AE(0, 393475, 1, flags C0, type 4) O12[256] 0/0");
     u32 result;
     machine.expect(cnc_searchresult(h, &result), "20AF()");
