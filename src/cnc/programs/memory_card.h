@@ -10,7 +10,7 @@ namespace kalep
 inline constexpr std::string_view MEMORY_CARD = "//MEMCARD/"; // how their paths begin
 
 // Whoever changes a program asks first: RC_REJECTED while the library has it in use, else RC_OK.
-i16 memcard_check_path(HandleRecord& record, Text path, u32 kind = 1);
+i16 memcard_check_path(HandleRecord& record, Text path);
 
 // The card as a folder of the controller.
 i16 cnc_mcdp_mount_impl(HandleRecord& record);
