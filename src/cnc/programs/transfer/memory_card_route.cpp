@@ -140,8 +140,10 @@ void drop(HandleRecord& record)
 i16 memcard_route_setup(HandleRecord& record, Way way, Text name)
 {
     if (record.transfer.card) return RC_BUSY;
+    const bool may_be_on_card = name.starts_with(MEMORY_CARD) || name.find('/') == name.npos;
     const std::size_t name_size = name.size() - (name.rfind('/') + 1);
-    if (way == Way::upload && name_size > ProgramScanner::LONGEST_NAME) return refuse(record, RC_DATA, 1);
+    if (way == Way::upload && may_be_on_card && name_size > ProgramScanner::LONGEST_NAME)
+        return refuse(record, RC_DATA, 1);
     const auto location = memcard_folder(record);
     if (!location) return RC_NOT_AVAILABLE;
     CardPath path;

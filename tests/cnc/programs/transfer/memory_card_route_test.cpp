@@ -133,7 +133,8 @@ TEST(MemoryCardRoute, TellsTheControllerOfEachProgram)
     machine.controller.on(0x20ED, test::open_stream);
     machine.expect(cnc_upstart4(h, 0, "O12"), "2076(2); 20ED(type 4) O12");
     EXPECT_EQ(upload(machine, 100), "%\nO0012\nM99\n%");
-    machine.expect(cnc_upstart4(h, 0, "//DRIVE/O12"), "20ED(type 4) //DRIVE/O12");
+    const std::string elsewhere = "//DRIVE/" + std::string(33, 'N'); // on the card it would be too long
+    machine.expect(cnc_upstart4(h, 0, elsewhere.c_str()), "20ED(type 4) " + elsewhere);
     EXPECT_EQ(cnc_upend4(h), RC_OK);
 }
 
