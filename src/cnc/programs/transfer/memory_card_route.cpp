@@ -167,6 +167,15 @@ i16 memcard_route_setup(HandleRecord& record, Way way, Text name)
 // ---- The controller's side of a download ---------------------------------------------------------------
 // It has a stream without data, for each program that is written or for a verify as a whole.
 
+// Other requests may keep the controller from seeing this one. The caller can't begin or end a program again.
+template <typename Send>
+i16 until_seen(HandleRecord& record, Send send)
+{
+    i16 result = RC_BUSY;
+    wait_for_answer(Patience::to_drain(record), [&] { return (result = send()) != RC_BUSY; });
+    return result;
+}
+
 i16 memcard_session_start(HandleRecord& record, CardTransfer& card)
 {
     const i16 type = card.way == Way::verify ? PROGRAM_VERIFY_BY_NAME : PROGRAMS;
@@ -219,8 +228,9 @@ i16 leave_program(HandleRecord& record, CardTransfer& card)
     const u32 entry = card.image.close_program();
     if (card.way != Way::download) return RC_OK;
     const i16 result = memcard_session_end(record, card);
-    if (has_changed) cnc_mcdp_update_entry_impl(record, entry);
-    const i16 unlocked = card.locked.empty() ? i16{RC_OK} : pglock_reset(record, card.locked);
+    if (has_changed) until_seen(record, [&] { return cnc_mcdp_update_entry_impl(record, entry); });
+    if (card.locked.empty()) return result;
+    const i16 unlocked = until_seen(record, [&] { return pglock_reset(record, card.locked); });
     if (unlocked != RC_BUSY) card.locked.clear();
     return result ? result : unlocked;
 }
@@ -237,10 +247,10 @@ i16 memcard_program_switch(HandleRecord& record, CardTransfer& card, const std::
     if (i16 failed = leave_program(record, card)) return failed;
     const std::string path = memcard_path(card.image.folder(), name);
     if (is_main_program(record, path)) return refuse(record, RC_DATA, 5);
-    if (i16 failed = add_program(record, path)) return failed;
-    if (i16 failed = pglock_set(record, path)) return failed;
+    if (i16 failed = until_seen(record, [&] { return add_program(record, path); })) return failed;
+    if (i16 failed = until_seen(record, [&] { return pglock_set(record, path); })) return failed;
     card.locked = path;
-    if (i16 failed = memcard_session_start(record, card)) return failed;
+    if (i16 failed = until_seen(record, [&] { return memcard_session_start(record, card); })) return failed;
     return open_program(record, card, name);
 }
 
@@ -449,7 +459,7 @@ void memcard_leave(HandleRecord& record)
     CardTransfer* const card = record.transfer.card;
     if (!card) return;
     const PathVisit visit(record, card->path_index);
-    wait_for_answer(Patience(record), [&] { return leave_program(record, *card) != RC_BUSY; });
+    leave_program(record, *card);
 }
 
 void memcard_forget(HandleRecord& record, Drain drain)

@@ -138,6 +138,23 @@ TEST(MemoryCardRoute, TellsTheControllerOfEachProgram)
     EXPECT_EQ(cnc_upend4(h), RC_OK);
 }
 
+TEST(MemoryCardRoute, WaitsWhileOthersKeepTheControllerBusy)
+{
+    CardMachine machine;
+    const u16 h = machine.handle();
+    Session& queue = machine.record().node_work_area->sessions[2][1];
+    for (const u16 command : {0x208B, 0x212B, 0x211B, 0x226B}) // the request after it finds the queue taken
+        machine.controller.on(command, [&](KernelQueueEntry&) {
+            queue.owner = &machine.record();
+            machine.at_next_sleep([&] { queue = {}; });
+            return Answer{};
+        });
+    ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
+    EXPECT_EQ(download(machine, "%\nO5\nO6\n%", 100), RC_OK);
+    EXPECT_EQ(machine.controller.count(0x211C), 2); // unlocked
+    EXPECT_EQ(machine.card.programs().count("O6"), 1u);
+}
+
 TEST(MemoryCardRoute, ReplacesProgramsWhereAParameterAllowsIt)
 {
     CardMachine machine;
