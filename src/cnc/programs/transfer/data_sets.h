@@ -34,8 +34,9 @@ i16 download_start_named(HandleRecord& record, i16 type, Text name);
 // Opens the stream of such a download, and does nothing else.
 i16 open_named_download(HandleRecord& record, i16 type, Text name);
 
-// Also deletes program `number` before it comes anew, where the controller would not overwrite it; the end
-// selects it with mode 1. There may be NO_PROGRAM.
+// For a program whose number is known; NO_PROGRAM: for any. The start deletes the controller's main program
+// of that number, which it would not overwrite, where a parameter allows it. The end selects the program if
+// `mode` is 1.
 i16 download_start_number(HandleRecord& record, i16 type, u32 number);
 i16 download_end_search(HandleRecord& record, u16 mode);
 

@@ -101,6 +101,39 @@ TEST(ProgramTransfer, WorksWithTheOlderFunctions)
     EXPECT_EQ(cnc_upstart(handle, 21), RC_DATA);
 }
 
+TEST(ProgramTransfer, TellsLessInTheOlderFunctions)
+{
+    const struct {
+        i16 result, upload, download;
+    } starts[] = {
+        {RC_LENGTH, RC_SYSTEM, RC_LENGTH},
+        {RC_ATTRIBUTE, RC_SYSTEM, RC_SYSTEM},
+        {RC_NO_OPTION, RC_SYSTEM, RC_SYSTEM},
+        {9, 9, RC_SYSTEM},
+        {RC_MODE, RC_BUSY, RC_BUSY},
+        {RC_REJECTED, RC_BUSY, RC_BUSY},
+        {15, RC_BUSY, RC_BUSY},
+        {RC_DATA, RC_DATA, RC_DATA},
+    };
+    Machine machine;
+    const u16 handle = machine.handle();
+    for (const auto& [result, upload, download] : starts) {
+        SCOPED_TRACE(result);
+        for (const u16 command : {0x205D, 0x2011, 0x2013})
+            machine.controller.answer(command, simulator::refused(result));
+        EXPECT_EQ(cnc_upstart(handle, 1), upload);
+        EXPECT_EQ(cnc_dwnstart(handle), download);
+        EXPECT_EQ(cnc_vrfstart(handle), download);
+    }
+    for (const auto& [result, expected] : {std::pair<i16, i16>{RC_REJECTED, RC_REJECTED}, {15, RC_SYSTEM}}) {
+        machine.controller.on(0x2011, [result](KernelQueueEntry& entry) {
+            return open_stream(entry) ? std::optional(simulator::refused(result)) : std::nullopt;
+        });
+        ASSERT_EQ(cnc_dwnstart(handle), RC_OK);
+        EXPECT_EQ(cnc_dwnend(handle), expected);
+    }
+}
+
 // ---- Starts ------------------------------------------------------------------------------------------
 
 namespace
