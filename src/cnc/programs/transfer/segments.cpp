@@ -82,6 +82,11 @@ i16 start_transfer(HandleRecord& record, const Question& start, Text name)
     return result;
 }
 
+bool has_open_stream(const HandleRecord& record)
+{
+    return stream_session_owned(record, open_stream(record));
+}
+
 i16 upload_data(HandleRecord& record, u32* count, void* buffer)
 {
     if (memcard_transfers(record)) return memcard_upload_read(record, count, static_cast<char*>(buffer));

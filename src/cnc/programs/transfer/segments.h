@@ -22,6 +22,9 @@ i16 transfer_kind(HandleRecord& record);
 // Opens the stream that the question asks for. The name of what is moved has at most 240 characters; RC_DATA.
 i16 start_transfer(HandleRecord& record, const Question& start, Text name = {});
 
+// Whether the handle has such a stream open on its path.
+bool has_open_stream(const HandleRecord& record);
+
 // Move as much as they can: `count` is the bytes wanted, then those that were moved. RC_NOT_READY when there
 // were none for now, RC_END_OF_DATA when nothing more comes; RC_NOT_AVAILABLE without a transfer of this
 // handle and path.

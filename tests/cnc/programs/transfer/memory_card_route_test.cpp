@@ -342,6 +342,10 @@ TEST(MemoryCardRoute, ServesOneTransferAtATime)
         EXPECT_EQ(upload ? cnc_upend4(h) : cnc_dwnend4(h), RC_OK);
         expect_free_card(machine, other);
     }
+    ASSERT_EQ(cnc_dwnstart3(h, 0), RC_OK);
+    EXPECT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_BUSY);
+    EXPECT_EQ(download(machine, "%\nO77\n%", 100), RC_OK);
+    EXPECT_EQ(machine.controller.programs.count(77), 1u);
 }
 
 TEST(MemoryCardRoute, GivesTheCardBackWhenItsHandleCloses)
