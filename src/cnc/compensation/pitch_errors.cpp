@@ -1,6 +1,7 @@
 #include "cnc/compensation/pitch_errors.h"
 
 #include <algorithm>
+#include <utility>
 
 #include <kalep/compensation.h>
 
@@ -41,11 +42,13 @@ i16 check_pitch_range(const HandleRecord& record, u32 first, u32* last)
 
 i16 read_points(HandleRecord& record, u16 symbol, u32 first, u32* last, u32* count, i16* values)
 {
+    const u32 room = std::exchange(*count, 0);
     if (i16 wrong = check_pitch_range(record, first, last)) return wrong;
-    const u32 wanted = *last - first + 1;
-    if (*count < wanted) return RC_LENGTH;
+    u32 wanted = *last - first + 1;
+    if (room < wanted) return RC_LENGTH;
+    if (read_pitch_values(record, symbol, first, wanted, values) != 0) return RC_SYSTEM;
     *count = wanted;
-    return read_pitch_values(record, symbol, first, *count, values) == 0 ? RC_OK : RC_SYSTEM;
+    return RC_OK;
 }
 
 i16 write_points(HandleRecord& record, u8 flags, u32 first, u32* last, u32 count, const i16* values)
@@ -158,8 +161,8 @@ i32 record_bytes(u32 points)
 template <typename Count, typename Step>
 i16 in_point_pieces(i16 first, Count* count, Step step)
 {
-    if (*count >= 1 && first < 0) return RC_NUMBER;
     return in_pieces(count, {.of = PIECE, .end = RC_NUMBER}, [&](u32 done, u32 n) -> Piece {
+        if (first < 0) return {RC_NUMBER, 0};
         const u32 start = first + done;
         u32 last = start + n - 1;
         const i16 result = step(start, &last, &n, done);

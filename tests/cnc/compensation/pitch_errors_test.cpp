@@ -56,6 +56,11 @@ TEST_F(PitchErrors, AreReadUpToTheEndOfTheirRange)
     EXPECT_EQ(cnc_rdpitchr2(h, 199 - 72, &count, values), RC_OK);
     EXPECT_EQ(count, 1);
     EXPECT_EQ(values[0], 127);
+    for (const i16 first : {-1, 500}) {
+        count = 3;
+        EXPECT_EQ(cnc_rdpitchr2(h, first, &count, values), RC_NUMBER);
+        EXPECT_EQ(count, 0);
+    }
     EXPECT_EQ(cnc_rdpitchinfo(h, &points), RC_OK);
     EXPECT_EQ(points, 128);
     PitchBlockInfoRecord info;
@@ -91,6 +96,8 @@ TEST_F(PitchErrors, AreWrittenAsFarAsTheyFit)
     EXPECT_EQ(count, 2);
     count = 40;
     machine.expect(cnc_wrpitchr2(h, 0, &count, zeros.data()), "2007(0, 31) 0*32; 2007(32, 39) 0*8");
+    machine.expect(cnc_wrpitchr2(h, -1, &count, zeros.data()), "", RC_NUMBER);
+    EXPECT_EQ(count, 0);
 }
 
 TEST_F(PitchErrors, HaveWordsOnControllersOfHighResolution)
