@@ -45,7 +45,7 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpitchblkinfo(uint16_t handle, PitchBlockInfoRecord* info);
 
-/* Points of their own with 32 bits for each value, where the controller has that option. */
+/* Points of their own with 32 bits for each value, where the controller has that option. `count` as above. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhipitchr(uint16_t handle, int32_t first, uint32_t* count,
                                                uint32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrhipitchr(uint16_t handle, int32_t first, int32_t* count,
@@ -78,7 +78,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrrotvolc(uint16_t handle, int32_t start, ui
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrotvolc2(uint16_t handle, int32_t start, uint32_t* count,
                                                const int32_t* values);
 
-/* The corrections that are in effect now: three, or five on machines with two rotary axes. */
+/* The corrections that are in effect now: three, or five on machines with two rotary axes. There must be room
+ * for five. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdvolccomp(uint16_t handle, int32_t* amounts);
 
 /* The controller writes the compensation data to its output device, and reads them from there. */

@@ -24,7 +24,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramstat(uint16_t handle, int16_t start, uint16_t* count,
                                              SramStatusRecord* entries);
 
-/* `mode` is 0 or 1. */
+/* Makes the controller validate its options. `mode` is 0 or 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_validate_opt(uint16_t handle, uint16_t mode);
 
 /* The value of a pallet axis, from 1 on. */
@@ -33,6 +33,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpalaxis(uint16_t handle, int16_t axis, int
 /* Gives axes another work zero. As cnc_prstwkcd. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_workzero(uint16_t handle, int16_t length, const AxisPresetRecord* zeros);
 
+/* Both arguments go to the controller as they are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrsignal_f(uint16_t handle, int16_t a, uint32_t b);
 
 /* Makes the controller take over cutting conditions that were written to parameters. */

@@ -169,7 +169,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsprminfo(uint16_t handle, int32_t number, HsParamInfoRecord* info);
 
 /* Each parameter has 8 bytes in `values` for every axis that the controller can have. They begin with its
- * values, as in ParamDataRecord. The first parameter that fails ends the list. */
+ * values, as in ParamDataRecord. The first parameter that fails ends the list. cnc_rdhsparamm is the same
+ * function. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparam(uint16_t handle, int32_t count, const HsParamInfoRecord* infos,
                                               void* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparamm(uint16_t handle, int32_t count, const HsParamInfoRecord* infos,
