@@ -154,4 +154,10 @@ TEST(LongPitchErrors, TravelInPieces)
     given = -1;
     EXPECT_EQ(cnc_wrhipitchr(h, 300, &given, values.data()), RC_LENGTH);
     EXPECT_EQ(given, 0);
+
+    u32 info;
+    machine.posted();
+    machine.controller.answer(0x006F, answer_of<u32>({600}));
+    machine.expect(cnc_rdhipitchinfo(h, &info), "006F() 0");
+    EXPECT_EQ(info, 600u);
 }

@@ -285,6 +285,22 @@ TEST(ParamWriter, NothingIsWrittenOfAWrongList)
     machine.expect(cnc_wrparam(h, 8, &record), "2017(flags 20, type 6) 6 3 2 " + std::to_string(0x104FF));
 }
 
+TEST(ParamWriter, ListsOfSettingsAndOfTheWholeController)
+{
+    Machine machine;
+    machine.controller.set_parameters({{1, WORD | SETTING, {}}, {2, WORD | PER_AXIS, {}}});
+    const u16 h = machine.handle();
+    List setting, fifth_axis;
+    setting.add<i16>(1, PARAM_TYPE_WORD, 0, {5});
+    fifth_axis.add<i16>(2, PARAM_TYPE_WORD, 5, {6});
+    machine.expect(cnc_wrsets(h, setting.length(), setting.bytes.data()),
+                   "2017(flags A0, type 6) 5 0 1 " + std::to_string(0x102FF));
+    machine.expect(cnc_wrsets(h, fifth_axis.length(), fifth_axis.bytes.data()), "", RC_NUMBER);
+    machine.expect(cnc_wrparas3(h, fifth_axis.length(), 1, fifth_axis.bytes.data()),
+                   "2017(flags 20, type 6) 6 0 2 " + std::to_string(0x00204));
+    machine.expect(cnc_wrparas(h, fifth_axis.length(), fifth_axis.bytes.data()), "", RC_ATTRIBUTE);
+}
+
 // ---- Other forms -------------------------------------------------------------------------------------
 
 TEST(ParamWriter, DoublesWhereTheControllerHasThem)
