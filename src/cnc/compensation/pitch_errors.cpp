@@ -93,17 +93,17 @@ i16 cnc_rdpitchr2_impl(HandleRecord& record, u32 first, u32* last, u32* count, i
 i16 cnc_wrpitchr2_impl(HandleRecord& record, u32 first, u32* last, u32* count, const i16* values)
 {
     const bool words = has_words(record);
-    const u32 wanted = first <= *last ? std::min(*count, *last - first + 1) : 0;
+    const u32 given = std::exchange(*count, 0);
+    const u32 wanted = first <= *last ? std::min(given, *last - first + 1) : 0;
     const auto fits = [=](i16 value) { return words || value == static_cast<i8>(value); };
     const u32 good = std::find_if_not(values, values + wanted, fits) - values;
-    const u32 last_good = first + good - 1;
-    if (good < wanted) *last = last_good;
+    const bool ends_early = good < wanted;
+    if (ends_early) *last = first + good - 1;
+    if (ends_early && good == 0) return RC_DATA;
 
-    const bool sends = good > 0 || wanted == 0;
-    const i16 result =
-        sends ? write_points(record, words ? 0x20 : 0, first, last, *count, values) : i16{RC_OK};
-    *count = result == RC_OK ? *last - first + 1 : 0;
-    return result == RC_OK && good < wanted && *last == last_good ? i16{RC_DATA} : result;
+    if (i16 failed = write_points(record, words ? 0x20 : 0, first, last, given, values)) return failed;
+    *count = *last - first + 1;
+    return ends_early && *count == good ? RC_DATA : RC_OK;
 }
 
 i16 cnc_rdpitchinfo_impl(HandleRecord& record, u32* points)
