@@ -33,7 +33,8 @@ i32 convert_zero(ParamCursor& cursor, u32 attribute, i32 element, RealPair& zero
     return param_real_to_fixed64(cursor, attribute, element, 0, zero);
 }
 
-// Calls take(entry) for each element that the path has and that gets a value.
+// Calls take(entry) for each element that the path has and that gets a value. RC_ATTRIBUTE when it lacks the
+// one that the item names.
 template <typename Pair, typename Take>
 i16 make_entries(ParamCursor& cursor, const ParamInfo& info, const ParamElements& elements,
                  const ParamWriting<Pair>& item, Take take)
@@ -42,9 +43,11 @@ i16 make_entries(ParamCursor& cursor, const ParamInfo& info, const ParamElements
     const i32 type = item.type != OWN_TYPE ? item.type : real ? PARAM_REAL : PARAM_TWO_WORD;
     const bool renumbered =
         elements.kind == PARAM_PER_AXIS && cursor.scope.numbering == AxisNumbering::alternative;
+    const bool named = item.axis != ALL_ELEMENTS;
     const u32 count = std::min(elements.numbers.size(), item.values.size());
     for (u32 i = 0; i < count; ++i) {
         const i8 element = elements.numbers[i];
+        if (element == NO_ELEMENT && named) return RC_ATTRIBUTE;
         if (element == NO_ELEMENT) continue;
         Pair value = item.values[i];
         if (!real)
@@ -54,7 +57,6 @@ i16 make_entries(ParamCursor& cursor, const ParamInfo& info, const ParamElements
             if (convert_zero(cursor, info.attribute, element, zero) != 0) return RC_UNKNOWN;
             value.decimals = zero.decimals;
         }
-        const bool named = item.axis != ALL_ELEMENTS;
         const i32 index = named ? item.axis - 1 : elements.kind == PARAM_SINGLE ? -1 : i;
         const i16 ended = take({.value = value.value,
                                 .decimals = value.decimals,

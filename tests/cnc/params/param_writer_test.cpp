@@ -197,6 +197,18 @@ TEST(ParamWriter, TheControllerGetsAValueForEachElement)
     }
 }
 
+TEST(ParamWriter, RefusesAnAxisThatHasLeftThePath)
+{
+    Machine machine;
+    machine.controller.set_parameters({{2, WORD | PER_AXIS, {}}});
+    machine.controller.set<i32>(41, 8, -1); // the third one
+    const u16 h = machine.handle();
+    const ParamDataRecord third{.number = 2, .axis = 3}, all{.number = 2, .axis = ALL};
+    machine.expect(cnc_wrparam(h, 6, &third), "", RC_ATTRIBUTE);
+    machine.expect(cnc_wrparam(h, 10, &all), "2017(flags 20, type 6) 0 0 2 " + std::to_string(0x10200) +
+                                                 " 0 0 2 " + std::to_string(0x10201));
+}
+
 TEST(ParamWriter, RequestsTellWhatIsWritten)
 {
     Machine machine;
