@@ -11,7 +11,7 @@ TEST(FileCommands, ReachMemoriesAndFiles)
     simulator::Controller& controller = machine.controller;
     controller.answer(0x100A, simulator::answer_of<u32>({1, 0xFFFF0002}));
     controller.answer(0x100B, {});
-    controller.set<u32>(126, 0, 4000);
+    controller.set<u32>(126, 4, 4000);
     controller.set<u32>(129, 0, cnc_address(16, 0x100), 1000);
     const Executor executor(machine);
     Client client;
@@ -77,7 +77,7 @@ TEST(FileCommands, ListFilesInFlashRomAndSram)
     Machine machine;
     machine.controller.from().files = {{"PART", std::string(0x20000, 'A')}};
     machine.controller.from().publish();
-    machine.controller.set<u32>(129, 64, 1000);
+    machine.controller.set<u32>(129, 64, cnc_address(16, 0x100), 1000);
     Client client;
     ASSERT_GT(client.open(), 0);
     const Bytes device = text("MAIN            ");

@@ -16,14 +16,10 @@ struct MemoryBlock {
 };
 // -4 for a number that names no file.
 i32 locate_sram_file(HandleRecord& record, u32 file, MemoryBlock& block);
-inline constexpr NodeField<u32[2]> read_sram_info{{.symbol = 129}, 64};
+inline constexpr NodeField<u32> read_sram_backup_size{{.symbol = 129}, 68};
 
-struct CexeSize {
-    u32 first;
-    i32 second;
-};
-inline constexpr NodeField<CexeSize> read_cexe_sram_size{{.symbol = 126}};
-inline constexpr NodeField<CexeSize> read_cexe_sram_size2{{.symbol = 217}};
+inline constexpr NodeField<i32> read_cexe_sram_size{{.symbol = 126}, 4};
+inline constexpr NodeField<i32> read_cexe_sram_size2{{.symbol = 217}, 4};
 i32 read_cexe_info(HandleRecord& record, u32 row, u32 (&info)[4]);
 
 inline constexpr NodeField<u8> read_mcdp_mount_state{{.symbol = 127}};

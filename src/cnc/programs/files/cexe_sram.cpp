@@ -44,9 +44,7 @@ i16 cexesram_access(HandleRecord& record, i32 offset, i32* count, std::byte*& by
 i16 cnc_cexesramsize_impl(HandleRecord& record, i32* size)
 {
     const auto& read_size = record.options[14] == 1 ? read_cexe_sram_size2 : read_cexe_sram_size;
-    CexeSize sizes;
-    if (read_size(record, sizes) != 0) return RC_NO_OPTION;
-    *size = static_cast<i32>(sizes.first);
+    if (read_size(record, *size) != 0) return RC_NO_OPTION;
     return *size == 0 ? RC_NOT_AVAILABLE : RC_OK;
 }
 

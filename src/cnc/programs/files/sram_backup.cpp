@@ -12,10 +12,7 @@ namespace kalep
 
 i16 read_sram_size(HandleRecord& record, u32& size)
 {
-    u32 words[2];
-    if (read_sram_info(record, words) != 0) return RC_NOT_AVAILABLE;
-    size = words[0];
-    return RC_OK;
+    return read_sram_backup_size(record, size) == 0 ? RC_OK : RC_NOT_AVAILABLE;
 }
 
 namespace
@@ -29,11 +26,11 @@ i16 start_reading(HandleRecord& record, u8 flag)
 
 i16 read_segment(HandleRecord& record, u16* more, void* buffer, u32* count)
 {
+    const bool was_at_end = record.transfer.last.at_end;
     const i16 result = upload_data(record, count, buffer);
-    const bool at_end = record.transfer.last.at_end;
-    *more = !at_end;
+    *more = !record.transfer.last.at_end;
     if (result != RC_END_OF_DATA) return result;
-    return at_end ? RC_OK : RC_REJECTED;
+    return was_at_end ? RC_OK : RC_REJECTED; // the last segment of a whole backup tells that it is the last
 }
 
 i16 end_reading(HandleRecord& record)

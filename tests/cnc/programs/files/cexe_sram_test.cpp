@@ -13,7 +13,7 @@ using test::Machine;
 namespace
 {
 
-constexpr u32 SIZE = 126; // kernel table
+constexpr u32 MEMORY = 126; // kernel table: a word, and the size
 
 } // namespace
 
@@ -24,9 +24,9 @@ TEST(CexeSram, IsSharedWithTheModule)
     char text[8] = {};
     i32 count = 5, size;
     EXPECT_EQ(cnc_cexesramsize(h, &size), RC_NO_OPTION);
-    machine.controller.set<u32>(SIZE, 0, 0);
+    machine.controller.set<u32>(MEMORY, 0, 0x1234, 0);
     EXPECT_EQ(cnc_cexesramsize(h, &size), RC_NOT_AVAILABLE);
-    machine.controller.set<u32>(SIZE, 0, 4000);
+    machine.controller.set<u32>(MEMORY, 0, 0x1234, 4000);
     EXPECT_EQ(cnc_cexesramsize(h, &size), RC_OK);
     EXPECT_EQ(size, 4000);
     EXPECT_EQ(cnc_rdcexesram(h, 0, text, &count), RC_NOT_AVAILABLE); // nothing runs
@@ -53,7 +53,7 @@ TEST(CexeSram, IsSharedWithTheModule)
         EXPECT_EQ(cnc_rdcexesram(h, c.offset, text, &count), c.result) << c.offset;
         EXPECT_EQ(count, c.moved) << c.offset;
     }
-    machine.controller.set<u32>(SIZE, 0, 0x7FFFFFFF); // more than the module has
+    machine.controller.set<u32>(MEMORY, 0, 0x1234, 0x7FFFFFFF); // more than the module has
     count = 5;
     EXPECT_EQ(cnc_rdcexesram(h, 4094, text, &count), RC_OK);
     EXPECT_EQ(count, 2);
@@ -64,7 +64,7 @@ TEST(CexeSram, IsSharedWithTheModule)
 TEST(CexeSram, IsForgottenWithTheSimulatorsMemory)
 {
     Machine machine;
-    machine.controller.set<u32>(SIZE, 0, 4000);
+    machine.controller.set<u32>(MEMORY, 0, 0x1234, 4000);
     for (const char letter : {'A', 'B'}) {
         const test::Executor executor(machine); // each has a file of its own
         *executor.sram(0) = letter;
@@ -82,7 +82,7 @@ TEST(CexeSram, HasABlockForPanels)
 {
     Machine machine;
     HandleRecord& record = machine.record();
-    machine.controller.set<u32>(SIZE, 0, 4096);
+    machine.controller.set<u32>(MEMORY, 0, 0x1234, 4096);
     const test::Executor executor(machine);
     std::byte bytes[8];
     const auto read = [&](u32 offset, u32 count) {

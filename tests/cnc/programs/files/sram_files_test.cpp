@@ -1,7 +1,9 @@
 #include "cnc/programs/files/sram_files.h"
 
+#include <kalep/files.h>
+
 #include "cnc/programs/files/cnc_memory.h"
-#include "support/machine.h"
+#include "cnc/programs/transfer/moves.h"
 
 using namespace kalep;
 using test::Machine;
@@ -37,6 +39,49 @@ TEST(SramFiles, AreReadAndWrittenInPieces)
     }
     for (const u32 wrong : {25u, 35u, 0x80000018})
         EXPECT_EQ(cnc_rdfsraminfo_impl(record, wrong, &size), RC_DATA);
+}
+
+TEST(SramBackup, ComesInSegments)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    SramInfoRecord info;
+    EXPECT_EQ(cnc_getsraminfo(h, &info), RC_NOT_AVAILABLE);
+    machine.controller.set<u32>(129, 64, cnc_address(16, 0x100), 1000);
+    EXPECT_EQ(cnc_getsraminfo(h, &info), RC_OK);
+    EXPECT_EQ(info.size, 1000u);
+    EXPECT_STREQ(info.name, "SRAM_BAK.001");
+
+    std::string backup;
+    machine.controller.on(0x216F, [&](KernelQueueEntry& entry) -> std::optional<simulator::Answer> {
+        test::open_stream(entry);
+        stream_ring_write(entry, std::as_bytes(std::span(backup)));
+        stream_mark_end(entry);
+        return simulator::Answer{};
+    });
+    const struct {
+        std::string backup;
+        std::vector<std::tuple<i16, int, std::string>> segments; // results, whether more follows, data
+        i16 end;
+    } cases[] = {
+        {"BATTERY", {{RC_OK, 1, "BATT"}, {RC_OK, 0, "ERY"}, {RC_OK, 0, ""}}, RC_OK},
+        {"BATTERY", {{RC_OK, 1, "BATT"}}, RC_DATA},
+        {"", {{RC_REJECTED, 0, ""}}, RC_OK},
+    };
+    for (const auto& c : cases) {
+        backup = c.backup;
+        ASSERT_EQ(cnc_sramgetstart(h, 0), RC_OK);
+        for (const auto& [result, more_follows, data] : c.segments) {
+            char buffer[4];
+            u32 count = sizeof buffer;
+            u16 more = 2;
+            EXPECT_EQ(cnc_sramget(h, &more, buffer, &count), result);
+            EXPECT_EQ(more, more_follows);
+            EXPECT_EQ(std::string(buffer, count), data);
+        }
+        EXPECT_EQ(cnc_sramgetend(h), c.end);
+        EXPECT_EQ(std::exchange(machine.record().detail_error, 0), c.end == RC_OK ? 0 : 1);
+    }
 }
 
 TEST(CncMemory, HasTwoModes)
