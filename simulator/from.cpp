@@ -36,7 +36,7 @@ void From::publish()
     for (u32 i = 0; i < files.size(); ++i) {
         const u32 place = ENTRIES + i * ENTRY_BYTES;
         controller_.set<u16>(DIRECTORY, place + 4, files[i].data.size() / BLOCK);
-        controller_.set<u8>(DIRECTORY, place + 6, 1, files[i].is_protected ? 1 : 2);
+        controller_.set<u8>(DIRECTORY, place + 6, !files[i].name.empty(), files[i].is_protected ? 1 : 2);
         std::string name = files[i].name;
         name.resize(8);
         controller_.set_text(DIRECTORY, place + 8, name);

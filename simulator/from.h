@@ -21,7 +21,7 @@ public:
     explicit From(Controller& controller) : controller_(controller) {}
 
     struct File {
-        std::string name;
+        std::string name; // empty: the entry is free
         std::string data; // blocks of 128 KB
         bool is_protected = false;
     };

@@ -47,7 +47,7 @@ i32 read_from_file_entry(HandleRecord& record, i32 number, FromFileEntry& entry)
         u32 count_word;
         i32 entries;
         u16 entry_size;
-        u16 word1, word2, word3, byte4, byte6, bytes5, word7; // where they stand in an entry
+        u16 word1, word2, blocks, in_use, kind, name, attribute; // where they stand in an entry
     } directory;
     if (i32 absent = NodeField<Directory>{{.symbol = 159}}(record, directory)) return absent;
     if (number < 1 || number > directory.entries) return BAD_ARGUMENT;
@@ -55,11 +55,11 @@ i32 read_from_file_entry(HandleRecord& record, i32 number, FromFileEntry& entry)
     const CncAddress place = directory.table + (number - 1) * directory.entry_size;
     entry.word1 = kread<u16>(record, place + directory.word1);
     entry.word2 = kread<u16>(record, place + directory.word2);
-    entry.word3 = kread<u16>(record, place + directory.word3);
-    entry.byte4 = kread<u8>(record, place + directory.byte4);
-    entry.byte6 = kread<u8>(record, place + directory.byte6);
-    kread(record, place + directory.bytes5, entry.bytes5, std::size(entry.bytes5));
-    entry.word7 = kread<u16>(record, place + directory.word7);
+    entry.blocks = kread<u16>(record, place + directory.blocks);
+    entry.in_use = kread<u8>(record, place + directory.in_use);
+    entry.kind = kread<u8>(record, place + directory.kind);
+    kread(record, place + directory.name, entry.name, std::size(entry.name));
+    entry.attribute = kread<u16>(record, place + directory.attribute);
     return 0;
 }
 

@@ -30,11 +30,12 @@ inline constexpr RowField<u32[2]> read_ofs_length_entry{{.symbol = 128, .row = 8
 inline constexpr NodeField<u32> read_from_file_count{{.symbol = 159}, 8};
 
 struct FromFileEntry {
-    u16 word1, word2, word3;
-    u8 byte4;
-    u8 bytes5[8];
-    u8 byte6;
-    u16 word7;
+    u16 word1, word2;
+    u16 blocks; // of 128 KB
+    u8 in_use;  // else the entry is free
+    char name[8];
+    u8 kind;
+    u16 attribute;
 };
 i32 read_from_file_entry(HandleRecord& record, i32 number, FromFileEntry& entry); // from 1 on; -4
 

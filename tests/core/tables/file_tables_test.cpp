@@ -45,10 +45,10 @@ TEST(FileTables, FromFilesStandWhereTheirDirectorySays)
     for (const i32 wrong : {0, 3, -1})
         EXPECT_EQ(read_from_file_entry(machine.record(), wrong, entry), BAD_ARGUMENT);
     EXPECT_EQ(read_from_file_entry(machine.record(), 2, entry), 0);
-    EXPECT_EQ(
-        (std::array<int, 6>{entry.word1, entry.word2, entry.word3, entry.byte4, entry.byte6, entry.word7}),
-        (std::array<int, 6>{10, 20, 30, 40, 60, 70}));
-    EXPECT_STREQ(reinterpret_cast<char*>(entry.bytes5), "FILE");
+    EXPECT_EQ((std::array<int, 6>{entry.word1, entry.word2, entry.blocks, entry.in_use, entry.kind,
+                                  entry.attribute}),
+              (std::array<int, 6>{10, 20, 30, 40, 60, 70}));
+    EXPECT_STREQ(entry.name, "FILE");
 }
 
 TEST(FileTables, BoardMemoryTravelsInWholeUnits)

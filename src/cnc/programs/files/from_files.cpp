@@ -26,31 +26,28 @@ constexpr u32 size_of(u32 blocks)
 
 // ---- The directory -----------------------------------------------------------------------------------
 
-i16 table_result(i32 failure)
-{
-    return failure == TABLE_ABSENT ? RC_UNKNOWN : failure == BAD_ARGUMENT ? RC_NUMBER : RC_OK;
-}
-
 i16 read_directory(HandleRecord& record, u32 first, u32* count, FromDirectory& directory)
 {
-    if (first > FROM_FILES) return RC_NUMBER;
+    if (first < 1 || first > FROM_FILES) return RC_NUMBER;
     if (*count > FROM_FILES) return RC_LENGTH;
     const i32 wanted = *count;
     *count = 0;
     copy_text("MAIN", directory.device, ' ');
     u32 files;
-    if (i32 failed = read_from_file_count(record, files)) return table_result(failed);
+    if (read_from_file_count(record, files) != 0) return RC_UNKNOWN;
     const i32 last = std::min<i32>(wanted, files - first + 1);
     for (u32 number = first; static_cast<i32>(*count) < last && number <= FROM_FILES; ++number) {
         FromFileEntry file;
-        if (i32 failed = read_from_file_entry(record, number, file)) return table_result(failed);
-        if (!file.byte4) continue; // not in use
+        const i32 result = read_from_file_entry(record, number, file);
+        if (result == BAD_ARGUMENT) break; // the table ends here
+        if (result != 0) return RC_UNKNOWN;
+        if (!file.in_use) continue;
         FromDirectory::Entry& entry = directory.entries[(*count)++];
         std::ranges::fill(entry.name, ' ');
-        copy_text(Text(reinterpret_cast<const char(&)[8]>(file.bytes5)), std::span(entry.name, 8));
-        entry.size = file.word3 << 17 | HEAD;
-        entry.kind = file.byte6 == 1 ? 1 : 2;
-        entry.attribute = file.word7;
+        copy_text(file.name, std::span(entry.name, 8));
+        entry.size = size_of(file.blocks);
+        entry.kind = file.kind == 1 ? 1 : 2;
+        entry.attribute = file.attribute;
     }
     return RC_OK;
 }
@@ -290,6 +287,8 @@ i16 cnc_atbk_rdtime_impl(HandleRecord& record, Text name, u16 (&time)[6])
     constexpr std::string_view BACKUPS[] = {"AT1 BKUP", "AT2 BKUP", "AT3 BKUP"};
     constexpr u32 TIME = 294; // its place in the data
     if (i16 busy = check_device(record, 0)) return busy;
+    u32 files;
+    if (read_from_file_count(record, files) != 0) return RC_UNKNOWN; // the controller has no FROM
     if (!std::ranges::count(BACKUPS, name.substr(0, 8))) return refuse(record, RC_DATA, 5);
     FromFile file{.blocks = 0xFF};
     if (i16 failed = open_from_window(record, file)) return failed;

@@ -77,6 +77,13 @@ TEST_F(FromFiles, AreListed)
     EXPECT_EQ(info.files[1].kind, 1u);
     EXPECT_EQ(cnc_getfrominfo(h, 1, &devices, &info), RC_DATA);
     EXPECT_EQ(machine.record().detail_error, 10);
+
+    from.files[0] = {}; // a free entry, which the count of entries counts, too
+    from.publish();
+    EXPECT_EQ(cnc_getfrominfo(h, 0, &devices, &info), RC_OK);
+    EXPECT_EQ(info.count, 1u);
+    EXPECT_STREQ(info.files[0].name, "SYSTEM");
+    EXPECT_EQ(cnc_fromgetstart(h, 0, "SYSTEM"), RC_PROTECTED);
 }
 
 TEST_F(FromFiles, ComeThroughByteForByte)
@@ -146,7 +153,7 @@ TEST_F(FromFiles, BelongToOneHandleAtATime)
     EXPECT_EQ(cnc_fromget(other, &more, buffer, &count), RC_PROTECTED);
     EXPECT_EQ(from.posted.size(), 1u);
     EXPECT_EQ(cnc_fromgetend(other), RC_DATA);
-    EXPECT_EQ(machine.record().detail_error, 0);
+    EXPECT_EQ(get_handle_record(other)->detail_error, 144);
     EXPECT_EQ(cnc_getfrominfo(h, 0, &devices, &info), RC_OK);
     from.silent = true;
     EXPECT_EQ(cnc_getfrominfo(h, 0, &devices, &info), RC_NOT_AVAILABLE);
@@ -163,4 +170,15 @@ TEST_F(FromFiles, TellWhenABackupWasMade)
     EXPECT_EQ(cnc_atbk_rdtime(h, "AT1 BKUP", time), RC_OK);
     EXPECT_EQ(time[5], 15);
     EXPECT_EQ(cnc_atbk_rdtime(h, "AT4 BKUP", time), RC_DATA);
+}
+
+TEST_F(FromFiles, NeedTheirDirectory)
+{
+    machine.controller.remove_table(159);
+    u16 devices, time[6];
+    FromInfoRecord info;
+    EXPECT_EQ(cnc_getfrominfo(h, 0, &devices, &info), RC_UNKNOWN);
+    EXPECT_FALSE(from.is_open());
+    EXPECT_EQ(cnc_fromgetstart(h, 0, "PART"), RC_UNKNOWN);
+    EXPECT_EQ(cnc_atbk_rdtime(h, "AT1 BKUP", time), RC_UNKNOWN);
 }
