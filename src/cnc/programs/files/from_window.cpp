@@ -22,9 +22,9 @@ i16 find_window(HandleRecord& record, FromFile& file)
         if (read_from_mgmt_address(record, 1, file.data) != 0) return RC_SYSTEM;
     } else {
         // Older controllers lead there step by step.
-        constexpr CncAddress START = 0x604008, BASE = 0x604014;
+        constexpr CncAddress START = 0x604008, LISTS = 0x604014;
         block_size = 512;
-        const CncAddress list = kread_direct<u32>(START) + BASE;
+        const CncAddress list = kread_direct<u32>(kread_direct<u32>(START) + LISTS);
         const u8 place = kread_direct<u8>(list);
         const CncAddress entry = place ? kread_direct<u32>(list + 4 * place + 4) : 0;
         file.window = entry ? kread_direct<u32>(entry + 4) : 0;
@@ -128,7 +128,8 @@ void name_from_file(const FromFile& file, Text name)
 i16 open_from_window(HandleRecord& record, FromFile& file)
 {
     if (i16 missing = find_window(record, file)) return missing;
-    if (i16 taken = lock_channel(record, FROM_LOCK, true)) return taken == RC_BUSY ? i16{RC_REJECTED} : taken;
+    if (i16 taken = lock_channel(record, FROM_LOCK, record.lock_wait))
+        return taken == RC_BUSY ? i16{RC_REJECTED} : taken;
     FromWindow& window = from_window(file);
     i16 failed = turn(record, window, FromWindow::OPEN);
     if (failed == RC_OK && !is_open(window)) failed = RC_REJECTED;

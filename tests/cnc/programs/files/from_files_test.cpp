@@ -182,3 +182,35 @@ TEST_F(FromFiles, NeedTheirDirectory)
     EXPECT_EQ(cnc_fromgetstart(h, 0, "PART"), RC_UNKNOWN);
     EXPECT_EQ(cnc_atbk_rdtime(h, "AT1 BKUP", time), RC_UNKNOWN);
 }
+
+TEST(OlderFromFiles, AreFoundStepByStep)
+{
+    // The way there begins behind what the stand-in has of this memory.
+    const auto memory = platform::SharedMemory::create(format_object_name("SIM_VERO_PARA_RAM", 0), 0x605000);
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    controller.from().files = {{"PART", std::string(BLOCK, 'A') + std::string(BLOCK, 'B')}};
+    controller.from().publish();
+    constexpr u32 MANAGEMENT = 180;
+    const auto window = controller.read<CncAddress>(controller.table(MANAGEMENT, 4));
+    const auto data = controller.read<CncAddress>(controller.table(MANAGEMENT, 12));
+    controller.remove_table(MANAGEMENT);
+    constexpr CncAddress LIST = cnc_address(16, 0x100), DEVICE = cnc_address(16, 0x200);
+    controller.write<u32>(0x604008, 0x20);
+    controller.write<u32>(0x604014 + 0x20, LIST);
+    controller.write<u8>(LIST, 3);
+    controller.write<u32>(LIST + 16, DEVICE);
+    controller.write<u32>(DEVICE + 4, window);
+    controller.write<u32>(window + offsetof(FromWindow, data), data);
+
+    const u16 h = machine.handle();
+    std::vector<char> file(2 * BLOCK + HEAD);
+    u32 count = file.size();
+    u16 more = 1;
+    ASSERT_EQ(cnc_fromgetstart(h, 0, "PART"), RC_OK);
+    EXPECT_EQ(cnc_fromget(h, &more, file.data(), &count), RC_OK);
+    EXPECT_EQ(cnc_fromgetend(h), RC_OK);
+    EXPECT_EQ(more, 0);
+    EXPECT_EQ(std::string(&file[HEAD], 2 * BLOCK), controller.from().files[0].data);
+    EXPECT_EQ(controller.from().posted.size(), 2 * BLOCK / 512);
+}
