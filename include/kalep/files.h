@@ -33,7 +33,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromremove(uint16_t handle, int16_t device, 
  *     } while (!failed && more && fwrite(buffer, 1, count, file) == count);
  *     cnc_fromgetend(handle);
  *
- * A handle reads or writes one file at a time, and all others wait: RC_REJECTED. */
+ * A handle reads or writes one file at a time. Others wait until it has ended, but those of the same thread
+ * answer RC_REJECTED. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetstart(uint16_t handle, int16_t device, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromget(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetend(uint16_t handle);
