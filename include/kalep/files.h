@@ -20,6 +20,7 @@ typedef struct {
     } files[128];
 } FromInfoRecord;
 
+/* `devices` becomes 1: there is only one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getfrominfo(uint16_t handle, int16_t device, uint16_t* devices,
                                                 FromInfoRecord* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromremove(uint16_t handle, int16_t device, const char* name);
@@ -30,7 +31,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromremove(uint16_t handle, int16_t device, 
  *     do {
  *         count = sizeof buffer;
  *         failed = cnc_fromget(handle, &more, buffer, &count);
- *     } while (!failed && more && fwrite(buffer, 1, count, file) == count);
+ *     } while (!failed && fwrite(buffer, 1, count, file) == count && more);
  *     cnc_fromgetend(handle);
  *
  * A handle reads or writes one file at a time. Others wait until it has ended, but those of the same thread
@@ -69,7 +70,8 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_getsraminfo(uint16_t handle, SramInfoRecord* info);
 
-/* Reads it in segments, as a file in FROM. The end answers RC_DATA when it was not read to its end. */
+/* Reads it in segments, as a file in FROM. RC_REJECTED when the controller broke off; the end answers RC_DATA
+ * when it was not read to its end. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetstart(uint16_t handle, uint32_t reserved);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramget(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetend(uint16_t handle);
