@@ -57,6 +57,7 @@ void reset_record(HandleRecord& record)
     record.sysinfo_flag = 1;
     record.axis_cache.key = {};
     record.transfer = {};
+    record.data_server_stream = 0;
     record.remote_locked = false;
     record.alarm_rotation = {};
 }

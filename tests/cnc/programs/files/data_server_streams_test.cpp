@@ -175,11 +175,14 @@ TEST(DataServerStreams, NeedTheOptionAndAPlace)
 TEST(DataServerStreams, EndWithTheirHandle)
 {
     ServerMachine machine;
-    u16 handle;
-    ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
-    ASSERT_EQ(cnc_dswropen(handle, 0, "F"), RC_OK);
-    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
-    EXPECT_EQ(machine.controller.count(0x224A), 1);
+    machine.controller.answer(0x224A, simulator::refused(RC_PROTECTED)); // whatever the server says
+    for (const int closed : {1, 2}) {
+        u16 handle; // the second one takes the place of the first
+        ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+        ASSERT_EQ(cnc_dswropen(handle, 0, "F"), RC_OK);
+        EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+        EXPECT_EQ(machine.controller.count(0x224A), closed);
+    }
 }
 
 TEST(DataServerStreams, StayOpenWhenTheirCloseFails)
