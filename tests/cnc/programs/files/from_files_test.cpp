@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "support/machine.h"
+#include "support/mortal_machine.h"
 
 using namespace kalep;
 using test::Machine;
@@ -181,6 +181,32 @@ TEST_F(FromFiles, NeedTheirDirectory)
     EXPECT_FALSE(from.is_open());
     EXPECT_EQ(cnc_fromgetstart(h, 0, "PART"), RC_UNKNOWN);
     EXPECT_EQ(cnc_atbk_rdtime(h, "AT1 BKUP", time), RC_UNKNOWN);
+}
+
+TEST(FromFilesInAction, AreGivenBackWhenTheSimulatorEnds)
+{
+    test::MortalMachine machine;
+    simulator::From& from = machine.controller.from();
+    from.files = {{"PART", std::string(BLOCK, 'A')}};
+    from.publish();
+    for (const bool is_read : {true, false}) {
+        const u16 h = machine.open();
+        std::vector<char> data(20000); // more than a command moves
+        u32 count = data.size();
+        u16 more;
+        ASSERT_EQ(is_read ? cnc_fromgetstart(h, 0, "PART") : cnc_fromputstart(h, 0), RC_OK);
+        machine.at_next_sleep([&] { machine.kill(); });
+        EXPECT_EQ(is_read ? cnc_fromget(h, &more, data.data(), &count) : cnc_fromput(h, data.data(), &count),
+                  RC_SIMULATOR_GONE);
+        machine.revive();
+        from.publish();
+        const u16 next = machine.open();
+        EXPECT_EQ(cnc_fromgetstart(next, 0, "PART"), RC_OK);
+        count = 1000;
+        EXPECT_EQ(cnc_fromget(next, &more, data.data(), &count), RC_OK);
+        EXPECT_EQ(data[HEAD], 'A');
+        cnc_fromgetend(next);
+    }
 }
 
 TEST(OlderFromFiles, AreFoundStepByStep)
