@@ -106,6 +106,33 @@ TEST_F(FromFiles, ComeThroughByteForByte)
     EXPECT_EQ(read("PART", 3 * BLOCK), file);
 }
 
+TEST_F(FromFiles, HaveCommandsOfTwoForms)
+{
+    std::string file(BLOCK + HEAD, '\0');
+    const struct {
+        decltype(&cnc_fromget) get;
+        decltype(&cnc_fromput) put;
+        u32 read, write, write_last;
+    } forms[] = {{cnc_fromget, cnc_fromput, 3, 5, 6}, {cnc_fromget2, cnc_fromput2, 8, 9, 10}};
+    for (const auto& form : forms) {
+        from.posted.clear();
+        from.files = {{"PART", file_of("PART", 1)}};
+        from.publish();
+        u32 count = file.size();
+        u16 more;
+        ASSERT_EQ(cnc_fromgetstart2(h, 0, "PART"), RC_OK);
+        EXPECT_EQ(form.get(h, &more, file.data(), &count), RC_OK);
+        EXPECT_EQ(cnc_fromgetend2(h), RC_OK);
+        ASSERT_EQ(cnc_fromputstart2(h, 0), RC_OK);
+        EXPECT_EQ(form.put(h, file.data(), &count), RC_OK);
+        EXPECT_EQ(cnc_fromputend2(h), RC_OK);
+        std::vector<u32> commands(8, form.read); // 16 KB each
+        commands.insert(commands.end(), 7, form.write);
+        commands.push_back(form.write_last);
+        EXPECT_EQ(from.posted, commands);
+    }
+}
+
 TEST_F(FromFiles, AreRefusedWhenTheyAreNone)
 {
     const std::string good = std::string(HEAD, ' ') + file_of("NEW", 1);
