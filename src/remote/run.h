@@ -172,12 +172,16 @@ inline constexpr Records<Way::to_client, type, records> answer;
 // ---- Lists -------------------------------------------------------------------------------------------
 
 // Lengths: from number to number, and one for each axis that the node can have.
+template <typename Width>
 struct Range {
-    Sent<u32> first, last;
+    Sent<Width> first, last; // as the body gets them
 
     std::uint64_t value(const Call& call) const
     {
-        const i64 records = i64{1} + static_cast<i32>(last.value(call)) - static_cast<i32>(first.value(call));
+        using Number =
+            std::conditional_t<std::is_same_v<Width, u32>, i32, Width>; // shorter ones have no sign
+        const i64 records =
+            i64{1} + static_cast<Number>(last.value(call)) - static_cast<Number>(first.value(call));
         return std::max<i64>(records, 0);
     }
 };

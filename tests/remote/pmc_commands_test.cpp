@@ -82,6 +82,16 @@ TEST_F(PmcCommands, ReadAndWriteSignals)
     EXPECT_EQ(ask(0x8001, {10, 9, PMC_R, PMC_BYTES}).data, Bytes{});
 }
 
+TEST_F(PmcCommands, TakeNumbersOfTimersWith16Bits)
+{
+    constexpr u32 FIRST_TIMER = 0x10001;
+    pmc.areas.push_back({.path = 1, .letter = 'T', .letter_start = 9000, .size = 500, .type = 21});
+    pmc.publish();
+    EXPECT_GT(client.open(), 0);
+    EXPECT_EQ(ask(0x804B, {FIRST_TIMER, 5}, words({1, 2, 3, 4, 5}), SECOND).result, RC_OK);
+    EXPECT_EQ(ask(0x804A, {FIRST_TIMER, 5}, {}, SECOND).data, words({1, 2, 3, 4, 5}));
+}
+
 TEST_F(PmcCommands, CarryRecordsAndTexts)
 {
     EXPECT_EQ(ask(0x8005, {1, 2}, words({0, 4, 1, 0, 4, 2, 0, 0})).result, RC_OK);
