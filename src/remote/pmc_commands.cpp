@@ -170,10 +170,6 @@ i16 read_instruction_status(Call& call)
     const u32 item = A1.value(call);
     u32 question[3] = {};
     const u32 sent = item == 3 || item == 5 ? 1 : item == 24 || item == 56 ? 2 : item == 54 ? 3 : 0;
-    if (sent > 0)
-        std::ranges::copy(call.data_list<U32>(sent), question);
-    else
-        call.text(sizeof question).copy(reinterpret_cast<char*>(question), sizeof question);
     if (sent == 0) {
         auto& answer = call.answer<BYTES, std::byte[12]>();
         return pmc_read_instruction_monitor_status_impl(call.record, item, question,
@@ -182,10 +178,13 @@ i16 read_instruction_status(Call& call)
     u32 answer[3] = {};
     const std::span<u32> wanted = call.list<U32>(item == 5 || item == 56 ? 2 : 3);
     const i16 result = pmc_read_instruction_monitor_status_impl(call.record, item, question, answer);
+        const std::span bytes = call.data_list<BYTES>();
+        std::memcpy(question, bytes.data(), std::min(bytes.size(), sizeof question));
     std::copy_n(answer, wanted.size(), wanted.data());
     return result;
 }
 
+    std::ranges::copy(call.data_list<U32>(sent), question);
 // ---- The commands ------------------------------------------------------------------------------------
 
 i16 no_keep_memory(HandleRecord&)

@@ -92,6 +92,24 @@ TEST_F(PmcCommands, TakeNumbersOfTimersWith16Bits)
     EXPECT_EQ(ask(0x804A, {FIRST_TIMER, 5}, {}, SECOND).data, words({1, 2, 3, 4, 5}));
 }
 
+TEST_F(PmcCommands, TellTheStateOfInstructions)
+{
+    pmc.answer(4, answer_of<u32>({7, 8, 9}));
+    const auto question = [&](u32 item, const Bytes& sent, const Bytes& answer) {
+        EXPECT_EQ(ask(0x8042, {item}, sent).data, answer);
+        return pmc.posted.back().input;
+    };
+    const auto bytes_of = [](std::initializer_list<u32> values) {
+        const auto bytes = std::as_bytes(std::span(values.begin(), values.size()));
+        return std::vector(bytes.begin(), bytes.end());
+    };
+    EXPECT_EQ(question(54, dwords({1, 2, 3}), dwords({7, 8, 9})), bytes_of({1, 2, 3}));
+    EXPECT_EQ(question(5, dwords({1, 2, 3}), dwords({7, 8})), bytes_of({1, 0, 0}));
+    // What the server doesn't know travels as it is.
+    EXPECT_EQ(question(7, {0, 0, 0, 5, 0, 6}, {7, 0, 0, 0, 8, 0, 0, 0, 9, 0, 0, 0}),
+              bytes_of({0x05000000, 0x0600, 0}));
+}
+
 TEST_F(PmcCommands, CarryRecordsAndTexts)
 {
     EXPECT_EQ(ask(0x8005, {1, 2}, words({0, 4, 1, 0, 4, 2, 0, 0})).result, RC_OK);
