@@ -229,11 +229,11 @@ i16 pmc_get_common_memory_group_impl(HandleRecord& record, i32 index, u32* group
 i16 pmc_rdalmmsg_impl(HandleRecord& record, i32 start, u16* count, u16* next, char (*messages)[128])
 {
     const PmcPath* path = pmc_enter(record);
-    if (start < 1 || *count < 1) return RC_DATA;
+    const i64 last = i64{start} + *count - 1;
+    if (start < 1 || *count < 1 || last > INT32_MAX) return RC_DATA;
     if (!path) return RC_NOT_AVAILABLE;
-    const i32 last = start + *count - 1;
     u16 total = 0;
-    for (i32 number = start; number <= last; ++number) {
+    for (i64 number = start; number <= last; ++number) {
         struct {
             u16 count, next;
             char text[PMC_SCRATCH_SIZE - 4];

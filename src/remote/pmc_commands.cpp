@@ -23,6 +23,13 @@ namespace kalep
 namespace
 {
 
+// A length that the client tells. Below 0 it needs neither room nor data, and the body answers for it.
+struct Size {
+    Sent<u32> sent;
+
+    u32 value(const Call& call) const { return std::max(static_cast<i32>(sent.value(call)), 0); }
+};
+
 // ---- Ranges ------------------------------------------------------------------------------------------
 
 // Values travel as their type says, a part of one as it is.
@@ -71,7 +78,8 @@ i16 read_groups(HandleRecord& record, const PmcGroupTable& table, i32 first, std
 i16 write_groups(HandleRecord& record, const PmcGroupTable& table, i32 first,
                  std::span<const PmcGroup> groups)
 {
-    return groups.empty() ? i16{RC_NUMBER} : pmc_write_groups(record, table, {first - 1, groups, false, 1});
+    return first < 1 || groups.empty() ? i16{RC_NUMBER}
+                                       : pmc_write_groups(record, table, {first - 1, groups, false, 1});
 }
 
 i16 read_group_count(HandleRecord& record, const PmcGroupTable& table, u32& count)
@@ -136,13 +144,12 @@ i16 read_symbol(HandleRecord& record, PmcAddress address, u32 whole_byte, i32 sy
                            comment.data(), within(comment_size, comment));
 }
 
-i16 read_symbol_comment(HandleRecord& record, const PmcSymbolCommentQuery& query, std::span<char> symbol,
-                        std::span<char> comment)
+i16 read_symbol_comment(HandleRecord& record, const PmcSymbolCommentQuery& query, i32 symbol_size,
+                        i32 comment_size, char* symbol, char* comment)
 {
     PmcSymbolCommentQuery of_first_program = query;
     of_first_program.program = 0;
-    return pmc_read_symbol_comment(record, of_first_program, symbol.size(), comment.size(), symbol.data(),
-                                   comment.data());
+    return pmc_read_symbol_comment(record, of_first_program, symbol_size, comment_size, symbol, comment);
 }
 
 i16 read_title(HandleRecord& record, RawPmcTitle& title)
@@ -153,7 +160,7 @@ i16 read_title(HandleRecord& record, RawPmcTitle& title)
 i16 read_alarms(Call& call)
 {
     u32(&counts)[2] = call.answer<U32, u32[2]>();
-    const std::span messages = call.list<BYTES, char[128]>(A2.value(call));
+    const std::span messages = call.list<BYTES, char[128]>(Size{A2}.value(call));
     u16 count = static_cast<u16>(messages.size()), next = 0;
     const i16 result =
         pmc_rdalmmsg_impl(call.record, static_cast<i32>(A1.value(call)), &count, &next, messages.data());
@@ -171,20 +178,20 @@ i16 read_instruction_status(Call& call)
     u32 question[3] = {};
     const u32 sent = item == 3 || item == 5 ? 1 : item == 24 || item == 56 ? 2 : item == 54 ? 3 : 0;
     if (sent == 0) {
+        const std::span bytes = call.data_list<BYTES>();
+        std::memcpy(question, bytes.data(), std::min(bytes.size(), sizeof question));
         auto& answer = call.answer<BYTES, std::byte[12]>();
         return pmc_read_instruction_monitor_status_impl(call.record, item, question,
                                                         reinterpret_cast<u32*>(answer));
     }
+    std::ranges::copy(call.data_list<U32>(sent), question);
     u32 answer[3] = {};
     const std::span<u32> wanted = call.list<U32>(item == 5 || item == 56 ? 2 : 3);
     const i16 result = pmc_read_instruction_monitor_status_impl(call.record, item, question, answer);
-        const std::span bytes = call.data_list<BYTES>();
-        std::memcpy(question, bytes.data(), std::min(bytes.size(), sizeof question));
     std::copy_n(answer, wanted.size(), wanted.data());
     return result;
 }
 
-    std::ranges::copy(call.data_list<U32>(sent), question);
 // ---- The commands ------------------------------------------------------------------------------------
 
 i16 no_keep_memory(HandleRecord&)
@@ -202,9 +209,9 @@ constexpr Command COMMANDS[] = {
     {0x8061, write_range},
     {0x8003, run<pmc_rdpmcinfo_impl, A1W, answer<222>>},
     {0x801A, run<pmc_get_number_of_address_entries_impl, answer<U32>>},
-    {0x801B, run<pmc_get_address_entry_impl, A1, A2, list<42, A2>>},
-    {0x801C, run<pmc_read_cnc_dido_impl, A1W, A2W, A3, A4, list<BYTES, A4>>},
-    {0x801D, run<pmc_write_cnc_dido_impl, A1W, A2W, A3, A4, data_list<BYTES, A4>>},
+    {0x801B, run<pmc_get_address_entry_impl, A1, A2, list<42, Size{A2}>>},
+    {0x801C, run<pmc_read_cnc_dido_impl, A1W, A2W, A3, A4, list<BYTES, Size{A4}>>},
+    {0x801D, run<pmc_write_cnc_dido_impl, A1W, A2W, A3, A4, data_list<BYTES, Size{A4}>>},
 
     // Single signals
     {0x801E, run<pmc_check_area, u16{0}, A1>},
@@ -248,7 +255,7 @@ constexpr Command COMMANDS[] = {
     {0x800C, run<pmc_select_pmc_unit_impl, A1>},
     {0x800D, run<pmc_get_current_pmc_unit_impl, answer<U32>>},
     {0x800E, run<pmc_get_number_of_pmc_impl, answer<U32>>},
-    {0x800F, run<pmc_get_pmc_unit_types_impl, list<U32, A1>, COUNT>},
+    {0x800F, run<pmc_get_pmc_unit_types_impl, list<U32, Size{A1}>, COUNT>},
     {0x8011, run<pmc_select_pmc_impl, A1>},
     {0x8012, run<pmc_get_current_pmc_impl, answer<U32>>},
     {0x8013, run<read_default_language, answer<U32>>},
@@ -263,7 +270,7 @@ constexpr Command COMMANDS[] = {
     {0x805C, run<pmc_select_divided_ladder_impl, A1>},
     {0x805D, run<pmc_get_current_divided_ladder_impl, answer<U32>>},
     {0x805E, run<pmc_get_number_of_ladder_impl, answer<U32>>},
-    {0x805F, run<pmc_get_divided_ladders_impl, list<U32, A1>, COUNT>},
+    {0x805F, run<pmc_get_divided_ladders_impl, list<U32, Size{A1}>, COUNT>},
 
     // Data tables and extra relays
     {0x8004, run<read_groups, DATA, A1, list<163, Range{A1, A2}>>},
@@ -272,9 +279,9 @@ constexpr Command COMMANDS[] = {
     {0x8007, run<pmc_write_count, DATA, A1W>},
     {0x8043, run<pmc_read_most_groups, DATA, answer<U32>>},
     {0x8044, run<pmc_read_count_of, DATA, A1, answer<U32>>},
-    {0x8045, run<pmc_read_group_records, DATA, A1, A2, A3, list<223, A3>>},
+    {0x8045, run<pmc_read_group_records, DATA, A1, A2, A3, list<223, Size{A3}>>},
     {0x8046, run<pmc_set_count_of, DATA, A1, A2>},
-    {0x8047, run<pmc_write_group_records, DATA, A1, A2, A3, data_list<223, A3>, A4>},
+    {0x8047, run<pmc_write_group_records, DATA, A1, A2, A3, data_list<223, Size{A3}>, A4>},
     {0x8048, run<pmc_delete_groups, DATA, A1, A2, A3>},
     {0x8049, run<pmc_initialize_groups, DATA, A1>},
     {0x8057, run<read_groups, RELAYS, A1, list<163, Range{A1, A2}>>},
@@ -291,21 +298,21 @@ constexpr Command COMMANDS[] = {
     {0x804B, run<pmc_set_timer_type_impl, A1W, A2W, data_list<U16, Range{A1W, A2W}>>},
     {0x8050, check_permission},
     {0x8051, run<pmc_rdprmstart_impl>},
-    {0x8052, run<pmc_rdpmcparam_impl, COUNT, list<BYTES, A1>>},
+    {0x8052, run<pmc_rdpmcparam_impl, COUNT, list<BYTES, Size{A1}>>},
     {0x8053, run<pmc_end_parameter_text>},
     {0x8054, run<pmc_wrprmstart_impl>},
-    {0x8055, run<pmc_wrpmcparam_impl, COUNT, data_list<BYTES, A1>>},
+    {0x8055, run<pmc_wrpmcparam_impl, COUNT, data_list<BYTES, Size{A1}>>},
     {0x8056, run<pmc_end_parameter_text>},
 
     // Texts
     {0x800B, run<read_title, answer<BYTES, 256>>},
     {0x8060, run<read_title, answer<BYTES, 256>>},
     {0x8010, read_alarms},
-    {0x8062, run<pmc_read_iochain_title, 0u, A1, list<BYTES, A1>>},
-    {0x8063, run<pmc_read_title_of_messages, 0u, list<BYTES, A1>, A1, nullptr, nullptr, 0x80000000>},
+    {0x8062, run<pmc_read_iochain_title, 0u, A1, list<BYTES, Size{A1}>>},
+    {0x8063, run<pmc_read_title_of_messages, 0u, list<BYTES, Size{A1}>, A1, nullptr, nullptr, 0x80000000>},
     {0x8064, run<read_symbol, A1, 0u, A2, A3, answer<BYTES, 255>, answer<BYTES, 257>>},
     {0x8065, run<read_symbol, A1, 1u, A2, A3, answer<BYTES, 255>, answer<BYTES, 257>>},
-    {0x8066, run<read_symbol_comment, data<225>, list<BYTES, A1>, list<BYTES, A2>>},
+    {0x8066, run<read_symbol_comment, data<225>, A1, A2, list<BYTES, Size{A1}>, list<BYTES, Size{A2}>>},
 };
 
 } // namespace

@@ -82,6 +82,27 @@ TEST_F(PmcCommands, ReadAndWriteSignals)
     EXPECT_EQ(ask(0x8001, {10, 9, PMC_R, PMC_BYTES}).data, Bytes{});
 }
 
+TEST_F(PmcCommands, AnswerForLengthsThatCannotBe)
+{
+    constexpr u32 NEGATIVE = 0xFFFFFFFF;
+    const struct {
+        u16 command;
+        std::initializer_list<u32> arguments;
+        i16 result;
+    } cases[] = {
+        {0x8010, {1, NEGATIVE}, RC_DATA},         {0x8010, {0x7FFFFFFF, 2}, RC_DATA},
+        {0x801B, {0, NEGATIVE}, RC_NUMBER},       {0x801C, {1, 0, 0, NEGATIVE}, RC_LENGTH},
+        {0x801D, {1, 0, 0, NEGATIVE}, RC_LENGTH}, {0x8045, {0, 0, NEGATIVE}, RC_NUMBER},
+        {0x8052, {NEGATIVE}, RC_NOT_AVAILABLE}, // nobody has started
+        {0x8055, {NEGATIVE}, RC_NOT_AVAILABLE},   {0x8062, {NEGATIVE}, RC_NUMBER},
+        {0x8063, {NEGATIVE}, RC_NUMBER},
+    };
+    for (const auto& [command, arguments, result] : cases)
+        EXPECT_EQ(ask(command, arguments).result, result) << std::hex << command;
+    EXPECT_EQ(ask(0x8066, {5, NEGATIVE}, Bytes(24)).result, RC_LENGTH);
+    EXPECT_EQ(ask(0x8005, {0x80000000, 0x80000000}, Bytes(8)).result, RC_NUMBER);
+}
+
 TEST_F(PmcCommands, TakeNumbersOfTimersWith16Bits)
 {
     constexpr u32 FIRST_TIMER = 0x10001;
