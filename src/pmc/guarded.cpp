@@ -81,11 +81,13 @@ PmcReply pmc_run_up_to(HandleRecord& record, const PmcGuarded& guarded, Output r
 
 i16 pmc_run(HandleRecord& record, const PmcGuarded& guarded)
 {
-    const Output& room = guarded.answer.room;
-    std::byte ignored[PMC_SCRATCH_SIZE];
-    if (room.bytes.empty()) return pmc_run_up_to(record, guarded, ignored);
-    const PmcReply reply = pmc_run_up_to(record, guarded, room);
-    return reply == RC_OK && reply.length != room.bytes.size() ? i16{RC_SYSTEM} : reply.result;
+    const std::span wanted = guarded.answer.room.bytes;
+    std::vector<std::byte> answer(wanted.empty() ? PMC_SCRATCH_SIZE : wanted.size());
+    const PmcReply reply = pmc_run_up_to(record, guarded, std::span(answer));
+    if (reply != RC_OK || wanted.empty()) return reply;
+    if (reply.length != wanted.size()) return RC_SYSTEM;
+    std::ranges::copy(answer, wanted.begin());
+    return RC_OK;
 }
 
 i16 pmc_run_for_text(HandleRecord& record, const PmcGuarded& command, std::span<char> text)

@@ -55,6 +55,7 @@ TEST_F(PmcGuards, SeeWhatChangesMeanwhile)
         return simulator::answer_of<u32>({5});
     });
     EXPECT_EQ(send(reading(PMC_SYMBOLS, 0)), RC_REJECTED);
+    EXPECT_EQ(answer, 0u) << "nobody gets what was read meanwhile";
     pmc.object_status(0, SYMBOLS) = 0;
     EXPECT_EQ(send(reading(PMC_SYMBOLS, object)), RC_REJECTED);
     EXPECT_EQ(send(reading_selected(PMC_SYMBOLS, object)), RC_REJECTED);

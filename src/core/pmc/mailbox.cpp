@@ -42,6 +42,12 @@ bool is_idle(const PmcMailbox& mailbox)
     return watched(mailbox.answer) == watched(mailbox.request);
 }
 
+PmcMailbox* mailbox_of(const HandleRecord& record)
+{
+    const std::span<std::byte> memory = record.pmc_handle_area->node->mailbox;
+    return memory.size() < sizeof(PmcMailbox) ? nullptr : reinterpret_cast<PmcMailbox*>(memory.data());
+}
+
 bool send(PmcMailbox& mailbox, std::span<std::byte> data, const PmcCommand& command)
 {
     const std::span<const std::byte> input = command.data.bytes;
@@ -54,13 +60,38 @@ bool send(PmcMailbox& mailbox, std::span<std::byte> data, const PmcCommand& comm
     return true;
 }
 
-PmcReply receive(const PmcMailbox& mailbox, std::span<const std::byte> data, std::span<std::byte> room)
+PmcReply receive(const PmcMailbox& mailbox, std::span<const std::byte> data, std::span<std::byte> room,
+                 std::size_t least)
 {
     if (mailbox.status != 0) return {pmc_status_to_result(mailbox.status)};
     const u32 length = mailbox.answer_length;
     if (length > room.size()) return {RC_LENGTH};
+    if (length < least) return {RC_SYSTEM};
     std::copy_n(data.begin(), std::min<std::size_t>(length, data.size()), room.begin());
     return {length > data.size() ? i16{RC_SYSTEM} : i16{RC_OK}, length};
+}
+
+PmcReply exchange(HandleRecord& record, const PmcCommand& command, std::span<std::byte> room,
+                  std::size_t least)
+{
+    PmcHandleWorkArea& area = *record.pmc_handle_area;
+    PmcMailbox* const found = mailbox_of(record);
+    if (!found) return {RC_UNKNOWN};
+    PmcMailbox& mailbox = *found;
+    const std::span<std::byte> data = area.node->mailbox.subspan(sizeof mailbox);
+
+    const PmcLocked window(record, PmcLock::window);
+    if (window.result() != RC_OK) return {window.result()};
+    if (i16 gone = if_simulator_lives(record, RC_OK)) return {gone}; // a successor is not to be asked
+    const Patience patience = area.closes ? Patience::up_to(record, PMC_LAST_WAIT) : Patience(record);
+    const auto idle = [&] { return is_idle(mailbox); };
+    if (!send(mailbox, data, command)) return {RC_SYSTEM};
+    if (i16 in_vain = wait_for_answer(patience, idle)) return {in_vain};
+    area.detail1 = mailbox.detail1;
+    area.detail2 = mailbox.detail2;
+    const PmcReply reply = receive(mailbox, data, room, least);
+    if (command.secret) std::ranges::fill(data.first(command.data.bytes.size()), std::byte{});
+    return {if_simulator_lives(record, reply), reply.length};
 }
 
 } // namespace
@@ -73,29 +104,12 @@ i16 pmc_status_to_result(u32 status)
 
 PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, Output room)
 {
-    PmcHandleWorkArea& area = *record.pmc_handle_area;
-    const std::span<std::byte> memory = area.node->mailbox;
-    if (memory.size() < sizeof(PmcMailbox)) return {RC_UNKNOWN};
-    auto& mailbox = *reinterpret_cast<PmcMailbox*>(memory.data());
-    const std::span<std::byte> data = memory.subspan(sizeof mailbox);
-
-    const PmcLocked window(record, PmcLock::window);
-    if (window.result() != RC_OK) return {window.result()};
-    if (i16 gone = if_simulator_lives(record, RC_OK)) return {gone}; // a successor is not to be asked
-    if (!send(mailbox, data, command)) return {RC_SYSTEM};
-    const Patience patience = area.closes ? Patience::up_to(record, PMC_LAST_WAIT) : Patience(record);
-    if (i16 in_vain = wait_for_answer(patience, [&] { return is_idle(mailbox); })) return {in_vain};
-    area.detail1 = mailbox.detail1;
-    area.detail2 = mailbox.detail2;
-    const PmcReply reply = receive(mailbox, data, room.bytes);
-    if (command.secret) std::ranges::fill(data.first(command.data.bytes.size()), std::byte{});
-    return {if_simulator_lives(record, reply), reply.length};
+    return exchange(record, command, room.bytes, 0);
 }
 
 i16 pmc_ask(HandleRecord& record, const PmcCommand& command, Output output)
 {
-    const PmcReply reply = pmc_ask_up_to(record, command, output);
-    return reply == RC_OK && reply.length != output.bytes.size() ? i16{RC_SYSTEM} : reply.result;
+    return exchange(record, command, output.bytes, output.bytes.size());
 }
 
 i16 pmc_ask(HandleRecord& record, const PmcCommand& command)

@@ -27,7 +27,8 @@ struct PmcCommand {
 // room; RC_UNKNOWN without a mailbox; RC_SIMULATOR_GONE; RC_BUSY and RC_TIMEOUT for handles with a time-out;
 // RC_SYSTEM, also while the PMC still works on a command that somebody gave up.
 
-// The answer must be as long as the output: RC_SYSTEM when it is shorter. Without an output, any will do.
+// The answer must be as long as the output: RC_SYSTEM when it is shorter, and nothing is written. Without an
+// output, any will do.
 i16 pmc_ask(HandleRecord& record, const PmcCommand& command, Output output);
 i16 pmc_ask(HandleRecord& record, const PmcCommand& command);
 

@@ -72,6 +72,7 @@ TEST_F(PmcMailboxes, AnswerAsMuchAsWasAskedFor)
         pmc.answer(CODE, answer_of_length(length));
         std::array<u8, 4> values{};
         EXPECT_EQ(pmc_ask(record, {.code = CODE}, values), exactly) << length;
+        EXPECT_EQ(std::ranges::count(values, 7), exactly == RC_OK ? 4 : 0) << "nothing of a short answer";
 
         values = {};
         const PmcReply reply = pmc_ask_up_to(record, {.code = CODE}, std::span(values));
