@@ -19,7 +19,7 @@ PmcEntry::PmcEntry(HandleRecord& record, const PmcGuard& guard) : record_(record
 i16 PmcEntry::look()
 {
     const PmcNodeWorkArea& node = *record_.pmc_handle_area->node;
-    if (guard_.place && path() >= node.path_count) return RC_NOT_AVAILABLE;
+    if (guard_.place && !guard_.needed && path() >= node.path_count) return RC_NOT_AVAILABLE;
     if (guard_.object || guard_.needed) {
         if (i16 refused = look_at_object()) return refused;
     } else if (guard_.rule == PmcGuard::read) {

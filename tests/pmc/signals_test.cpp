@@ -463,12 +463,14 @@ TEST_F(PmcOverrides, AreOnlyForMachineSignals)
     const std::pair<u32, i16> cases[] = {{pmc_address(0, X, 127), RC_OK},
                                          {pmc_address(0, X, 128), RC_NUMBER},
                                          {pmc_address(0, Y, 200), RC_NUMBER},
-                                         {pmc_address(0, R, 0), RC_ATTRIBUTE},
-                                         {pmc_address(2, X, 0), RC_NOT_AVAILABLE}};
+                                         {pmc_address(0, R, 0), RC_ATTRIBUTE}};
     for (const auto& [address, result] : cases) {
         EXPECT_EQ(pmc_can_apply_override(handle, address), result);
         EXPECT_EQ(pmc_set_override(handle, object, address, 0), result);
     }
+    EXPECT_EQ(pmc_can_apply_override(handle, pmc_address(2, X, 0)), RC_NOT_AVAILABLE);
+    EXPECT_EQ(pmc_set_override(handle, object, pmc_address(2, X, 0), 0), RC_PMC_CODE_19)
+        << "has no task there";
     u8 bytes[] = {9, 9, 9, 9};
     part(0, 'X', FOLLOWS, 126) = 0x0F;
     EXPECT_EQ(pmc_get_override_status(handle, pmc_address(0, X, 126), 4, bytes), RC_NUMBER);
