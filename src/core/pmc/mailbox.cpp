@@ -85,6 +85,7 @@ PmcReply exchange(HandleRecord& record, const PmcCommand& command, std::span<std
     if (i16 gone = if_simulator_lives(record, RC_OK)) return {gone}; // a successor is not to be asked
     const Patience patience = area.closes ? Patience::up_to(record, PMC_LAST_WAIT) : Patience(record);
     const auto idle = [&] { return is_idle(mailbox); };
+    if (area.closes) wait_for_answer(patience, idle); // for a command that the handle has given up
     if (!send(mailbox, data, command)) return {RC_SYSTEM};
     if (i16 in_vain = wait_for_answer(patience, idle)) return {in_vain};
     area.detail1 = mailbox.detail1;
@@ -100,6 +101,12 @@ i16 pmc_status_to_result(u32 status)
 {
     const auto* found = std::ranges::find(RESULTS, status, &StatusResult::status);
     return found != std::end(RESULTS) ? found->result : i16{RC_SYSTEM};
+}
+
+bool pmc_is_busy(const HandleRecord& record)
+{
+    const PmcMailbox* mailbox = mailbox_of(record);
+    return mailbox && !is_idle(*mailbox);
 }
 
 PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, Output room)

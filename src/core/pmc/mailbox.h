@@ -41,6 +41,9 @@ struct PmcReply {
 };
 PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, Output room);
 
+// Whether the PMC works on a command, perhaps one that somebody gave up. It takes no other one meanwhile.
+bool pmc_is_busy(const HandleRecord& record);
+
 // ---- The mailbox itself ------------------------------------------------------------------------------
 
 // The data follow: first the input, then the answer.

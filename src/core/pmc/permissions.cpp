@@ -256,13 +256,15 @@ i16 give_back(HandleRecord& record, Reference& reference)
     }
     if (permission && other && highest != permission->operation)
         result = set_operation(record, *permission, highest, other->password);
-    else if (permission && !other && bound.count)
+    else if (permission && !other && bound.count && permission->number)
         result = pmc_ask(
             record,
             {.code = EXCHANGE, .params = {permission->scope, 2, permission->number, 0}, .data = bound});
     else if (permission && !other)
         result = set_operation(record, *permission, 0, "");
-    if (result == RC_BUSY || result == RC_TIMEOUT) return result; // the PMC doesn't know of it yet
+    const bool unheard =
+        result == RC_BUSY || result == RC_TIMEOUT || (result == RC_SYSTEM && pmc_is_busy(record));
+    if (unheard) return result; // the reference stays until the PMC knows
 
     for (Reference& each : references)
         if (each.bound_to == reference.object) each.bound_to = 0;
@@ -344,8 +346,11 @@ namespace
 
 void return_left(HandleRecord& record)
 {
-    for (Reference& reference : references)
-        if (reference.object && !reference.owner) give_back(record, reference);
+    for (Reference& reference : references) {
+        if (!reference.object || reference.owner) continue;
+        give_back(record, reference);
+        if (reference.object) return; // the PMC doesn't listen now
+    }
 }
 
 // Takes the reference's object as it is now.

@@ -137,6 +137,23 @@ TEST_F(PmcPermissions, ChangeWhatTheyAreFor)
     machine.expect(pmc_get_permission_status(h, object), "", RC_PMC_CODE_19);
 }
 
+TEST_F(PmcPermissions, AreKeptUntilThePmcListens)
+{
+    pmc.answer(165, {.delay = 1500});
+    u16 closing;
+    ASSERT_EQ(cnc_allclibhndl2(0, &closing), RC_OK);
+    u32 object, version;
+    ASSERT_EQ(pmc_request_permission(closing, PMC_SYMBOLS, EDIT, &object), RC_OK);
+    HandleRecord& record = *get_handle_record(closing);
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
+    record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    EXPECT_EQ(pmc_get_instruction_set_version(closing, &version), RC_TIMEOUT);
+    EXPECT_EQ(pmc_return_permission(closing, object), RC_SYSTEM); // the PMC still works on it
+    EXPECT_EQ(pmc.permissions.size(), 1u);
+    EXPECT_EQ(cnc_freelibhndl(closing), RC_OK);
+    EXPECT_TRUE(pmc.permissions.empty());
+}
+
 TEST_F(PmcPermissions, LeaveNoPasswordBehind)
 {
     u32 object = 0;
