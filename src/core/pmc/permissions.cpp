@@ -54,8 +54,8 @@ constexpr u32 MAX_PASSWORD = 407; // with its terminator behind eight bound perm
 // What the PMC gave for an object.
 struct Permission {
     bool in_use;
-    u8 operation; // the highest that a reference wants
-    u16 kind;
+    u32 operation; // the highest that a reference wants
+    u32 kind;
     PmcScope scope;
     u32 number; // 0: the PMC only checked it
 };
@@ -66,7 +66,7 @@ struct Reference {
     Permission* permission;
     PmcObject bound_to; // a reference that took this one with it
     u16 counter;        // of changes, when the object was taken
-    u8 code;
+    u32 code;
     bool gone, changed;
     char password[MAX_PASSWORD + 1]; // the PMC may want it again
 };
@@ -152,7 +152,7 @@ i16 set_operation(HandleRecord& record, Permission& permission, u32 operation, c
     }
     if (result != RC_OK) return result;
     permission.number = number;
-    permission.operation = static_cast<u8>(operation);
+    permission.operation = operation;
     return RC_OK;
 }
 
@@ -195,7 +195,7 @@ i16 obtain(HandleRecord& record, PmcScope scope, u32 kind, u32 operation, const 
     const auto free = std::ranges::find(permissions, false, &Permission::in_use);
     if (free == std::end(permissions)) return NO_ROOM;
     permission = &*free;
-    *permission = {.in_use = true, .kind = static_cast<u16>(kind), .scope = scope};
+    *permission = {.in_use = true, .kind = kind, .scope = scope};
     const i16 result = operation ? set(*permission, password) : check(record, scope, kind, 0, 0, password);
     if (result != RC_OK) *permission = {};
     return result;
@@ -220,7 +220,7 @@ i16 take(HandleRecord& record, u32 kind, u32 code, const char* password, PmcObje
     reference.object = *object = new_object();
     reference.owner = record.pmc_handle_area;
     reference.counter = counter;
-    reference.code = static_cast<u8>(code);
+    reference.code = code;
     return RC_OK;
 }
 
@@ -425,7 +425,7 @@ i16 pmc_exchange_objects(HandleRecord& record, u32 kind, u32 code, PmcBoundObjec
                                         .params = {permission.scope, form, what, operation},
                                         .data = std::span(reinterpret_cast<const std::byte*>(&block), 69)},
                                        permission.number);
-            if (result == RC_OK) permission.operation = static_cast<u8>(operation);
+            if (result == RC_OK) permission.operation = operation;
             return result;
         };
         if (i16 failed = take(record, kind, code, "", object, exchange)) return failed;
@@ -475,7 +475,7 @@ i16 pmc_change_object(HandleRecord& record, u32 code, Text password, PmcObject o
         if (highest != permission.operation)
             if (i16 failed = set_operation(record, permission, highest, known)) return failed;
         if (*secret) copy_string(password, reference->password);
-        reference->code = static_cast<u8>(code);
+        reference->code = code;
         refresh(record, *reference);
         return RC_OK;
     });

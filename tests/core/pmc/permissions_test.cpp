@@ -137,6 +137,23 @@ TEST_F(PmcPermissions, ChangeWhatTheyAreFor)
     machine.expect(pmc_get_permission_status(h, object), "", RC_PMC_CODE_19);
 }
 
+TEST_F(PmcPermissions, AreNotMistakenForOthers)
+{
+    // Numbers that have the lower bits of a code or a kind.
+    u32 object = 0, second = 0;
+    machine.expect(pmc_request_permission(h, PMC_SYMBOLS, 256 + EDIT, &object), "PMC 10(0, 5)");
+    EXPECT_EQ(pmc_check_held(machine.record(), object, PmcAccess::write).verdict, PmcVerdict::not_held);
+    machine.expect(pmc_request_permission(h, 65536 + PMC_TITLE, READ, &object), "PMC 0F(0, 65538, 9)");
+    machine.expect(pmc_request_permission(h, PMC_TITLE, READ, &second), "PMC 0F(0, 2, 9)");
+
+    // An exchange that fails leaves the permission as it was.
+    pmc.answer(19, simulator::answer_of(std::vector<u8>(2, 0xFF)));
+    const u32 list[] = {object, 0};
+    EXPECT_EQ(pmc_exchange_permission(h, PMC_TITLE, TASK, list, &object), RC_SYSTEM);
+    machine.posted();
+    machine.expect(pmc_return_permission(h, second), "PMC 11(0, 0, 0, 101)");
+}
+
 TEST_F(PmcPermissions, AreKeptUntilThePmcListens)
 {
     pmc.answer(165, {.delay = 1500});
