@@ -466,11 +466,15 @@ i16 pmc_change_object(HandleRecord& record, u32 code, Text password, PmcObject o
         if (!SELECTABLE.has(code)) return refuse_use(record, RC_DATA, 2);
         Reference* reference = find_reference(record, object);
         if (!reference || !reference->permission) return RC_PMC_CODE_19;
+        return_left(record);
         Permission& permission = *reference->permission;
-        u32 highest = operation_of(code);
-        for (const Reference& other : references)
-            if (other.object && &other != reference && other.permission == &permission)
-                highest = std::max(highest, operation_of(other.code));
+        const u32 wanted = operation_of(code);
+        u32 highest = wanted;
+        for (const Reference& other : references) {
+            if (!other.object || &other == reference || other.permission != &permission) continue;
+            if (conflict(wanted, operation_of(other.code))) return is_in_use(record);
+            highest = std::max(highest, operation_of(other.code));
+        }
         const char* known = *secret ? secret : reference->password;
         if (highest != permission.operation)
             if (i16 failed = set_operation(record, permission, highest, known)) return failed;

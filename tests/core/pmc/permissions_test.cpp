@@ -137,6 +137,21 @@ TEST_F(PmcPermissions, ChangeWhatTheyAreFor)
     machine.expect(pmc_get_permission_status(h, object), "", RC_PMC_CODE_19);
 }
 
+TEST_F(PmcPermissions, ExcludeEachOtherAlsoWhenTheyChange)
+{
+    u32 editor = request(EDIT), reader = 0;
+    const u16 other = machine.open();
+    machine.expect(pmc_request_permission(other, PMC_SYMBOLS, 10, &reader), "PMC 10(0, 5, 4, 100)");
+    for (const u32 code : {EDIT, READ}) {
+        machine.expect(pmc_change_operation(other, code, &reader), "", RC_PMC_CODE_18);
+        u16 details[2];
+        EXPECT_EQ(pmc_getdtailerr(other, details), RC_OK);
+        EXPECT_EQ(details[0], 6);
+    }
+    machine.expect(pmc_change_operation(h, 10, &editor), "PMC 12(0, 5, 4, 100)");
+    machine.expect(pmc_change_operation(other, EDIT, &reader), "PMC 12(0, 5, 14, 101)");
+}
+
 TEST_F(PmcPermissions, AreNotMistakenForOthers)
 {
     // Numbers that have the lower bits of a code or a kind.
