@@ -73,9 +73,9 @@ PmcState pmc_object_state(const HandleRecord& record, PmcScope scope, u32 kind, 
         const std::size_t index = word - WATCHED;
         if (!program || index >= program->status.size()) return PmcState::unknown;
         const u32 status = watched(program->status[index]);
+        counter += status >> 16; // a change of any path counts
         if ((status & 0xFFFF) == 0xFFFF) return PmcState::gone;
         if ((status & 0xFFFF) == 1) return PmcState::changing;
-        counter = status >> 16;
     }
     return PmcState::good;
 }

@@ -166,10 +166,10 @@ i16 check(HandleRecord& record, PmcScope scope, u32 kind, u32 operation, u32 num
 
 // ---- Taking and giving back --------------------------------------------------------------------------
 
-// Whether the object may be taken as it is now.
-i16 look_at(HandleRecord& record, PmcScope scope, u32 kind, u32 code, u16& counter)
+// Whether an object in this state may be taken.
+i16 check_state(HandleRecord& record, PmcState state, u32 code)
 {
-    switch (pmc_object_state(record, scope, kind, counter)) {
+    switch (state) {
     case PmcState::good:
         return RC_OK;
     case PmcState::gone:
@@ -206,7 +206,8 @@ i16 take(HandleRecord& record, u32 kind, u32 code, const char* password, PmcObje
 {
     const PmcScope scope = pmc_scope_of(kind, pmc_current_scope(record));
     u16 counter;
-    if (i16 refused = look_at(record, scope, kind, code, counter)) return refused;
+    if (i16 refused = check_state(record, pmc_object_state(record, scope, kind, counter), code))
+        return refused;
     const auto free = std::ranges::find(references, 0u, &Reference::object);
     if (free == std::end(references)) return NO_ROOM;
 
@@ -353,15 +354,16 @@ void return_left(HandleRecord& record)
     }
 }
 
-// Takes the reference's object as it is now.
-i16 refresh(HandleRecord& record, Reference& reference)
+// Takes the reference's object as it is now, unless it is gone or being changed.
+PmcState refresh(const HandleRecord& record, Reference& reference)
 {
     u16 counter;
     const Permission& permission = *reference.permission;
-    if (i16 refused = look_at(record, permission.scope, permission.kind, 0, counter)) return refused;
+    const PmcState state = pmc_object_state(record, permission.scope, permission.kind, counter);
+    if (state != PmcState::good) return state;
     reference.counter = counter;
     reference.gone = reference.changed = false;
-    return RC_OK;
+    return state;
 }
 
 // Runs a body on the tables. Its copy of the password ends with it.
@@ -464,9 +466,9 @@ i16 pmc_change_object(HandleRecord& record, u32 code, Text password, PmcObject o
 {
     return with_tables(record, password, [&](const char* secret) -> i16 {
         if (!SELECTABLE.has(code)) return refuse_use(record, RC_DATA, 2);
+        return_left(record);
         Reference* reference = find_reference(record, object);
         if (!reference || !reference->permission) return RC_PMC_CODE_19;
-        return_left(record);
         Permission& permission = *reference->permission;
         const u32 wanted = operation_of(code);
         u32 highest = wanted;
@@ -490,7 +492,8 @@ i16 pmc_refresh_object(HandleRecord& record, PmcObject object)
     return with_tables(record, [&]() -> i16 {
         Reference* reference = find_reference(record, object);
         if (!reference || !reference->permission) return RC_PMC_CODE_19;
-        return reference->changed ? refresh(record, *reference) : i16{RC_OK};
+        constexpr u32 AS_IT_IS = 0; // not even an object that is gone
+        return reference->changed ? check_state(record, refresh(record, *reference), AS_IT_IS) : i16{RC_OK};
     });
 }
 

@@ -186,6 +186,28 @@ TEST_F(PmcPermissions, AreKeptUntilThePmcListens)
     EXPECT_TRUE(pmc.permissions.empty());
 }
 
+TEST(PmcObjectsOfAllPaths, ChangeWithEachPath)
+{
+    Machine machine({.pmc_paths = 2});
+    simulator::Pmc& pmc = machine.controller.pmc();
+    const u16 h = machine.handle();
+    u32 object = 0, counter = 0;
+    EXPECT_EQ(pmc_request_permission(h, PMC_ALL_SYMBOLS, READ_UNCHANGED, &object), RC_OK);
+    for (const u32 path : {0, 1}) {
+        EXPECT_EQ(pmc_get_permission_status(h, object), RC_OK);
+        pmc.object_status(path, SYMBOLS) = 0x10000;
+        EXPECT_EQ(pmc_get_permission_status(h, object), RC_REJECTED);
+        EXPECT_EQ(pmc_retrieve_permission(h, object, &object), RC_OK);
+    }
+    pmc.object_status(1, SYMBOLS) = 0x50001; // is being changed
+    EXPECT_EQ(pmc_get_object_update_counter(h, 1, PMC_SYMBOLS, &counter), RC_OK);
+    EXPECT_EQ(counter, 5u);
+    EXPECT_EQ(pmc_change_operation(h, 10, &object), RC_OK);
+    u16 details[2];
+    EXPECT_EQ(pmc_getdtailerr(h, details), RC_OK);
+    EXPECT_EQ(details[0], 0) << "nothing was refused";
+}
+
 TEST_F(PmcPermissions, LeaveNoPasswordBehind)
 {
     u32 object = 0;
