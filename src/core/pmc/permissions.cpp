@@ -366,6 +366,27 @@ PmcState refresh(const HandleRecord& record, Reference& reference)
     return state;
 }
 
+// Callers are told these refusals of the PMC. Every other one means that something is wrong.
+i16 told(const HandleRecord& record, i16 result)
+{
+    const u16 reason = record.pmc_handle_area->detail1;
+    switch (result) {
+    case RC_DATA:
+        return reason == 1 || reason == 2 ? result : i16{RC_SYSTEM};
+    case RC_PMC_CODE_18:
+        return reason >= 1 && reason <= 6 ? result : i16{RC_SYSTEM};
+    case RC_LENGTH:
+    case RC_NUMBER:
+    case RC_ATTRIBUTE:
+    case RC_NO_OPTION:
+    case RC_PROTECTED:
+    case RC_REJECTED:
+        return RC_SYSTEM;
+    default:
+        return result;
+    }
+}
+
 // Runs a body on the tables. Its copy of the password ends with it.
 template <typename Body>
 i16 with_tables(HandleRecord& record, Text password, Body body)
@@ -378,7 +399,7 @@ i16 with_tables(HandleRecord& record, Text password, Body body)
         ~Secret() { wipe(text); }
     } secret;
     copy_string(password, secret.text);
-    return body(secret.text);
+    return told(record, body(secret.text));
 }
 template <typename Body>
 i16 with_tables(HandleRecord& record, Body body)

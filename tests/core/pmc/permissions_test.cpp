@@ -169,6 +169,29 @@ TEST_F(PmcPermissions, AreNotMistakenForOthers)
     machine.expect(pmc_return_permission(h, second), "PMC 11(0, 0, 0, 101)");
 }
 
+TEST_F(PmcPermissions, AreRefusedForFewReasons)
+{
+    const struct {
+        i16 refusal;
+        u16 detail;
+        i16 result;
+    } cases[] = {{RC_NOT_AVAILABLE, 0, RC_NOT_AVAILABLE},
+                 {RC_DATA, 2, RC_DATA},
+                 {RC_DATA, 3, RC_SYSTEM},
+                 {RC_PROTECTED, 1, RC_SYSTEM},
+                 {8, 0, 8},
+                 {RC_REJECTED, 0, RC_SYSTEM},
+                 {RC_PMC_CODE_18, 6, RC_PMC_CODE_18},
+                 {RC_PMC_CODE_18, 7, RC_SYSTEM},
+                 {RC_PMC_CODE_19, 0, RC_PMC_CODE_19}};
+    for (const auto& [refusal, reason, result] : cases) {
+        u32 object;
+        pmc.answer(15, simulator::refused(refusal, reason));
+        EXPECT_EQ(pmc_request_permission(h, PMC_SYMBOLS, READ, &object), result) << refusal;
+        EXPECT_EQ(detail(), reason);
+    }
+}
+
 TEST_F(PmcPermissions, AreKeptUntilThePmcListens)
 {
     pmc.answer(165, {.delay = 1500});
