@@ -137,6 +137,20 @@ TEST_F(PmcPermissions, ChangeWhatTheyAreFor)
     machine.expect(pmc_get_permission_status(h, object), "", RC_PMC_CODE_19);
 }
 
+TEST_F(PmcPermissions, AreRaisedByAnExchange)
+{
+    const u32 title = request(10, PMC_TITLE), ladder = request(READ, PMC_SEQUENCE_PROGRAM);
+    const u32 list[] = {ladder, 0}, none[] = {0};
+    u32 raised = 0, lower = 0;
+    machine.posted();
+    machine.expect(pmc_exchange_permission(h, PMC_TITLE, READ, list, &raised),
+                   "PMC 13(0, 1, 100, 9) 1 101 9 0*15", "17*u32 u8"_record);
+    machine.expect(pmc_exchange_permission(h, PMC_TITLE, 10, none, &lower), "PMC 10(0, 2, 4, 102)");
+    machine.expect(pmc_return_permission(h, title), "");
+    machine.expect(pmc_return_permission(h, raised), "PMC 12(0, 2, 4, 102)");
+    machine.expect(pmc_return_permission(h, lower), "PMC 11(0, 0, 0, 103)");
+}
+
 TEST_F(PmcPermissions, ExcludeEachOtherAlsoWhenTheyChange)
 {
     u32 editor = request(EDIT), reader = 0;
