@@ -51,6 +51,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission(uint16_t handle, uint32_t
 KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission_with_passwd(uint16_t handle, uint32_t kind,
                                                                    uint32_t code, const char* password,
                                                                    uint32_t* object);
+
+/* The handle keeps it when the PMC is too busy to take it back: return it again, or free the handle. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_return_permission(uint16_t handle, uint32_t object);
 
 /* Whether the PMC would give it. With an object, whether it still does; else 0. */
@@ -60,7 +62,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_check_permission_with_passwd(uint16_t handle
                                                                  uint32_t code, const char* password,
                                                                  uint32_t object);
 
-/* Wants the object for something else from now on. RC_DATA for a code that can't be changed to. */
+/* Wants the object for something else from now on. RC_DATA for a code that can't be changed to; what others
+ * exclude is refused as in a request. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_change_operation(uint16_t handle, uint32_t code, uint32_t* object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_change_operation_with_passwd(uint16_t handle, uint32_t code,
                                                                  const char* password, uint32_t* object);
