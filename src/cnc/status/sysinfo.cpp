@@ -167,14 +167,14 @@ struct ComponentAnswer {
 template <typename Record, typename Answer>
 i16 ask_components(HandleRecord& record, Question question, i16 start, i16 most, i16* count, Answer& answer)
 {
-    const i16 wanted = *count;
+    const i16 wanted = std::min(*count, most);
     *count = 0;
     if (wanted < 1) return RC_LENGTH;
     question.arg1 = start;
-    question.arg2 = std::min(wanted, most);
+    question.arg2 = wanted;
     question.type = DATA_BYTES;
     const Reply reply = ask(record, question, answer);
-    if (reply == RC_OK) *count = std::min<i16>(reply.length / sizeof(Record), std::min(wanted, most));
+    if (reply == RC_OK) *count = static_cast<i16>(std::min<u32>(reply.bytes / sizeof(Record), wanted));
     return reply;
 }
 

@@ -124,6 +124,10 @@ TEST(Components, AreHeldToTheirRoom)
     machine.expect(cnc_rdsyssoft3(machine.handle(), 1, &count, &word, records), "1089(1, 5)");
     count = 0;
     EXPECT_EQ(cnc_rdsyssoft3(machine.handle(), 1, &count, &word, records), RC_LENGTH);
+    machine.controller.answer(0x1089, {.type = DATA_BYTES, .length = -12}); // holds nothing
+    count = 3;
+    EXPECT_EQ(cnc_rdsyssoft3(machine.handle(), 1, &count, &word, records), RC_OK);
+    EXPECT_EQ(count, 0);
     machine.controller.answer(0x1089, simulator::refused(RC_NO_OPTION));
     count = 3;
     EXPECT_EQ(cnc_rdsyssoft3(machine.handle(), 1, &count, &word, records), RC_NO_OPTION);
