@@ -322,16 +322,17 @@ i16 cnc_rdsysalm_impl(HandleRecord& record, i32 kind, u16 number, std::span<char
     if (text.empty()) return RC_LENGTH;
     if (number == 0) return refuse(record, RC_DATA, 2);
     if (kind != 1 && kind != 2) return refuse(record, RC_DATA, 1);
-    text[0] = '\0';
     const u32 room = std::min<u32>(text.size() - 1, LONGEST);
-    if (room == 0) return RC_OK;
-
+    u32 length = 0;
     char answer[QUEUE_DATA_BYTES];
-    const std::span wanted(answer, std::min(text.size(), sizeof answer));
-    const Reply reply = ask(
-        record, {.command = 0x21A8, .kind = 1, .arg1 = kind << 16 | number, .arg3 = wanted.size()}, wanted);
-    if (reply != RC_OK) return reply;
-    const u32 length = strnlen(answer, std::min(reply.bytes, room));
+    if (room > 0) {
+        const std::span wanted(answer, std::min(text.size(), sizeof answer));
+        const Reply reply =
+            ask(record, {.command = 0x21A8, .kind = 1, .arg1 = kind << 16 | number, .arg3 = wanted.size()},
+                wanted);
+        if (reply != RC_OK) return reply;
+        length = strnlen(answer, std::min(reply.bytes, room));
+    }
     *std::copy_n(answer, length, text.data()) = '\0';
     return RC_OK;
 }

@@ -414,6 +414,10 @@ TEST(SystemAlarms, AreTextsOfLimitedLength)
     EXPECT_EQ(record.detail_error, 1);
     EXPECT_EQ(cnc_rdsysalm_impl(record, 3, 0, text), RC_DATA);
     EXPECT_EQ(record.detail_error, 2);
+    text[0] = '?';
+    machine.controller.answer(0x21A8, refused(RC_MODE));
+    EXPECT_EQ(cnc_rdsysalm_impl(record, 2, 5, text), RC_MODE);
+    EXPECT_EQ(text[0], '?');
     machine.posted();
     machine.expect(cnc_delsysalm_impl(record), "21A7()", RC_NOT_AVAILABLE);
 }
