@@ -1,5 +1,6 @@
 #include "cnc/status/memory.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include <kalep/memory.h>
@@ -11,14 +12,6 @@
 
 namespace kalep
 {
-
-i16 find_memory(u32 area, u32 offset, std::uint64_t bytes, std::byte*& memory)
-{
-    const u16 number = static_cast<u16>(std::min<u32>(area, 0xFFFF));
-    if (!view_address(number, offset, 0)) return RC_NUMBER;
-    memory = view_address(number, offset, bytes);
-    return memory ? RC_OK : RC_LENGTH;
-}
 
 i16 cnc_resetcntr_impl(HandleRecord& record, ResetCounter* counter)
 {
@@ -34,12 +27,16 @@ using namespace kalep;
 namespace
 {
 
+// Where items of a mapped area stand.
 i16 find_items(i16 type, u32 area, i32 offset, i32 count, std::byte*& items)
 {
     if (count < 0) return RC_LENGTH;
     if (offset < 0) return RC_NUMBER;
     if (type < 0 || type > 2) return RC_ATTRIBUTE;
-    return find_memory(area, offset, static_cast<std::uint64_t>(count) << type, items);
+    const u16 number = static_cast<u16>(std::min<u32>(area, 0xFFFF));
+    if (!view_address(number, offset, 0)) return RC_NUMBER;
+    items = view_address(number, offset, static_cast<std::uint64_t>(count) << type);
+    return items ? RC_OK : RC_LENGTH;
 }
 
 } // namespace

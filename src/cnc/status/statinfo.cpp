@@ -159,12 +159,7 @@ bool auxiliary_alarm(HandleRecord& record)
 {
     u32 status;
     if (read_aux_status(record, record.path_index, status) != 0 || !(status & 0x3FF)) return false;
-    const auto bit = [&](u16 number, int position) {
-        u8 set = 0;
-        read_param_bit(record, number, 1 << position, set);
-        return set != 0;
-    };
-    return !bit(8901, 7) && bit(8903, 0) && bit(8900, 3);
+    return !param_bit(record, 8901, 7) && param_bit(record, 8903, 0) && param_bit(record, 8900, 3);
 }
 
 int next_alarm_row(HandleRecord& record, u32 status_bits, int shown)

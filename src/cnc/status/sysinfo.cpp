@@ -260,8 +260,7 @@ i16 read_interpolation_type(HandleRecord& record, const PathField<BytePair>& tab
 
 i16 cnc_chglang_impl(HandleRecord& record, i8 language)
 {
-    u8 locked;
-    if (read_param_bit(record, PANEL_LANGUAGE_LOCKED, 1, locked) == RC_OK && locked) return RC_NOT_AVAILABLE;
+    if (param_bit(record, PANEL_LANGUAGE_LOCKED, 0)) return RC_NOT_AVAILABLE;
     if (language < 0) return RC_NUMBER;
     return ask(record, {.command = 0x20C3, .kind = 1, .arg1 = language});
 }
