@@ -34,6 +34,18 @@ TEST(StatusCommands, AnswerAsTheirFunctionsDo)
     controller.set<u16>(213, 4, 0x0102, 0x0304); // of the second path
     controller.answer(0x1089,
                       simulator::answer_of<u8>({0x34, 0x12, 1, 2, 'K', 'E', 'R', 'N', 'E', 'L', 0, 0, 0, 0}));
+    controller.answer(0x10A3, simulator::answer_of<u32>({1, 2, 0x40003, 0x60005, 0x80007}));
+    std::vector<u8> soft(2 + 28), hard(2 + 56);
+    soft[0] = hard[0] = 7;
+    soft[2] = hard[2] = 8;
+    soft[4] = hard[4] = 'K';
+    hard[2 + 16] = 9;
+    controller.answer(0x21C0, simulator::answer_of(soft));
+    controller.answer(0x21C1, simulator::answer_of(hard));
+    controller.set<u32>(250, 0, 0x20); // a capability
+    controller.set<i32>(110, 12, 3, 0, 1, 1);
+    controller.set<u16>(164, 0, 1, 2, 0, 0, 0, 0);
+    controller.set<u16>(172, 0, 0x0102);
     controller.set<u8>(350, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9);
     const CncAddress memory = controller.table(350);
     const u32 area = address_area(memory), offset = address_offset(memory);
@@ -46,10 +58,16 @@ TEST(StatusCommands, AnswerAsTheirFunctionsDo)
         {{.command = 24}, 0, words({0x42, 32}) + text("K3TMKA10010003")},
         {{.command = 345}, 0, words({3, 0})},
         {{.command = 440, .a1 = 1, .a2 = 40}, 0, words({1, 0x1234, 0x0201}) + text({"KERNEL\0\0\0\0", 10})},
+        {{.command = 441, .a1 = 1, .a2 = 2}, 0, dwords({1, 1, 2}) + words({3, 4, 5, 6, 7, 8})},
+        {{.command = 558, .a1 = 1, .a2 = 2}, 0, words({1, 7, 8}) + text("K", 26)},
+        {{.command = 559, .a1 = 1, .a2 = 2}, 0, words({1, 7, 8}) + text("K", 14) + words({9}) + Bytes(38)},
+        {{.command = 247}, 0, dwords({0x20})},
         {{.command = 787, .path = 2}, 0, words({0x0102, 0x0304})},
         {{.command = 788}, 0, {4, 5}},
         // Status and clock
         {{.command = 25}, 0, words({0, 1, 0, 0, 0, 0, 2})},
+        {{.command = 226}, 0, words({0, 1, 0, 0, 0, 0, 2, 1, 0, 0x0102, 1})},
+        {{.command = 807}, 0, words({0, 0, 3, 2, 0, 0, 0, 0, 2})},
         {{.command = 69, .a1 = ALL}, 0, words({2031, 4, 5, 1, 2, 3})},
         {{.command = 69, .a1 = 2}, RC_NUMBER, {}},
         {{.command = 70, .a1 = 1, .data = words({0, 0, 0, 4, 5, 6})}, 0, {}},
