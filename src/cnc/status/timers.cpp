@@ -1,12 +1,14 @@
 #include "cnc/status/timers.h"
 
 #include <algorithm>
+#include <array>
 
 #include <kalep/status.h>
 
 #include "core/handle/frame.h"
 #include "core/handle/path.h"
 #include "core/link/ask.h"
+#include "core/tables/consistent.h"
 #include "core/tables/node_tables.h"
 
 namespace kalep
@@ -37,11 +39,17 @@ i16 set_clock(HandleRecord& record, u16 command, const u16* values)
 i16 read_date_time(HandleRecord& record, i16 type, u16 (&clock)[6])
 {
     if (!has_date(type) && !has_time(type)) return RC_NUMBER;
-    u32 values[6];
-    if (has_date(type) && read_cnc_date(record, std::span(values).first<3>()) != 0) return RC_UNKNOWN;
-    if (has_time(type) && read_cnc_time(record, std::span(values).last<3>()) != 0) return RC_UNKNOWN;
-    if (has_date(type)) std::copy_n(values, 3, clock);
-    if (has_time(type)) std::copy_n(values + 3, 3, clock + 3);
+    std::array<u32, 6> values{};
+    i32 absent = 0;
+    const auto read = [&] { // until it stays the same, as the clock goes on meanwhile
+        const std::span all(values);
+        if (has_date(type)) absent = read_cnc_date(record, all.first<3>());
+        if (has_time(type)) absent = read_cnc_time(record, all.last<3>());
+        return std::optional(values);
+    };
+    if (read_consistently(read, [] {}) != 0 || absent) return RC_UNKNOWN;
+    if (has_date(type)) std::copy_n(values.begin(), 3, clock);
+    if (has_time(type)) std::copy_n(values.begin() + 3, 3, clock + 3);
     return RC_OK;
 }
 
