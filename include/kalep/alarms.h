@@ -139,6 +139,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdalminfo_bg_w(uint16_t handle, int16_t form
 
 /* ---- Clearing ----------------------------------------------------------------------------------------- */
 
+/* Alarms of the path. The controller is only told whether `flag` is 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clearalm(uint16_t handle, int16_t flag);
 
 /* Only alarms of this kind, which is 0 or 2. */

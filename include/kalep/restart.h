@@ -45,6 +45,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrseqsrch(uint16_t handle, uint32_t number
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrseqsrch2(uint16_t handle, uint32_t number, uint32_t count,
                                                  int16_t type, int16_t mode, int32_t option);
 
+/* The state of the restart, in the controller's own codes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrdstatus(uint16_t handle, uint16_t* state);
 
 /* ---- Overstore ---------------------------------------------------------------------------------------- */
