@@ -61,25 +61,30 @@ i16 choose_types(u32 start, i16 type, u32 room, u32 all, const Available& availa
     return RC_OK;
 }
 
-// A text that cannot be had is empty.
-void read_message(HandleRecord& record, const MessageRow& row, OperatorMessageEntry& message)
+// A text that the controller refuses is empty.
+i16 read_message(HandleRecord& record, const MessageRow& row, OperatorMessageEntry& message)
 {
     char text[1024];
     const Reply reply = ask(record, {.command = 0x0039, .arg1 = message.type}, text);
+    const bool unanswered = reply != RC_OK && reply.status == 0;
+    if (unanswered) return reply;
     message.number = row.number;
     if (reply == RC_OK) message.length = cnc_text_to_pc(record, {text, reply.bytes}, message.text);
     if (message.length < sizeof message.text) ++message.length; // its terminator
+    return RC_OK;
 }
 
-void read_messages(HandleRecord& record, const MessageTable& table, const Types& types,
-                   std::span<OperatorMessageEntry> messages, u32& count)
+i16 read_messages(HandleRecord& record, const MessageTable& table, const Types& types,
+                  std::span<OperatorMessageEntry> messages, u32& count)
 {
-    count = types.count;
-    for (u32 i = 0; i < count; ++i) {
+    for (u32 i = 0; i < types.count; ++i) {
         const u32 type = types.first + i;
         messages[i] = {.number = -1, .type = type};
-        if (table[type].present) read_message(record, table[type], messages[i]);
+        if (table[type].present)
+            if (i16 failed = read_message(record, table[type], messages[i])) return failed;
     }
+    count = types.count;
+    return RC_OK;
 }
 
 // ---- Which controller says how what it has -----------------------------------------------------------
@@ -93,8 +98,7 @@ i16 read_opmsg_by_table(HandleRecord& record, u32 start, i16 type, std::span<Ope
     const auto available = [&](u32 type) { return table[type].available != 0; };
     Types types;
     if (i16 wrong = choose_types(start, type, messages.size(), all, available, types)) return wrong;
-    read_messages(record, table, types, messages, count);
-    return RC_OK;
+    return read_messages(record, table, types, messages, count);
 }
 
 i16 read_opmsg_by_flags(HandleRecord& record, u32 start, i16 type, std::span<OperatorMessageEntry> messages,
@@ -113,8 +117,7 @@ i16 read_opmsg_by_flags(HandleRecord& record, u32 start, i16 type, std::span<Ope
     if (i16 wrong = choose_types(start, type, messages.size(), all, available, types)) return wrong;
     if (detail & PENDING)
         if (i16 failed = ask_messages(record, table)) return failed;
-    read_messages(record, table, types, messages, count);
-    return RC_OK;
+    return read_messages(record, table, types, messages, count);
 }
 
 } // namespace

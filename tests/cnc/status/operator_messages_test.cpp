@@ -163,6 +163,14 @@ TEST(OperatorMessages, WithoutATextAreEmpty)
     machine.controller.show_message(0, 0, 7, "A");
     machine.controller.answer(0x0039, simulator::refused(RC_DATA));
     EXPECT_EQ(read3(machine, 0, 1), (Messages{{7, 0, ""}}));
+
+    // Nobody knows a text that has not come in time.
+    const u32 on = 1;
+    EXPECT_EQ(cnc_setlibopt(machine.handle(), LIBOPT_REQUEST_TIMING, &on, sizeof on), RC_OK);
+    EXPECT_EQ(cnc_setlibopt(machine.handle(), LIBOPT_REQUEST_TIMEOUT, &on, sizeof on), RC_OK);
+    machine.controller.answer(0x0039, {.silent = true});
+    read3(machine, 0, 1, RC_TIMEOUT);
+    read3(machine, ALL, 5, RC_TIMEOUT);
 }
 
 // What there is stands in a table that is asked for, or in what the connect has learned.
