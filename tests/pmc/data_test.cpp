@@ -244,6 +244,19 @@ TEST_F(PmcParameterTexts, TellWhatIsWrong)
     EXPECT_EQ(real, 2.5f);
 }
 
+TEST_F(PmcParameterTexts, TellAtTheEndWhatWasRefused)
+{
+    const auto offer = [&](std::string_view text) {
+        i32 length = text.size();
+        return pmc_wrpmcparam(h, &length, text.data());
+    };
+    EXPECT_EQ(pmc_wrprmstart(h), RC_OK);
+    EXPECT_EQ(offer("%\n(PMC=KRA-B,MSID=1)\nN600000 P\n"), RC_DATA);
+    EXPECT_EQ(offer("N600000 P1\nN600002 P2\n%"), RC_OK); // mended, and goes on
+    EXPECT_EQ(pmc_wrprmend(h), RC_DATA);
+    EXPECT_EQ(details(h), Details(15, 2));
+}
+
 TEST_F(PmcParameterTexts, BelongToASession)
 {
     char text[100];

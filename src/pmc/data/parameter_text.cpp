@@ -157,7 +157,8 @@ struct Session : PmcParameterText, Place {
     Groups data{&PMC_DATA_TABLE_GROUPS}, extra{&PMC_EXTRA_RELAY_GROUPS};
     u32 lines = 0; // so far
 
-    i16 kept = RC_OK; // told again at the end
+    // Of the last refusal, told again at the end.
+    i16 kept = RC_OK;
     u16 fault = GOOD;
     u32 fault_line = 0;
 
@@ -623,9 +624,10 @@ i16 write_line(HandleRecord& record, Session& session, std::string_view text, i3
             fault = write_value(record, session, content);
         }
     }
+    if (fault == GOOD) return RC_OK;
     if (fault == LOAD_FAILED) return RC_SYSTEM;
     session.fault = fault;
-    return fault ? RC_DATA : RC_OK;
+    return RC_DATA;
 }
 
 } // namespace
@@ -675,7 +677,6 @@ i16 pmc_wrpmcparam_impl(HandleRecord& record, i32* length, const char* text)
     i32 done = 0;
     while (result == RC_OK && done < static_cast<i32>(offered.size())) {
         i32 taken = 0;
-        session->fault_line = session->lines;
         result = write_line(record, *session, offered.substr(done), taken);
         if (result != RC_OK) break;
         ++session->lines;
@@ -685,8 +686,9 @@ i16 pmc_wrpmcparam_impl(HandleRecord& record, i32* length, const char* text)
     if (result == RC_LENGTH && done > 0) return RC_OK;
     if (result != RC_DATA && result != RC_PATH) return result;
     session->kept = result;
+    session->fault_line = result == RC_DATA ? session->lines : 0;
     area.detail1 = session->fault;
-    area.detail2 = result == RC_DATA ? session->fault_line : 0;
+    area.detail2 = static_cast<u16>(session->fault_line);
     return result;
 }
 
