@@ -87,10 +87,15 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  * it. Only whole lines are. RC_LENGTH when not even one has room, RC_END_OF_DATA behind the last one.
  *
  * RC_DATA: a line was refused. The first detail of pmc_getdtailerr tells why, the second one which line it
- * is, counted from 0. The last function tells both again: 1 to 8     the text is not for this PMC 2 or the
- * line has no end 9 to 12    the number behind N 13, 14     there is no such group or field 15 to 17   the
- * value behind P 18 to 20   the PMC does not take the value, the number of groups, the group 21 to 26   a
- * real number
+ * is, counted from 0. The last function tells both again:
+ *
+ *     1, 3 to 8   the text is not for this PMC
+ *     2           the line has no end, or is too long
+ *     9 to 12     the number behind N
+ *     13, 14      there is no such group or field
+ *     15 to 17    the value behind P
+ *     18 to 20    the PMC does not take the value, the number of groups, the group
+ *     21 to 26    a real number
  */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdprmstart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdpmcparam(uint16_t handle, int32_t* length, char* text);

@@ -8,8 +8,7 @@
 //
 //     PmcEntry entry(record, editing(PMC_SEQUENCE_PROGRAM, object));
 //     if (entry.refused()) return entry.refused();
-//     return pmc_ask(record, {.code = 0x3C, .params = {entry.scope, entry.permission, offset}, .data =
-//     piece});
+//     return pmc_ask(record, {.code = 0x3C, .params = {entry.scope, entry.permission}, .data = piece});
 #pragma once
 
 #include <optional>
