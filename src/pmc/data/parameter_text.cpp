@@ -462,8 +462,7 @@ i16 check_pmc_line(HandleRecord& record, const Session& session, std::string_vie
 }
 
 struct Value {
-    std::string_view text;
-    bool special = false;  // stood in brackets
+    std::string_view text; // infinite reals and those that are no numbers have brackets
     std::string_view code; // a real number's bits, with their brackets
 };
 
@@ -477,11 +476,8 @@ u16 split(std::string_view line, i32& number, Value& value)
     if (!rest.starts_with('P') || rest.size() < 2) return NO_VALUE;
     rest.remove_prefix(1);
     const std::size_t code = std::min(rest.find('(', 1), rest.size());
-    value = {rest.substr(0, code), rest.starts_with('('), rest.substr(code)};
-    if (value.special) {
-        if (!value.text.ends_with(')') || value.text.size() < 2) return BAD_TEXT;
-        value.text = value.text.substr(1, value.text.size() - 2);
-    }
+    value = {rest.substr(0, code), rest.substr(code)};
+    if (value.text.starts_with('(') && !value.text.ends_with(')')) return BAD_TEXT;
     const bool good = value.code.empty() || (value.code.size() > 2 && value.code.ends_with(')'));
     return good ? GOOD : BAD_CODE;
 }
@@ -508,7 +504,7 @@ u16 read_binary(std::string_view text, Bytes& bytes)
 u16 read_integer(std::string_view text, u32 width, Bytes& bytes)
 {
     std::int64_t value = 0;
-    if (text.starts_with('+')) text.remove_prefix(1);
+    if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
     if (error != std::errc() || end != text.data() + text.size()) return BAD_TEXT;
     const std::int64_t values = std::int64_t{1} << 8 * width;
@@ -519,12 +515,14 @@ u16 read_integer(std::string_view text, u32 width, Bytes& bytes)
 template <typename T, typename Bits>
 u16 read_real(const Value& written, int digits, Bytes& bytes)
 {
-    const std::string_view text = written.text;
+    std::string_view text = written.text;
+    const bool special = text.starts_with('(');
+    if (special) text = text.substr(1, text.size() - 2);
     if (text.find('e') != text.npos) return SMALL_E;
     const bool has_mark = text.find('#') != text.npos;
-    if (has_mark && !written.special) return SPECIAL_WITHOUT_BRACKETS;
-    if (written.special && !has_mark) return NO_VALUE;
-    if (written.special && written.code.empty()) return SPECIAL_WITHOUT_CODE;
+    if (has_mark && !special) return SPECIAL_WITHOUT_BRACKETS;
+    if (special && !has_mark) return NO_VALUE;
+    if (special && written.code.empty()) return SPECIAL_WITHOUT_CODE;
     if (!written.code.empty()) {
         const std::string_view code = written.code.substr(1, written.code.size() - 2);
         Bits bits = 0;
@@ -541,7 +539,8 @@ u16 read_real(const Value& written, int digits, Bytes& bytes)
 
 u16 read_value(const Value& value, bool is_binary, u16 type, Bytes& bytes)
 {
-    if (is_binary || type == BITS) return read_binary(value.text, bytes);
+    if (is_binary || type == BITS)
+        return value.code.empty() ? read_binary(value.text, bytes) : u16{NOT_EIGHT_DIGITS};
     if (type == PMC_REALS) return read_real<float, u32>(value, 7, bytes);
     if (type == PMC_DOUBLES) return read_real<double, std::uint64_t>(value, 15, bytes);
     return read_integer(value.text, WIDTHS[type], bytes);

@@ -34,12 +34,13 @@ std::string real_to_text(double value, int digits)
 
 std::optional<double> text_to_real(std::string_view text)
 {
+    if (text.find_first_not_of("0123456789+-.E") != text.npos || text.starts_with("+-")) return {};
     if (text.starts_with('+')) text.remove_prefix(1);
     double value = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
     if (end != text.data() + text.size() || error == std::errc::invalid_argument) return {};
     if (error == std::errc::result_out_of_range) {
-        const bool small = text.find("E-") != text.npos || text.find("e-") != text.npos;
+        const bool small = text.find("E-") != text.npos;
         value = small ? 0 : std::numeric_limits<double>::infinity();
         if (text.starts_with('-')) value = -value;
     }
