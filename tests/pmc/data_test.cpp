@@ -58,6 +58,8 @@ TEST_F(PmcDataFunctions, DivideTablesIntoGroups)
 
     // Two new ones, before the second.
     const u32 editor = request(5, 16);
+    const u32 reserved = pmc.read<u32>(pmc.path_directories[0] + 8) + 2 + 8 + 6; // bytes of the second one
+    pmc.write<u16>(reserved, 7);
     const PmcDataGroup added[2] = {{.size = 5, .address = 100}, {.size = 5, .address = 105}};
     EXPECT_EQ(pmc_write_data_table_group_data(h, editor, 1, 2, added, 1), RC_OK);
     PmcDataGroup all[6];
@@ -65,6 +67,8 @@ TEST_F(PmcDataFunctions, DivideTablesIntoGroups)
     EXPECT_EQ(all[1].address, 100);
     EXPECT_EQ(all[3].address, 10);
     EXPECT_EQ(all[5].type, 3);
+    EXPECT_EQ(pmc.read<u16>(reserved), 7);
+    EXPECT_EQ(pmc.read<u16>(reserved + 2 * 8), 0);
     EXPECT_EQ(pmc_read_data_table_group_data(h, 0, 0, 7, all), RC_NUMBER);
     EXPECT_EQ(pmc_write_data_table_group_data(h, editor, 7, 1, added, 1), RC_NUMBER); // would leave a gap
     EXPECT_EQ(pmc_write_data_table_group_data(h, editor, 9, 2, added, 0), RC_NUMBER); // there are 10 at most

@@ -19,7 +19,16 @@ struct Listed {
     u8 type;
     u16 size;
     u16 address;
-    u8 unused[2];
+    u8 reserved[2]; // stay where they are when groups move
+
+    Listed& operator=(const Listed& group)
+    {
+        parameter = group.parameter;
+        type = group.type;
+        size = group.size;
+        address = group.address;
+        return *this;
+    }
 };
 
 class ControlArea
