@@ -271,6 +271,7 @@ TEST_F(PmcProgramFunctions, MonitorTheStepsOfCharts)
     pmc.answer(0x93, {});
     machine.posted();
     machine.expect(pmc_set_sfc_monitor_time(h, 1, times), "PMC 93(0, 0, 7, 8)");
+    machine.expect(pmc_set_sfc_monitor_time(h, 1, nullptr), "", RC_DATA);
     pmc.on(0x94, [](const simulator::Pmc::Posted& posted) {
         return answer_of(std::vector<u64>(posted.input[0] == std::byte{59} ? 59 : 10));
     });

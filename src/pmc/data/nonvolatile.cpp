@@ -41,16 +41,17 @@ KALEP_EXPORT i16 KALEP_CALL pmc_reserve_nonvolatile_memory(u16 handle, u32 block
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_nonvolatile_memory_status(u16 handle, u32 block, u32* value, u8* state)
 {
-    struct {
-        u8 unused[2], state, unused2;
-        u32 value;
-    } status;
-    if (!value || !state) return pmc_framed(handle, {.code = 8, .wrong = RC_DATA});
-    const i16 result = pmc_framed(handle, {.code = 8, .params = {PATH, block}, .answer = &status});
-    if (result != RC_OK) return result;
-    *value = status.value;
-    *state = status.state;
-    return RC_OK;
+    return framed(handle, {value, state}, [&](HandleRecord& record) -> i16 {
+        struct {
+            u8 unused[2], state, unused2;
+            u32 value;
+        } status;
+        if (i16 failed = pmc_run(record, {.code = 8, .params = {PATH, block}, .answer = &status}))
+            return failed;
+        *value = status.value;
+        *state = status.state;
+        return RC_OK;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_read_nonvolatile_memory(u16 handle, u32 block, u32 length, u32 offset,

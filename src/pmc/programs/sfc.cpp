@@ -26,8 +26,9 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_max_sfc_monitor_time_count(u16 handle, u32* 
 
 KALEP_EXPORT i16 KALEP_CALL pmc_set_sfc_monitor_time(u16 handle, u32 number, const u32* times)
 {
-    if (!times) return pmc_framed(handle, {.code = 0x93, .wrong = RC_NUMBER});
-    return pmc_framed(handle, {.code = 0x93, .params = {PATH, number - 1, times[0], times[1]}});
+    return framed(handle, {times}, [&](HandleRecord& record) {
+        return pmc_run(record, {.code = 0x93, .params = {PATH, number - 1, times[0], times[1]}});
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_reset_sfc_monitor_time(u16 handle, u32 number)
