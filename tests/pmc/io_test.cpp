@@ -205,6 +205,9 @@ TEST_F(PmcIo, DevicesAreListedAsFarAsThereIsRoom)
     count = 0;
     machine.expect(pmc_get_io_device_list(h, &count, nullptr), "PMC B9()");
     EXPECT_EQ(count, 2);
+    count = -1;
+    EXPECT_EQ(pmc_get_io_device_list(h, &count, devices), RC_LENGTH);
+    EXPECT_EQ(count, 2);
     EXPECT_EQ(pmc_get_io_device_list(h, &count, devices), RC_OK);
     EXPECT_EQ(devices[1].value2, 4);
 

@@ -11,23 +11,19 @@ using namespace kalep;
 namespace
 {
 
-// A list of any length behind a head. `count`: the items for which there is room, then those that the PMC
-// has. RC_LENGTH when they are more, or when the room is negative.
+// A list of any length behind a head.
 class List
 {
 public:
-    List(HandleRecord& record, const PmcGuarded& command, u32 head, i32 room)
+    List(HandleRecord& record, const PmcGuarded& command, u32 head)
     {
-        if (room < 0) {
-            failed = RC_LENGTH;
-            return;
-        }
         const PmcReply reply = pmc_run_up_to(record, command, bytes_);
         failed = reply == RC_OK && reply.length < head ? i16{RC_SYSTEM} : reply.result;
         answer = PmcAnswered(std::span(bytes_, reply.length));
     }
     List(const List&) = delete;
 
+    // `count`: the items for which there is room, then those that the PMC has. RC_LENGTH when they are more.
     template <typename Item>
     i16 give(i32* count, Item* items)
     {
@@ -74,7 +70,8 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_io_device_diagnosis(u16 handle, u32 selector
                                                         u32* first)
 {
     return framed(handle, {count, items, first}, [&](HandleRecord& record) -> i16 {
-        List list(record, {.code = 0xB8, .params = {PATH, selector}}, sizeof *first, *count);
+        if (*count < 0) return RC_LENGTH;
+        List list(record, {.code = 0xB8, .params = {PATH, selector}}, sizeof *first);
         if (list.failed) return list.failed;
         *first = list.answer.take<u32>();
         return list.give(count, items);
@@ -86,7 +83,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_io_device_list(u16 handle, i32* count, PmcIo
     return framed(handle, {count}, [&](HandleRecord& record) -> i16 {
         const bool only_counts = *count == 0;
         if (!only_counts && !devices) return RC_DATA;
-        List list(record, {.code = 0xB9, .params = {PATH}}, 0, *count);
+        List list(record, {.code = 0xB9, .params = {PATH}}, 0);
         if (list.failed) return list.failed;
         const i16 result = list.give(count, devices);
         return only_counts ? i16{RC_OK} : result;
@@ -99,7 +96,8 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_io_configuration(u16 handle, u32 selector, i
                                                      PmcIoConfiguration* configuration)
 {
     return framed(handle, {count, items, configuration}, [&](HandleRecord& record) -> i16 {
-        List list(record, {.code = 0xB5, .params = {PATH, selector}}, sizeof *configuration, *count);
+        if (*count < 0) return RC_LENGTH;
+        List list(record, {.code = 0xB5, .params = {PATH, selector}}, sizeof *configuration);
         if (list.failed) return list.failed;
         *configuration = list.answer.take<PmcIoConfiguration>();
         const bool has_items = configuration->bytes[5] && list.answer.left() >= sizeof *items;
