@@ -130,7 +130,8 @@ typedef struct {
     char* name; /* 41 bytes, or NULL; a longer name is cut */
 } PmcIoChainSlot;
 
-/* All slots of a group. The first byte of `head` is their number. */
+/* All slots of a group. The first byte of `head` is their number. Reading fills as many slots and tells how
+ * many the group has: with 0, it only tells that. */
 typedef struct {
     uint8_t head[4];
     PmcIoChainSlot* slots;

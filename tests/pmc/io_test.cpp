@@ -163,6 +163,10 @@ TEST_F(PmcIo, SlotsHaveNames)
     PmcIoChainSlots all{{5}, slots};
     EXPECT_EQ(pmc_read_iochaini_assign_group_slot(h, 0, 1, 2, &all), RC_OK);
     EXPECT_EQ(slots[4].value2, 9u);
+    all = {}; // only asks for their number
+    machine.posted();
+    machine.expect(pmc_read_iochaini_assign_group_slot(h, 0, 1, 2, &all), "PMC C4(0, 1, 2) 0", "u32"_record);
+    EXPECT_EQ(all.head[0], 5);
 
     pmc.answer(0xC5, {});
     const std::string long_name(50, 'A');

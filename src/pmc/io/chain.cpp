@@ -100,13 +100,13 @@ u32 put_slot(PmcMessage& message, const PmcIoChainSlot& slot) // returns the pad
     return padding(short_name(slot).size() + 1);
 }
 
-// `head`: what the PMC tells of the group.
+// `head`: what the PMC tells of the group, also when no slots are wanted.
 i16 read_slots(HandleRecord& record, u32 object, i32 channel, i32 group, u32 first, i32* count,
                PmcIoChainSlot* slots, u8 (&head)[4])
 {
     PmcEntry entry(record, reading_chain(object));
     if (entry.refused()) return entry.refused();
-    return entry.leave(in_pieces(count, {.of = ~0u, .until_empty = true}, [&](u32 done, u32 n) -> Piece {
+    const auto step = [&](u32 done, u32 n) -> Piece {
         std::byte bytes[PMC_SCRATCH_SIZE];
         const PmcReply reply = pmc_ask_up_to(
             record,
@@ -120,7 +120,8 @@ i16 read_slots(HandleRecord& record, u32 object, i32 channel, i32 group, u32 fir
         for (u32 i = 0; i < std::min(came, n); ++i)
             if (!take_slot(answer, slots[done + i])) return {RC_SYSTEM, i};
         return {RC_OK, came, total <= came};
-    }));
+    };
+    return entry.leave(*count ? in_pieces(count, {.of = ~0u, .until_empty = true}, step) : step(0, 0).result);
 }
 
 // As many slots go in a message as find room.
@@ -279,10 +280,9 @@ KALEP_EXPORT i16 KALEP_CALL pmc_read_iochaini_assign_group_slot(u16 handle, u32 
                                                                 i32 group, PmcIoChainSlots* slots)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
-        if (!slots || !slots->slots || channel < 0 || group < 0) return RC_NUMBER;
+        if (!slots || (slots->head[0] && !slots->slots) || channel < 0 || group < 0) return RC_NUMBER;
         i32 count = slots->head[0];
-        return count ? read_slots(record, object, channel, group, 0, &count, slots->slots, slots->head)
-                     : i16{RC_OK};
+        return read_slots(record, object, channel, group, 0, &count, slots->slots, slots->head);
     });
 }
 
