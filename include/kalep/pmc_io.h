@@ -65,7 +65,8 @@ typedef struct {
     PmcActualIo* records;
 } PmcActualIoRequest;
 
-/* Where to begin. It is changed: the next call goes on behind the last record. */
+/* Where to begin. The call moves it behind every 16 records. To go on behind the last one, take its place and
+ * the type of its address. */
 typedef struct {
     uint16_t place[4];
     uint32_t type; /* of an address */

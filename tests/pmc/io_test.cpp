@@ -74,7 +74,7 @@ TEST_F(PmcIo, RealAssignmentsFillTheRecordsOfTheCaller)
     EXPECT_EQ(got, 0u);
 }
 
-TEST_F(PmcIo, ActualAssignmentsGoOnBehindTheLastOne)
+TEST_F(PmcIo, ActualAssignmentsGoOnBehindSixteen)
 {
     pmc.on(0x88, [](const Posted& posted) {
         PmcActualIoKey key;
@@ -91,7 +91,7 @@ TEST_F(PmcIo, ActualAssignmentsGoOnBehindTheLastOne)
     PmcActualIoRequest request{20, records};
     EXPECT_EQ(pmc_read_actual_io_assignment_data(h, &query, &request), RC_OK);
     EXPECT_EQ(request.count, 18);
-    EXPECT_EQ(key.place[0], 18);
+    EXPECT_EQ(key.place[0], 16);
     EXPECT_EQ(key.type, 4u);
     EXPECT_EQ(pmc.posted.back().command.params[2], 6u);
 

@@ -86,13 +86,14 @@ i16 read_actual(HandleRecord& record, const PmcActualIoQuery* query, PmcActualIo
     request->count = std::max(request->count, 0);
     if (request->count == 0) return RC_OK;
     if (!query->key || !request->records) return RC_DATA;
-    return in_pieces(&request->count, {.of = 16}, [&](u32 done, u32 n) -> Piece {
+    constexpr u32 IN_COMMAND = 16;
+    return in_pieces(&request->count, {.of = IN_COMMAND}, [&](u32 done, u32 n) -> Piece {
         const std::span records(request->records + done, n);
         const PmcReply reply = pmc_ask_up_to(
             record, {.code = 0x88, .params = {entry.path(), n, query->selector}, .data = *query->key},
             records);
         const u32 came = reply.length / sizeof(PmcActualIo);
-        if (reply == RC_OK && came > 0) { // where the next command goes on
+        if (reply == RC_OK && came == IN_COMMAND) { // where the next command goes on
             std::ranges::copy(records[came - 1].place, query->key->place);
             query->key->type = pmc_address_type(records[came - 1].address);
         }
