@@ -177,10 +177,11 @@ struct PmcParameterTexts : testing::Test {
 
 TEST_F(PmcParameterTexts, RestoreEveryByte)
 {
-    const std::pair<char, u32> areas[] = {{'T', 80}, {'C', 80}, {'K', 900}, {'D', 54}, {'E', 3}};
+    const std::pair<char, u32> areas[] = {{'T', 80}, {'C', 80}, {'K', 1000}, {'D', 54}, {'E', 3}};
     u8 next = 1;
     for (const auto& [letter, bytes] : areas)
         for (u32 byte = 0; byte < bytes; ++byte) *memory(letter, byte) = std::byte{next += 37};
+    put('K', 906, u8{0x80}); // divides the extra relays
     put('D', 18, 1.5f);
     put('D', 22, std::numeric_limits<float>::infinity());
     put('D', 26, -std::numeric_limits<float>::quiet_NaN());

@@ -601,7 +601,10 @@ u16 write_value(HandleRecord& record, Session& session, std::string_view line)
     if (u16 fault = read_value(value, section == KEEP_RELAYS, item->type, bytes)) return fault;
     const std::span data(bytes, item->last - item->first + 1);
     const PmcRange range{AREAS[section], item->read_as, item->first, item->last};
-    return pmc_wrpmcrng_impl(record, range, data, PmcWriteClass::usual) ? VALUE_REFUSED : GOOD;
+    if (pmc_wrpmcrng_impl(record, range, data, PmcWriteClass::usual)) return VALUE_REFUSED;
+    // One of the keep relays tells how the extra relays are divided, whose lines follow.
+    if (section == KEEP_RELAYS) session.relays = divided_relays(record, session.unit_type);
+    return GOOD;
 }
 
 // RC_DATA with a fault for a line that was refused.
