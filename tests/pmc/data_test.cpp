@@ -127,10 +127,12 @@ struct PmcParameterTexts : testing::Test {
     simulator::Pmc& pmc = machine.controller.pmc();
     u16 h;
 
-    PmcParameterTexts()
+    explicit PmcParameterTexts(u32 data_bytes = 3000)
     {
-        for (PmcAreaEntry& area : pmc.areas)
+        for (PmcAreaEntry& area : pmc.areas) {
             if (area.letter == 'K') area.size = 1000;
+            if (area.letter == 'D') area.size = data_bytes;
+        }
         pmc.publish();
         *memory('K', 906) = std::byte{0x80};
         pmc.answer(0x0D, answer_of<u8>({1})); // real numbers
@@ -207,6 +209,30 @@ TEST_F(PmcParameterTexts, RestoreEveryByte)
     auto saved = before.begin();
     for (const auto& [letter, bytes] : areas)
         EXPECT_EQ(*saved++, std::vector(memory(letter), memory(letter) + bytes)) << letter;
+}
+
+namespace
+{
+
+struct PmcParameterTextsOfManyData : PmcParameterTexts {
+    PmcParameterTextsOfManyData() : PmcParameterTexts(20001) {}
+};
+
+} // namespace
+
+TEST_F(PmcParameterTextsOfManyData, HaveLargerNumbers)
+{
+    put('T', 78, u16{65535});
+    put('D', 18, 1.5f);
+    const std::string text = read(1000);
+    for (const char* line : {"N6000078 P65535\n", "N6200999 P00000000 \n", "N6300006 P0\n", "N6350014 P2\n",
+                             "N6400018 P1.5 (3FC00000) \n", "N6900002 P00000000 \n"})
+        EXPECT_NE(text.find(line), text.npos) << line;
+    put('D', 18, 2.5f);
+    EXPECT_EQ(write(text), RC_OK);
+    EXPECT_EQ(*memory('D', 21), std::byte{0x3F});
+    EXPECT_EQ(write("%\n(PMC=KRA-B,MSID=1)\nN600000 P1\n"), RC_DATA);
+    EXPECT_EQ(details(h), Details(10, 2));
 }
 
 TEST_F(PmcParameterTexts, TellWhatIsWrong)
