@@ -227,6 +227,12 @@ TEST_F(PmcIo, DevicesAreListedAsFarAsThereIsRoom)
     u32 room = 1;
     pmc.answer(0x06, answer_of<u32>({1, 2}));
     EXPECT_EQ(pmc_get_io_device_id(h, 5, &room, items), RC_SYSTEM);
+    u32 ids[200];
+    room = 200;
+    pmc.answer(0x06, answer_of(std::vector<u32>(150, 7)));
+    EXPECT_EQ(pmc_get_io_device_id(h, 5, &room, ids), RC_OK);
+    EXPECT_EQ(room, 150u);
+    EXPECT_EQ(ids[149], 7u);
     PmcSnpParameter parameter;
     pmc.answer(9, answer_of(Bytes(30, 3)));
     machine.posted();

@@ -2,6 +2,7 @@
 #include <kalep/pmc_io.h>
 
 #include <algorithm>
+#include <vector>
 
 #include "pmc/data/nonvolatile.h"
 #include "pmc/guarded.h"
@@ -55,12 +56,13 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_available_io_connection(u16 handle, u32* val
 KALEP_EXPORT i16 KALEP_CALL pmc_get_io_device_id(u16 handle, u32 selector, u32* count, u32* ids)
 {
     return framed(handle, {count, ids}, [&](HandleRecord& record) -> i16 {
-        u32 answer[PMC_SCRATCH_SIZE / sizeof(u32)];
-        const PmcReply reply = pmc_run_up_to(record, {.code = 0x06, .params = {PATH, selector}}, answer);
+        std::vector<u32> answer(record.pmc_handle_area->node->mailbox.size() / sizeof(u32));
+        const PmcReply reply =
+            pmc_run_up_to(record, {.code = 0x06, .params = {PATH, selector}}, std::span(answer));
         const u32 came = reply.length / sizeof(u32);
         if (reply != RC_OK) return reply;
         if (came > *count) return RC_SYSTEM;
-        std::copy_n(answer, came, ids);
+        std::copy_n(answer.begin(), came, ids);
         *count = came;
         return RC_OK;
     });
