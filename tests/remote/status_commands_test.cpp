@@ -109,6 +109,35 @@ TEST(StatusCommands, AnswerAsTheirFunctionsDo)
     });
 }
 
+TEST(StatusCommands, ReadAxesAndSpindles)
+{
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    controller.set<u32>(65, 4, 1u << 22); // a scale word
+    controller.set<u8>(279, 0, 0);
+    controller.set<i32>(105, 0, 5, 3, -6, 3);
+    controller.set<u32>(178, 0, 0); // which scales none of these
+    controller.set<u16>(164, 4, 1);
+    controller.set<u16>(286, 16, 3, 12); // decimals and digits of Y
+    controller.set<f64>(286, 16 + 8, -0.5);
+    Client client;
+    ASSERT_GT(client.open(), 0);
+    const Bytes x(16), y = dwords({0xBFE00000, 0, 3, 12});
+    Bytes background = dwords({5}) + words({10, 3}) + dwords({u32(-6)}) + words({10, 3});
+    while (background.size() < 8 * MAX_AXES_HERE) background = background + dwords({0}) + words({10, 0});
+    client.expect({
+        {{.command = 163, .a1 = 0, .a2 = 2}, 0, dwords({1u << 26 | 7})},
+        {{.command = 163, .a1 = 0, .a2 = ALL}, 0, filled(dwords({7, 1u << 26 | 7, 7}), 4 * MAX_AXES_HERE)},
+        {{.command = 163, .a1 = 1, .a2 = 1}, 0, dwords({3})},
+        {{.command = 395}, 0, text({"S1\0\0S1\0\0", 8})},
+        {{.command = 718}, 0, filled(x + y, 16 * MAX_AXES_HERE)},
+        {{.command = 718, .a1 = 3}, RC_NUMBER, {}},
+        {{.command = 742, .a1 = 19, .a2 = ALL}, 0, background},
+        {{.command = 742, .a1 = 18, .a2 = 1}, RC_NUMBER, {}},
+        {{.command = 921}, 0, text({"X\0\0\0Y\0\0\0Z\0\0\0X\0\0\0Z\0\0\0", 20})},
+    });
+}
+
 TEST(StatusCommands, ReadAndWriteWhatOnlyClientsKnow)
 {
     using namespace simulator;

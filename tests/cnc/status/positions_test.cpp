@@ -623,3 +623,50 @@ TEST(PositionExports, TellTheirDecimalPlaces)
     EXPECT_EQ(positions[2].data, 12);
     EXPECT_EQ(positions[32].data, 77);
 }
+
+TEST(PositionExports, OfSlidesAndAllowancesHaveNoStatus)
+{
+    Machine machine;
+    const struct {
+        i16(KALEP_CALL* call)(u16, i16, i16, AxisPositionRecord*);
+        u32 symbol;
+    } exports[] = {{cnc_slide, 222}, {cnc_allowance, 223}};
+    machine.record().call.capability = 0; // is not needed
+    for (const auto& [call, symbol] : exports) {
+        SCOPED_TRACE(symbol);
+        AxisPositionRecord positions = OLD_MEMORY;
+        EXPECT_EQ(call(machine.handle(), -1, 16, &positions), RC_NO_OPTION);
+        set_pairs(machine, symbol, {{1, 3}, {-2, 3}, {3, 3}});
+        EXPECT_EQ(call(machine.handle(), -1, 15, &positions), RC_LENGTH);
+        EXPECT_EQ(call(machine.handle(), 4, 16, &positions), RC_ATTRIBUTE);
+        EXPECT_EQ(call(machine.handle(), -1, 16, &positions), RC_OK);
+        EXPECT_EQ(written(positions), (std::vector<i32>{1, -2, 3}));
+        EXPECT_EQ(positions.axis, -1);
+        EXPECT_EQ(positions.status, 77);
+    }
+}
+
+TEST(PositionExports, OfOverlapsHaveTwoValuesForEachAxis)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    set_pairs(machine, 18, {{1000, 3}, {-1, 3}, {3, 3}});
+    machine.controller.set<u32>(PATHS, 20, 1, 0); // the second ones are converted
+    for (const auto& [limit, axes] : {std::pair(0, MAX_AXES_HERE), {1, 8u}}) {
+        machine.record().options[LIBOPT_AXIS_LIMIT_8] = limit;
+        OverlapRecord overlaps{77, 77, {}};
+        std::ranges::fill(overlaps.data, 77);
+        const i16 length = static_cast<i16>(4 + 8 * axes);
+        EXPECT_EQ(cnc_rdmovrlap(handle, 1, length, &overlaps), RC_ATTRIBUTE);
+        EXPECT_EQ(cnc_rdmovrlap(handle, -1, length - 1, &overlaps), RC_LENGTH);
+        EXPECT_EQ(overlaps.axis, 77);
+        EXPECT_EQ(cnc_rdmovrlapm(handle, -1, length, &overlaps), RC_OK);
+        EXPECT_EQ(overlaps.reserved, 77);
+        EXPECT_EQ(overlaps.axis, -1);
+        std::vector<i32> expected(2 * axes + 1);
+        std::ranges::copy(std::vector<i32>{1000, -1, 3}, expected.begin());
+        std::ranges::copy(std::vector<i32>{2540, -3, 8}, expected.begin() + axes);
+        expected.back() = 77;
+        EXPECT_EQ(std::vector(overlaps.data, overlaps.data + expected.size()), expected);
+    }
+}
