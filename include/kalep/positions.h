@@ -44,10 +44,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_machine3(uint16_t handle, int16_t axis, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine3_ex(uint16_t handle, int16_t axis, int16_t length, int32_t type,
                                                 AxisPositionRecord* positions);
 
-/* What is left of the running block. */
+/* What is left of the running block. Both answer the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_distance(uint16_t handle, int16_t axis, int16_t length,
                                              AxisPositionRecord* positions);
-
 KALEP_EXPORT int16_t KALEP_CALL cnc_distancem(uint16_t handle, int16_t axis, int16_t length,
                                               AxisPositionRecord* positions);
 
@@ -61,6 +60,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_srvdelay(uint16_t handle, int16_t axis, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_accdecdly(uint16_t handle, int16_t axis, int16_t length,
                                               AxisPositionRecord* positions);
 
+/* The slides and the allowances of the axes. These leave `status` alone. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_slide(uint16_t handle, int16_t axis, int16_t length,
                                           AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_allowance(uint16_t handle, int16_t axis, int16_t length,
@@ -93,7 +93,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovrlap(uint16_t handle, int16_t axis, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovrlapm(uint16_t handle, int16_t axis, int16_t length,
                                                OverlapRecord* overlaps);
 
-/* For one axis, or all with -1. */
+/* Cancels the overlap, or sets the FRP, of one axis or of all with -1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_canmovrlap(uint16_t handle, int16_t axis);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setfrp(uint16_t handle, int16_t axis);
 

@@ -10,9 +10,9 @@ namespace kalep
 i16 get_actual_feed(HandleRecord& record, ValuePair& feed);
 i16 get_actual_spindle_speed(HandleRecord& record, ValuePair& speed); // of the selected one; 0 without one
 
-// Further speeds that cnc_rdaxisdata shows, by their types there.
-i16 rdaxisdata_speed_item2(HandleRecord& record, i16 axis, ValuePair& speed,
-                           u16* word); // from 1; 0 is 1, too
+// Further speeds that cnc_rdaxisdata shows, by their types there. `axis` counts from 1, and 0 is the first
+// one, too.
+i16 rdaxisdata_speed_item2(HandleRecord& record, i16 axis, ValuePair& speed, u16* word);
 i16 rdaxisdata_speed_item3(HandleRecord& record, ValuePair& speed);
 i16 rdaxisdata_speed_item4(HandleRecord& record, ValuePair& speed);
 i16 rdaxisdata_speed_item5(HandleRecord& record, ValuePair& speed, u8* flag);

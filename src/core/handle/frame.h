@@ -54,8 +54,8 @@ i16 framed(u16 handle, Arguments... arguments)
 
 // A body that nobody else calls stands in its export. `needed` are the pointers that must not be null:
 //
-//     return framed(handle, {values}, [&](HandleRecord& record) { return ask(record, {.command = 0x1012},
-//     *values); });
+//     const auto body = [&](HandleRecord& record) { return ask(record, {.command = 0x1012}, *values); };
+//     return framed(handle, {values}, body);
 template <Gate gate = Gate::none>
 i16 framed(u16 handle, std::initializer_list<const void*> needed, BoundBody body)
 {
