@@ -38,28 +38,22 @@ Node& node_of(const HandleRecord& record)
     return nodes[record.node];
 }
 
-// What every new handle starts with; the rest of the record belongs to the claim.
+// What every new handle starts with. Of what its place held, only what the claim wrote stays.
 void reset_record(HandleRecord& record)
 {
+    record = {.pmc_handle_area = record.pmc_handle_area,
+              .call = record.call,
+              .node = record.node,
+              .first_connection = record.first_connection};
     record.path_no = 1;
     select_path(record);
     record.node_ready = true;
     record.lock_wait = true;
     record.lane_count = QUEUE_LANES;
-    record.lane_busy_state = 0;
     reset_options(record.options);
-    record.ledt_speedup = 0;
     record.code_page = platform::ansi_code_page();
-    record.detail_error = record.detail_error2 = 0;
-    record.macro_type = record.pmacro_type = 0;
-    record.busy_op_1 = record.busy_op_dnc = record.busy_op_3 = 0;
     record.param_limit_29999 = true;
     record.sysinfo_flag = 1;
-    record.axis_cache.key = {};
-    record.transfer = {};
-    record.data_server_stream = 0;
-    record.remote_locked = false;
-    record.alarm_rotation = {};
 }
 
 // The node's block comes zeroed from the system, so that parts never used cost no memory.
@@ -151,7 +145,6 @@ void send_last_requests(HandleRecord& record)
 i16 open_handle_record(HandleRecord& record)
 {
     reset_record(record);
-    record.node_work_area = nullptr;
     if (!simulator_lives(record.node)) return RC_SIMULATOR_GONE;
 
     Node& node = node_of(record);

@@ -1,5 +1,7 @@
 #include "cnc/programs/files/data_server_streams.h"
 
+#include <thread>
+
 #include <kalep/data_server.h>
 
 #include "support/machine.h"
@@ -66,6 +68,21 @@ TEST(DataServerStreams, BringAFileAndTakeItBack)
     EXPECT_EQ(cnc_dsread(h, &(size = 1), buffer), RC_NOT_AVAILABLE);
     EXPECT_EQ(cnc_dsrdclose(h), RC_OK);
     EXPECT_EQ(cnc_dsrdclose(h), RC_NOT_AVAILABLE);
+}
+
+// The thread's handle is closed at its end, and the next one takes its place.
+TEST(DataServerStreams, AreNotLeftToTheNextHandle)
+{
+    ServerMachine machine;
+    machine.controller.server_files["F"] = "";
+    u16 left = 0;
+    std::thread([&] {
+        ASSERT_EQ(cnc_allclibhndl(&left), RC_OK);
+        EXPECT_EQ(cnc_dsrdopen(left, "F"), RC_OK);
+    }).join();
+    const u16 next = machine.open();
+    ASSERT_EQ(next, left);
+    EXPECT_EQ(cnc_dsrdopen(next, "F"), RC_OK);
 }
 
 TEST(DataServerStreams, ReadAroundTheEndOfTheRing)
