@@ -101,7 +101,9 @@ HandleRecord* get_handle_record(u16 handle)
     const u16 index = handle - 1;
     if (index >= MAX_HANDLES) return nullptr;
     HandleRecord& record = table[index];
-    const bool usable = record.call.in_use && record.call.owner_thread == platform::thread_id();
+    // The system may give the number of an ended thread to this one.
+    const bool usable =
+        record.call.in_use && !record.call.orphaned && record.call.owner_thread == platform::thread_id();
     return usable ? &record : nullptr;
 }
 

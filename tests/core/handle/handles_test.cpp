@@ -241,6 +241,8 @@ TEST(Threads, LeaveNoHandleBehind)
         may_end = true;
         thread.join();
         EXPECT_TRUE(handle_table()[left - 1].call.in_use);
+        handle_table()[left - 1].call.owner_thread = platform::thread_id(); // numbers are given again
+        EXPECT_EQ(get_handle_record(left), nullptr);
     }
     EXPECT_EQ(state_of(kept), RC_OK);
     EXPECT_FALSE(handle_table()[left - 1].call.in_use);
