@@ -6,6 +6,7 @@
 #include <string>
 
 #include "core/handle/nodes.h"
+#include "core/link/views.h"
 #include "core/node_work_area.h"
 #include "core/permanent.h"
 
@@ -23,7 +24,7 @@ struct NodeInfoMap {
     u16 answer_2218[3];
     std::byte paths[MAX_PATHS][PATH_ANSWERS_BYTES];
     u32 image_used;
-    u32 unused;
+    u32 simulator; // that was asked
     std::byte image[IMAGE_DATA_BYTES];
 };
 static_assert(offsetof(NodeInfoMap, param_stats) == 4);
@@ -53,7 +54,12 @@ NodeInfoMap* map_of(u16 node)
 // Only the connect of a node without other handles takes over what the map holds.
 const NodeInfoMap* map_to_restore(const HandleRecord& record)
 {
-    return node_info_valid(record.node) && node_open_count(record.node) < 2 ? map_of(record.node) : nullptr;
+    if (!node_info_valid(record.node) || node_open_count(record.node) > 1) return nullptr;
+    NodeInfoMap* const map = map_of(record.node);
+    if (map->simulator == attached_simulator()) return map;
+    // The simulator was started anew, and no process that uses the map has noticed yet.
+    map->valid = 0;
+    return nullptr;
 }
 
 void save(const NodeWorkArea& node, NodeInfoMap& map)
@@ -65,6 +71,7 @@ void save(const NodeWorkArea& node, NodeInfoMap& map)
     for (int path = 0; path < MAX_PATHS; ++path)
         std::memcpy(map.paths[path], &node.paths[path].answers, PATH_ANSWERS_BYTES);
     map.image_used = node.image.used;
+    map.simulator = attached_simulator();
     std::memcpy(map.image, node.image.data, node.image.used);
 }
 

@@ -67,3 +67,18 @@ TEST(NodeInfoMap, SparesOtherProcessesTheQuestions)
     EXPECT_EQ(third.wait(), 64);
     EXPECT_EQ(service.controller.count(0x1133), asked + 2);
 }
+
+// A process that has not called since still holds the map.
+TEST(NodeInfoMap, IsWorthNothingAtTheNextSimulator)
+{
+    const Setting on;
+    Service service;
+    service.controller.answer(0x1133, simulator::answer_of<u32>({64}));
+    test::Child first(test::own_program(), {"connect", "stay"});
+    ASSERT_TRUE(test::comes_true([&] { return service.controller.count(0x1133) == 2; }));
+
+    service.controller.set_process(first.id()); // any other process that lives
+    service.controller.answer(0x1133, simulator::answer_of<u32>({32}));
+    test::Child second(test::own_program(), {"connect", "leave"});
+    EXPECT_EQ(second.wait(), 32);
+}
