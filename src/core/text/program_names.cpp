@@ -48,7 +48,8 @@ u32 parse_o_number(Text path)
     if (!name.starts_with('O')) return 0;
     u32 number = 0;
     const auto [end, error] = std::from_chars(name.data() + 1, name.data() + name.size(), number);
-    return error == std::errc() && end == name.data() + name.size() ? number : 0;
+    const bool is_number = error == std::errc() && end == name.data() + name.size();
+    return is_number && number != MDI_PROGRAM ? number : 0;
 }
 
 bool is_o_number_text(Text text)

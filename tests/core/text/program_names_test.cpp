@@ -41,6 +41,7 @@ TEST(ProgramNames, NumberAtTheEndOfAPath)
         {"//STORAGE/O12/", 0},
         {"//STORAGE/MDI", 0},
         {"MDIX", 0},
+        {"O4294967295", 0}, // not "MDI"
         {"O4294967297", 0},
     };
     for (const auto& [path, number] : cases) EXPECT_EQ(parse_o_number(path), number) << path;
