@@ -18,14 +18,13 @@ constexpr u64 A_MOMENT = 100'000;
 // RC_OK, or the error that the handle's connection already has.
 i16 begin_call(HandleRecord& record)
 {
-    {
-        LibraryLock lock;
-        if (record.call.pending_error == RC_OK) {
-            record.call.busy = true;
-            return RC_OK;
-        }
+    LibraryLock lock;
+    if (record.call.pending_error == RC_OK) {
+        record.call.busy = true;
+        return RC_OK;
     }
-    release_node_locks(record, Drain::no); // another handle found the connection lost
+    // Another handle found the connection lost. Nobody may map the memory of a new simulator meanwhile.
+    release_node_locks(record, Drain::no);
     return record.call.pending_error;
 }
 
