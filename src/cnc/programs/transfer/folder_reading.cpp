@@ -211,6 +211,13 @@ void release_held_paths(HandleRecord& record)
     if (!holder || holder == &record) release_other_paths(record);
 }
 
+void leave_held_paths(HandleRecord& record)
+{
+    if (!record.node_work_area) return;
+    const HandleRecord*& holder = record.node_work_area->folder_reading.holder;
+    if (holder == &record) holder = nullptr;
+}
+
 } // namespace kalep
 
 using namespace kalep;

@@ -1,6 +1,7 @@
 #include <kalep/devices.h>
 
 #include <cstring>
+#include <thread>
 
 #include "core/handle/path.h"
 #include "support/mortal_machine.h"
@@ -179,6 +180,22 @@ TEST_F(Devices, AreLeftByHandlesThatClose)
     machine.posted();
     machine.expect(cnc_freelibhndl(other), "21AA(1, path 2)");
     machine.expect(cnc_end_async_pdf_read(h, &status), "");
+}
+
+// Whose thread has ended asks for nothing more. The next one to close does.
+TEST_F(Devices, AreLeftByHandlesOfEndedThreads)
+{
+    answer({0x21AA, 0x305C});
+    u16 other;
+    ASSERT_EQ(cnc_allclibhndl2(0, &other), RC_OK);
+    std::thread([] {
+        u16 left;
+        ASSERT_EQ(cnc_allclibhndl2(0, &left), RC_OK);
+        EXPECT_EQ(cnc_start_async_pdf_read(left, "A", "B"), RC_OK);
+    }).join();
+    controller.serve();
+    machine.posted();
+    machine.expect(cnc_freelibhndl(other), "21AA(1, path 2)");
 }
 
 TEST(LostDevices, LeaveNothingHeld)
