@@ -58,24 +58,24 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
 
 /* The options with a name. The others are numbers of their own: 0 to 69, 128, 256, 512, 1024, 2048, 4096. */
 enum {
-    LIBOPT_AXIS_LIMIT_8 = 0, /* report at most 8 axes and 4 spindles */
-    LIBOPT_PARAM_COMMON = 2, /* parameters of the node, not of a path */
-    LIBOPT_PARAM_ALT_FIELD = 20,
+    LIBOPT_AXIS_LIMIT_8 = 0,      /* report at most 8 axes and 4 spindles */
+    LIBOPT_PARAM_COMMON = 2,      /* parameters of the node, not of a path */
+    LIBOPT_PARAM_ALT_FIELD = 20,  /* parameters that have two sets of values: the second one */
     LIBOPT_PATHCOUNT_HIDDEN = 23, /* cnc_getpath leaves hidden paths out */
     LIBOPT_PROG_CHECK_CMNT = 28,
     LIBOPT_ALT_AXIS_MODE = 29, /* the controller's alternative axis numbering */
     LIBOPT_HIDE_PATHS = 30,    /* hidden paths do not exist */
     LIBOPT_REQUEST_NOFLAG10 = 32,
-    LIBOPT_PROG_LEDT_SPUP = 36,
-    LIBOPT_ASYNC_SEARCHWORD = 38,
+    LIBOPT_PROG_LEDT_SPUP = 36,   /* edit programs by quicker requests, where the controller has them */
+    LIBOPT_ASYNC_SEARCHWORD = 38, /* long searches of cnc_searchword go on after the call */
     LIBOPT_MA_OPT = 39,           /* sets options 28, 36, 38, 39 and 44 */
     LIBOPT_ENABLE_KALEP_DMA = 40, /* not available */
     LIBOPT_SEARCHWORD_PNTR = 44,
     LIBOPT_PROG_UPLD_PROT = 45,
-    LIBOPT_NO_MEMCARD = 50,
+    LIBOPT_NO_MEMCARD = 50,      /* do not ask whether a program on the memory card is in use */
     LIBOPT_REQUEST_TIMING = 51,  /* 1: calls give up when the controller does not answer */
     LIBOPT_REQUEST_TIMEOUT = 53, /* after how many seconds; 0: after 10,000 looks */
-    LIBOPT_NO_GAP_SKIP = 60,
+    LIBOPT_NO_GAP_SKIP = 60,     /* also parameters whose numbers a controller series leaves out */
     LIBOPT_QUEUE_FLAG_BIT2 = 62,
     LIBOPT_WIDE_TEXT = 69 /* texts carry their code pages, for the wide-character functions */
 };
