@@ -207,9 +207,7 @@ TEST(Threads, ShareANode)
         threads.emplace_back([] {
             for (int round = 0; round < 20; ++round) {
                 u16 handle;
-                const i16 allocated = cnc_allclibhndl2(0, &handle);
-                if (allocated == RC_BUSY) continue; // another thread is still connecting the node
-                ASSERT_EQ(allocated, RC_OK);
+                ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
                 u32 values[2];
                 EXPECT_EQ(cnc_rdtimer(handle, 0, values), RC_OK);
                 EXPECT_EQ(values[1], 3000u);
