@@ -200,6 +200,10 @@ bool answer_waits(const KernelQueueEntry& entry)
 
 void peek_answer(const KernelQueueEntry& entry, KernelRequest& request)
 {
+    // What an answer means may depend on them, and whoever collects it need not know them.
+    request.arg1 = entry.arg1;
+    request.arg2 = entry.arg2;
+    request.arg3 = entry.arg3;
     request.status = entry.status;
     request.detail = entry.detail;
     request.third = entry.third;

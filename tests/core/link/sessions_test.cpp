@@ -105,6 +105,35 @@ TEST(AsyncRequests, AreCollectedFromTheirPath)
     EXPECT_EQ(end_job(first, result), RC_OK);
 }
 
+// What an answer means may depend on the request's arguments, which only the start knows.
+TEST(AsyncRequests, AreJudgedByWhatWasAsked)
+{
+    const struct {
+        u16 command;
+        u32 asked;
+        u16 status;
+        i16 result;
+        u16 detail;
+    } cases[] = {{0x307C, 3, 48, RC_DATA, 4}, {0x307C, 5, 48, RC_OK, 77}, {0x2113, 1, 5, RC_DATA, 3}};
+    Machine machine;
+    HandleRecord& record = machine.record();
+    for (const auto& expected : cases) {
+        SCOPED_TRACE(&expected - cases);
+        machine.controller.answer(expected.command, {.status = expected.status});
+        ASSERT_EQ(kernel_request_async_start(
+                      record, {.command = expected.command, .kind = 3, .arg3 = expected.asked}),
+                  RC_OK);
+        machine.controller.serve();
+        record.detail_error = 77;
+        Reply reply{};
+        EXPECT_EQ(
+            kernel_request_async_end(record, {.command = expected.command, .kind = 3, .arg3 = 7}, {}, reply),
+            RC_OK);
+        EXPECT_EQ(reply.result, expected.result);
+        EXPECT_EQ(record.detail_error, expected.detail);
+    }
+}
+
 TEST(AsyncRequests, SomeAreMostlyAnsweredAtOnce)
 {
     Machine machine;
