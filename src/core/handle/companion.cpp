@@ -22,7 +22,7 @@ i16 end_companion(HandleRecord& record)
     bool& owed = record.transfer.owes_companion[record.path_index];
     if (!owed) return RC_OK;
     const i16 result = download_companion_request(record, 1);
-    owed = result == RC_BUSY; // the controller has not seen it
+    owed = result == RC_BUSY || result == RC_TIMEOUT; // the controller has not done it
     return result;
 }
 

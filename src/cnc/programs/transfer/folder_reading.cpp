@@ -34,7 +34,8 @@ i16 tell_path(HandleRecord& record, u16 path, Companion companion)
 {
     const PathVisit visit(record, path);
     const i16 result = download_companion_request(record, companion);
-    if (result != RC_BUSY) record.node_work_area->folder_reading.owes_release[path] = companion == HOLD;
+    const bool still_held = companion == HOLD || result == RC_TIMEOUT;
+    if (result != RC_BUSY) record.node_work_area->folder_reading.owes_release[path] = still_held;
     return result;
 }
 

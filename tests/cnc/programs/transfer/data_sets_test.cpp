@@ -468,6 +468,25 @@ TEST(DownloadCompanion, IsOwedByAHandleThatCloses)
     EXPECT_EQ(machine.sent(), (Sent{0, 1}));
 }
 
+TEST(DownloadCompanion, IsStillOwedWhenTheControllerTookTooLong)
+{
+    CompanionMachine machine;
+    machine.open();
+    u16 handle;
+    ASSERT_EQ(cnc_allclibhndl(&handle), RC_OK);
+    HandleRecord& record = *get_handle_record(handle);
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
+    record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
+    u32 count = 3;
+    ASSERT_EQ(cnc_download3(handle, &count, "O1\n"), RC_OK);
+    machine.controller.answer(COMPANION, {.silent = true});
+    EXPECT_EQ(cnc_dwnend3(handle), RC_TIMEOUT);
+    machine.controller.answer(COMPANION, {});
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+    EXPECT_EQ(machine.sent(), (Sent{0, 1, 1}));
+}
+
 TEST(DownloadCompanion, IsNotSentAtTheEndOfAThread)
 {
     CompanionMachine machine;

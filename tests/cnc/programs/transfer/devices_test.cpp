@@ -170,6 +170,24 @@ TEST_F(Devices, HoldTheOtherPathsOnceTheyCanBeTold)
     machine.expect(cnc_end_async_pdf_read(h, &status), "", RC_NOT_AVAILABLE);
 }
 
+TEST_F(Devices, HoldNoPathWhoseReleaseTookTooLong)
+{
+    answer({0x21AA, 0x305C});
+    u16 other;
+    ASSERT_EQ(cnc_allclibhndl2(0, &other), RC_OK);
+    HandleRecord& record = *get_handle_record(other);
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
+    record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    EXPECT_EQ(cnc_start_async_pdf_read(other, "A", "B"), RC_OK);
+    controller.serve();
+    controller.answer(0x21AA, {.silent = true});
+    EXPECT_EQ(cnc_end_async_pdf_read(other, &status), RC_OK);
+    EXPECT_EQ(status, RC_TIMEOUT);
+    answer({0x21AA});
+    machine.posted();
+    machine.expect(cnc_freelibhndl(other), "21AA(1, path 2)");
+}
+
 TEST_F(Devices, AreLeftByHandlesThatClose)
 {
     answer({0x21AA, 0x305C});
