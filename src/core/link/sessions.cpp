@@ -240,7 +240,8 @@ i16 file_session_poll(HandleRecord& record, const Question& job, Output answer, 
     constexpr u16 WITH_PROGRESS = 0x308F; // tells how far it is at any time
     KernelRequest request = request_of(job);
     return with_shared_session(record, request, [&](KernelQueueEntry& entry) -> i16 {
-        const bool new_answer = answer_waits(entry);
+        const bool over = !works_on_request(entry); // a refused job hands nothing over
+        const bool new_answer = over || answer_waits(entry);
         if (new_answer || request.command == WITH_PROGRESS) {
             peek_answer(entry, request);
             const u32 copied = read_answer(entry, request, answer);

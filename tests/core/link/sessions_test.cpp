@@ -557,6 +557,21 @@ TEST(FileSessions, HandOutAnswersWhileTheyRun)
     }
 }
 
+TEST(FileSessions, TellThatTheKernelRefusedThem)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    machine.controller.answer(COPY, {.status = 9});
+    const Question job = question(COPY, 3);
+    Reply reply{};
+    ASSERT_EQ(file_session_start(record, job), RC_OK);
+    EXPECT_EQ(file_session_poll(record, job, {}, reply), RC_BUSY);
+    machine.controller.serve();
+    EXPECT_EQ(file_session_poll(record, job, {}, reply), RC_OK);
+    EXPECT_EQ(reply.status, 9);
+    EXPECT_EQ(file_session_end(record, job, {}, reply), RC_OK);
+}
+
 TEST(FileSessions, StayWhenTheirEndTimesOut)
 {
     Machine machine;
