@@ -185,13 +185,16 @@ i16 upload_programs(HandleRecord& record, i32 start, i32 end)
     return with_detail(record, start_transfer(record, question));
 }
 
-// Sends the companion request that the data type asks for. Returns the type that remains.
-i16 announce_programs(HandleRecord& record, i16 type)
+// Sends the companion request first, unless a parameter says no.
+template <typename Start>
+i16 start_announced(HandleRecord& record, Start start)
 {
-    if (type != ANNOUNCED_PROGRAMS) return type;
+    const bool another_runs = record.transfer.owes_companion[record.path_index];
     u8 not_wanted;
     if (read_param_bit(record, 11355, 0x40, not_wanted) != RC_OK || !not_wanted) begin_companion(record);
-    return PROGRAMS;
+    const i16 result = start();
+    if (result != RC_OK && !another_runs) end_companion(record); // nobody ends what did not start
+    return result;
 }
 
 // The controller does not overwrite its main program. Where a parameter allows it, the program is deleted.
@@ -235,7 +238,8 @@ i16 upload_start_named(HandleRecord& record, i16 type, Text name)
 i16 download_start(HandleRecord& record, i16 type)
 {
     if (is_protected(record, type)) return RC_PROTECTED;
-    type = announce_programs(record, type);
+    if (type == ANNOUNCED_PROGRAMS)
+        return start_announced(record, [&] { return download_start(record, PROGRAMS); });
     const bool is_programs = type == PROGRAMS;
     i32 flags = is_programs ? record.options[8] : 0;
     if (is_programs && record.options[49] && transfer_kind(record) == EXTENDED_COMMANDS) flags |= 0x40;
@@ -247,7 +251,8 @@ i16 download_start_named(HandleRecord& record, i16 type, Text name)
 {
     if (type == PROGRAMS || type == PROGRAM_VERIFY_BY_NAME)
         if (i16 card = memcard_download_start(record, type, name); card != RC_NOT_AVAILABLE) return card;
-    type = announce_programs(record, type);
+    if (type == ANNOUNCED_PROGRAMS)
+        return start_announced(record, [&] { return open_named_download(record, PROGRAMS, name); });
     if (type != PROGRAMS && type != PROGRAM_VERIFY_BY_NAME && type != NAMED_DATA)
         return download_start(record, type);
     return open_named_download(record, type, name);
