@@ -11,6 +11,7 @@
 #include "core/records.h"
 #include "core/tables/node_tables.h"
 #include "core/tables/path_tables.h"
+#include "core/tables/service_tables.h"
 
 namespace kalep
 {
@@ -237,22 +238,12 @@ i16 cnc_rdsyshard_str_impl(HandleRecord& record, i16 start, i16* count, i16* wor
 namespace
 {
 
-struct BytePair {
-    u8 a, b;
-};
-struct WordPair {
-    u16 a, b;
-};
-constexpr PathField<BytePair> read_interpolation{{.symbol = 99, .row = 4}};
-constexpr PathField<BytePair> read_interpolation_bg{{.symbol = 118, .row = 4}};
-constexpr PathField<WordPair> read_io_assigned{{.symbol = 213, .row = 4}};
-
-i16 read_interpolation_type(HandleRecord& record, const PathField<BytePair>& table, u8* a, u8* b)
+i16 read_interpolation_type(HandleRecord& record, const PathField<u8[2]>& read_bytes, u8* a, u8* b)
 {
-    BytePair pair;
-    if (table(record, record.path_index, pair) != 0) return RC_BUSY;
-    *a = pair.a;
-    *b = pair.b;
+    u8 bytes[2];
+    if (read_bytes(record, record.path_index, bytes) != 0) return RC_BUSY;
+    *a = bytes[0];
+    *b = bytes[1];
     return RC_OK;
 }
 
@@ -267,20 +258,20 @@ i16 cnc_chglang_impl(HandleRecord& record, i8 language)
 
 i16 cnc_rdipltp_impl(HandleRecord& record, u8* a, u8* b)
 {
-    return read_interpolation_type(record, read_interpolation, a, b);
+    return read_interpolation_type(record, read_path_bytes99, a, b);
 }
 
 i16 cnc_rdipltp_bg_impl(HandleRecord& record, u8* a, u8* b)
 {
-    return read_interpolation_type(record, read_interpolation_bg, a, b);
+    return read_interpolation_type(record, read_path_bytes118, a, b);
 }
 
 i16 cnc_rdioassigned_impl(HandleRecord& record, u16* a, u16* b)
 {
-    WordPair pair;
-    if (read_io_assigned(record, record.path_index, pair) != 0) return RC_UNKNOWN;
-    *a = pair.a;
-    *b = pair.b;
+    u16 words[2];
+    if (read_io_assign_pair213(record, record.path_index, words) != 0) return RC_UNKNOWN;
+    *a = words[0];
+    *b = words[1];
     return RC_OK;
 }
 

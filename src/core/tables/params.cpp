@@ -11,6 +11,7 @@
 #include "core/tables/consistent.h"
 #include "core/tables/node_tables.h"
 #include "core/tables/path_tables.h"
+#include "core/tables/spindle_tables.h"
 
 namespace kalep
 {
@@ -32,9 +33,6 @@ constexpr NodeField<ParamBanks> read_banks{{.symbol = 47}};
 static_assert(sizeof(ParamBanks) == 64);
 
 constexpr Table STATISTICS{.symbol = 52, .row = sizeof(NumberRange)}; // a row for each class
-
-constexpr NodeField<i32> read_spindle_total{SYSTEM, 52};
-constexpr PathField<i32> read_path_spindle_total{{.symbol = 91, .row = 4}};
 
 // ---- Attributes --------------------------------------------------------------------------------------
 
