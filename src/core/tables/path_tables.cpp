@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "core/tables/modal_blocks.h"
+
 namespace kalep
 {
 
@@ -49,17 +51,13 @@ i32 read_5ax_data_triplet(HandleRecord& record, u32 path, u32 kind, u16 (&axes)[
 
 // ---- Feed and speed ----------------------------------------------------------------------------------
 
-i32 read_feed_mode(HandleRecord& record, u32 path, u32 item, u8& mode)
+i32 read_feed_mode(HandleRecord& record, u32 path, u32 block, u8& mode)
 {
-    struct Row {
-        u32 unused[7];
-        u32 items[3]; // from the start of the values
-        u32 unused2[6];
-        CncAddress values;
-    } row;
-    if (item >= std::size(row.items)) return INDEX_OUT_OF_RANGE;
-    if (i32 absent = read_row(record, {.symbol = 54, .row = sizeof row}, path, 0, row)) return absent;
-    mode = kread<u8>(record, row.values + row.items[item] + 4) & 0x7F;
+    constexpr u32 FEED_GROUP = 4; // of G codes
+    ModalLayout layout;
+    if (block >= std::size(layout.gcodes)) return INDEX_OUT_OF_RANGE;
+    if (i32 absent = read_modal_layout(record, path, layout)) return absent;
+    mode = kread<u8>(record, layout.start + layout.gcodes[block] + FEED_GROUP) & 0x7F;
     return 0;
 }
 

@@ -68,7 +68,7 @@ struct PathSpeed {
     u16 flags; // callers get bit 2
 };
 inline constexpr PathField<PathSpeed> read_path_speed186{{.symbol = 186, .row = 8}};
-i32 read_feed_mode(HandleRecord& record, u32 path, u32 item, u8& mode); // items 0 to 2
+i32 read_feed_mode(HandleRecord& record, u32 path, u32 block, u8& mode); // of the blocks 0 to 2
 
 // ---- Programs ----------------------------------------------------------------------------------------
 
