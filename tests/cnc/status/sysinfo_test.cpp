@@ -188,3 +188,23 @@ TEST(Screen, ChangesItsLanguage)
     machine.expect(cnc_chglang(handle, 4), "", RC_NOT_AVAILABLE);
     machine.expect(cnc_settpnlcalib(handle, -5), "20DF(-5)");
 }
+
+TEST(SysInfo, TellsInterpolationAndAssignmentOfThePath)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    u8 a = 0, b = 0;
+    u16 first = 0, second = 0;
+    EXPECT_EQ(cnc_rdipltp_impl(record, &a, &b), RC_BUSY);
+    EXPECT_EQ(cnc_rdioassigned_impl(record, &first, &second), RC_UNKNOWN);
+    machine.controller.set<u8>(99, 0, 1, 2);
+    machine.controller.set<u8>(118, 0, 3, 4);
+    machine.controller.set<u16>(213, 0, 500, 600);
+    EXPECT_EQ(cnc_rdipltp_impl(record, &a, &b), RC_OK);
+    EXPECT_EQ(a * 10 + b, 12);
+    EXPECT_EQ(cnc_rdipltp_bg_impl(record, &a, &b), RC_OK);
+    EXPECT_EQ(a * 10 + b, 34);
+    EXPECT_EQ(cnc_rdioassigned_impl(record, &first, &second), RC_OK);
+    EXPECT_EQ(first, 500);
+    EXPECT_EQ(second, 600);
+}
