@@ -38,10 +38,10 @@ Call::Call(HandleRecord& handle, const RemoteRequestBlock& sent, std::span<const
     : record(handle), request(sent), data_(data), room_(answer_room)
 {
     memory_ = usual_memory_;
-    const u32 needed = data.size() + 3 * answer_room;
-    if (needed > memory_.size()) {
-        large_memory_ = std::make_unique_for_overwrite<std::byte[]>(needed);
-        memory_ = {large_memory_.get(), needed};
+    if (data.size() > MAX_REQUEST_BLOCK || answer_room > REMOTE_ANSWER_BUDGET) {
+        const u32 bytes = sizeof usual_memory_ + data.size() + 3 * answer_room;
+        large_memory_ = std::make_unique_for_overwrite<std::byte[]>(bytes);
+        memory_ = {large_memory_.get(), bytes};
     }
     close_memory(memory_);
 }
@@ -60,9 +60,10 @@ u32 Call::max_axes() const
 
 std::byte* Call::allocate(u32 bytes)
 {
-    if (bytes + GAP > memory_.size() - used_) throw PacketError::no_room;
+    const u32 taken = (bytes + 7) / 8 * 8 + GAP;
+    if (taken > memory_.size() - used_) throw PacketError::no_room;
     std::byte* const memory = memory_.data() + used_;
-    used_ += (bytes + 7) / 8 * 8 + GAP;
+    used_ += taken;
     open_memory({memory, bytes});
     std::memset(memory, 0, bytes);
     return memory;

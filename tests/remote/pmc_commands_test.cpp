@@ -164,6 +164,9 @@ TEST_F(PmcCommands, AreAlsoExecutedOneByOne)
     answer.resize(8016);
     EXPECT_EQ(PmcProcessCB(client.area(), large.data() + 2, answer.data(), answer.size()), 0);
     EXPECT_EQ(answer[16 + 7990], 5);
+    Request write{0x8002, 0, 1, PMC_E, PMC_BYTES, Bytes(20000, 6), FIRST, 0};
+    EXPECT_EQ(PmcProcessCB(client.area(), packet_of({write}).data() + 2, answer.data(), 16), 0);
+    EXPECT_EQ(*memory(0, 'E', 1), 6);
     client.close();
     EXPECT_EQ(PmcProcessCB(client.area(), large.data() + 2, answer.data(), answer.size()), RC_BAD_HANDLE);
 }
