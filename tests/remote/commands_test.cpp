@@ -90,6 +90,7 @@ TEST_P(RemoteFamily, TouchesNothingButItsAnswers)
                                          {3u, 0x10000u},
                                          {0u, ALL},
                                          {32u, 0x80000000u},
+                                         {0x10001u, 2u},
                                          {0xFFFFu, 0xFFu},
                                          {ALL, ALL}}) {
             machine.controller.answer_unknown({.status = 3});
