@@ -142,6 +142,7 @@ TEST_F(PmcCommands, CarryRecordsAndTexts)
     EXPECT_EQ(ask(0x8064, {0, 0, 3}).data, text("ESP", 255) + text("ST", 257));
     pmc.answer(0xCD, answer_of<char>({'E', 'S', 'P', 0, 'S', 'T', 'O', 'P', 0}));
     EXPECT_EQ(ask(0x8066, {5, 3}, Bytes(24)).data, text("ESP", 5) + text("ST", 3));
+    EXPECT_EQ(ask(0x8010, {0x7FFFFFFF, 2}).result, RC_DATA); // there is no second number
     pmc.answer(0xBB, answer_of<char>({'C', 'H', 'A', 'I', 'N', 0}));
     EXPECT_EQ(ask(0x8062, {8}).data, text("CHAIN", 8));
 
