@@ -177,3 +177,15 @@ TEST(StatusCommands, ReadAndWriteWhatOnlyClientsKnow)
     });
     EXPECT_EQ(controller.posted.back().entry.command, 0x3085);
 }
+
+// A blank before the W would look as if the machine had but one letter.
+TEST(StatusCommands, TellMachinesOfTypeWByTwoLetters)
+{
+    Machine machine;
+    machine.controller.set<u32>(236, 0, 12);
+    Client client;
+    ASSERT_GT(client.open(), 0);
+    const Bytes info = client.ask({.command = 24}).data;
+    ASSERT_EQ(info.size(), 18u);
+    EXPECT_EQ(std::string(info.begin() + 6, info.begin() + 8), "_W");
+}
