@@ -1,44 +1,8 @@
-#include <string_view>
-
 #include "remote/client.h"
 #include "support/machine.h"
 
 using namespace kalep;
-using test::append;
-using test::Bytes;
-using test::Client;
-using test::Machine;
-using test::Request;
-using test::Response;
-
-namespace
-{
-
-Bytes dwords(std::initializer_list<u32> values)
-{
-    Bytes bytes;
-    for (u32 value : values) append(bytes, value, 4);
-    return bytes;
-}
-Bytes words(std::initializer_list<u32> values)
-{
-    Bytes bytes;
-    for (u32 value : values) append(bytes, value, 2);
-    return bytes;
-}
-Bytes text(std::string_view characters, u32 size)
-{
-    Bytes bytes(characters.begin(), characters.end());
-    bytes.resize(size);
-    return bytes;
-}
-Bytes operator+(Bytes first, const Bytes& second)
-{
-    first.insert(first.end(), second.begin(), second.end());
-    return first;
-}
-
-} // namespace
+using namespace kalep::test;
 
 TEST(AlarmCommands, AnswerAsTheirFunctionsDo)
 {
@@ -55,11 +19,7 @@ TEST(AlarmCommands, AnswerAsTheirFunctionsDo)
     const u32 ALL = 0xFFFFFFFF;
     const Bytes door = dwords({2001, 1, 13}) + text("DOOR IS OPEN", 256);
     const Bytes none = Bytes(256);
-    const struct {
-        Request request;
-        i16 result;
-        Bytes data;
-    } cases[] = {
+    client.expect({
         {{.command = 26}, 0, dwords({5})},
         // Their texts are as long as the client wants: 0, 7, 32 and 64 characters.
         {{.command = 35, .a1 = ALL, .a2 = 5}, 0, dwords({1, 0, 0, 0, 500, 2, 2, 0, 501, 2, 0, 0})},
@@ -84,9 +44,7 @@ TEST(AlarmCommands, AnswerAsTheirFunctionsDo)
         {{.command = 51, .a2 = ALL}, 0, dwords({11}) + words({10, 0}) + dwords({0x8012}) + words({10, 0})},
         {{.command = 135, .a1 = 2}, 0, {}},
         {{.command = 26}, 0, dwords({1})},
-    };
-    for (const auto& [request, result, data] : cases)
-        EXPECT_EQ(client.ask(request), (Response{request.command, result, data})) << request.command;
+    });
 
     // Where there is no room for an answer, the packet fails.
     for (const Request& request :

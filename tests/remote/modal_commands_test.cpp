@@ -2,12 +2,7 @@
 #include "support/machine.h"
 
 using namespace kalep;
-using test::append;
-using test::Bytes;
-using test::Client;
-using test::Machine;
-using test::Request;
-using test::Response;
+using namespace kalep::test;
 
 namespace
 {
@@ -49,11 +44,7 @@ TEST(ModalCommands, AnswerAsTheirFunctionsDo)
     const u32 ALL = 0xFFFFFFFF, F = 5, X = 200;
     const Bytes x64 =
         fields({{4, 1}, {1, 'X'}, {1, 1}, {2, 0x8810}, {4, 3}, {4, static_cast<i32>(0xC0977000)}, {4, 0}});
-    const struct {
-        Request request;
-        i16 result;
-        Bytes data;
-    } cases[] = {
+    client.expect({
         {{.command = 33, .a1 = 1}, 0, {2, 1}},
         {{.command = 33, .a1 = ALL}, 0, first(2 * 21, {0, 0, 2, 1})},
         {{.command = 33, .a1 = ALL - 2}, 0, first(2 * 25, {0, 0, 2, 1})},
@@ -71,9 +62,7 @@ TEST(ModalCommands, AnswerAsTheirFunctionsDo)
         {{.command = 795}, 0, fields({{4, 5}, {4, 0}})},
         {{.command = 819, .a1 = 1}, 0, first(4 + 2 * 50, {0, 0, 0, 1, 2, 1})},
         {{.command = 820, .a1 = F}, 0, first(4 + 8 * 50, fields({{4, 1}, {4, 2500}, {2, 0xC4}, {2, 1}}))},
-    };
-    for (const auto& [request, result, data] : cases)
-        EXPECT_EQ(client.ask(request), (Response{request.command, result, data})) << request.command;
+    });
 }
 
 // Where an answer before took the room, a list is shorter or refused, and the packet goes on.
