@@ -131,6 +131,22 @@ TEST_F(PmcAddresses, HaveASecondName)
     EXPECT_EQ(pmc_pmc_to_vio_address(record, pmc_address(1, T, 9080), vio), RC_NUMBER);
 }
 
+TEST_F(PmcAddresses, HaveRoomForTheLastByteOnly)
+{
+    area(0, 'X').type_start = area(0, 'Y').letter_start = PMC_LAST_BYTE;
+    pmc.publish();
+    ASSERT_EQ(handle.connect(), RC_OK);
+    const PmcAddress x = pmc_address(0, X, 0), y = pmc_address(0, 40, area(0, 'Y').type_start);
+    constexpr PmcAddress NEXT_BYTE = 8;
+    PmcAddress vio = 0, address = 0;
+    EXPECT_EQ(pmc_pmc_to_vio_address(record, x, vio), RC_OK);
+    EXPECT_EQ(pmc_vio_to_pmc_address(record, 0, y, address), RC_OK);
+    EXPECT_EQ(pmc_pmc_to_vio_address(record, x + NEXT_BYTE, vio), RC_NUMBER);
+    EXPECT_EQ(pmc_vio_to_pmc_address(record, 0, y + NEXT_BYTE, address), RC_NUMBER);
+    EXPECT_EQ(vio, pmc_address(0, 40, PMC_LAST_BYTE));
+    EXPECT_EQ(address, pmc_address(0, Y, PMC_LAST_BYTE));
+}
+
 TEST_F(PmcAddresses, OfSignalsHaveTwins)
 {
     const PmcAddress x = pmc_address(1, X, 10, 3);

@@ -201,21 +201,33 @@ i16 pmc_lookup_area_info(u32 path, u32 letter, u32 byte, PmcAreaEntry& area)
 
 // ---- Conversions -------------------------------------------------------------------------------------
 
+namespace
+{
+
+// Of a byte that has a number there. Larger ones would name another byte.
+i16 make_address(u32 path, u32 type, u32 byte, u32 bit, PmcAddress& address)
+{
+    if (byte > PMC_LAST_BYTE) return RC_NUMBER;
+    address = pmc_address(path, type, byte, bit);
+    return RC_OK;
+}
+
+} // namespace
+
 i16 pmc_pmc_to_vio_address(const HandleRecord& record, PmcAddress address, PmcAddress& vio)
 {
     PmcPlace place;
     if (i16 failed = pmc_find_area_of_address(record, address, 1, place)) return failed;
-    vio = pmc_address(0, place.area->type, place.area->type_start + place.offset, pmc_address_bit(address));
-    return RC_OK;
+    return make_address(0, place.area->type, place.area->type_start + place.offset, pmc_address_bit(address),
+                        vio);
 }
 
 i16 pmc_vio_to_pmc_address(const HandleRecord& record, i32 path, PmcAddress vio, PmcAddress& address)
 {
     PmcPlace place;
     if (i16 failed = pmc_find_area_by_type(record, path, vio, 1, place)) return failed;
-    address = pmc_address(place.path->index, pmc_letter_to_type(static_cast<char>(place.area->letter)),
-                          place.area->letter_start + place.offset, pmc_address_bit(vio));
-    return RC_OK;
+    return make_address(place.path->index, pmc_letter_to_type(static_cast<char>(place.area->letter)),
+                        place.area->letter_start + place.offset, pmc_address_bit(vio), address);
 }
 
 i16 pmc_address_to_sync(const HandleRecord& record, PmcAddress address, PmcAddress& sync)
