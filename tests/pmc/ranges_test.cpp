@@ -195,7 +195,9 @@ TEST_F(PmcRanges, OfAListFailOneByOne)
         EXPECT_EQ(data, (std::array<u8, 8>{1, 2, 3, 4, 100, 101, 102, 103}));
     }
     std::vector<PmcRangeItem> many(33, good);
+    machine.record().pmc_handle_area->detail1 = 7; // of an earlier command
     for (const i16 count : {-1, 0, 33}) EXPECT_EQ(pmc_rdwrpmcrng(handle, count, many.data()), RC_NUMBER);
+    EXPECT_EQ(machine.record().pmc_handle_area->detail1, 0);
     EXPECT_EQ(pmc_rdwrpmcrng(handle, 32, many.data()), RC_OK);
 }
 

@@ -137,6 +137,7 @@ i16 run_item(HandleRecord& record, const PmcRangeItem& item)
 
 i16 pmc_rdwrpmcrng_impl(HandleRecord& record, i16 count, PmcRangeItem* first)
 {
+    pmc_enter(record);
     if (count < 1 || count > MOST_ITEMS) return RC_NUMBER;
     const std::span items(first, count);
     i32 room[] = {2892 - 16 * count, 2880 - 28 * count}; // for what is read, and for what is written
