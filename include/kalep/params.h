@@ -18,7 +18,7 @@ typedef struct {
     int32_t decimals;
 } ParamRealValue;
 
-/* Types of values. Where diagnoses are reported with a type, it has a code of its own. */
+/* Types of values. Where diagnoses are read with their types, these have codes of their own. */
 enum {
     PARAM_TYPE_BITS = 0, /* eight in a byte */
     PARAM_TYPE_BYTE = 1,
@@ -243,7 +243,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddiagnum(uint16_t handle, ParamNumRecord* n
  * the rest. The lowest number follows the highest. */
 typedef struct {
     uint16_t number;
-    uint16_t type;
+    uint16_t type; /* PARAM_TYPE_..., also of a diagnosis, where 5 means eight bits, too */
     uint16_t kind; /* what it has a value for each of: 0 one value, 1 axes, 2 spindles, 3 paths, 4 groups */
     uint16_t group1, group2, group3, group4, group5; /* further attributes; group3 is 1 or 2 for a setting */
 } ParamInfo2Record;

@@ -5,8 +5,8 @@
  * numbers of their own. A handle addresses one program of one path: at first, the first of the first.
  * Functions that work on it answer RC_NOT_AVAILABLE when the controller has no such path.
  *
- * Where a record has no fields, the PMC alone knows what it means. An answer of another length than the
- * record's is RC_SYSTEM; what came of it may stand in the record then.
+ * Where a record has no fields, the PMC alone knows what it means. An answer that is shorter than the record
+ * is RC_SYSTEM, a longer one RC_LENGTH; nothing is written then.
  */
 #ifndef KALEP_PMC_H
 #define KALEP_PMC_H
@@ -93,7 +93,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_getdtailerr(uint16_t handle, uint16_t* detai
 
 /* ---- Without a handle --------------------------------------------------------------------------------- */
 
-/* The paths of the PMC that a handle of this process opened last, and the unit type of each; none before. */
+/* The paths of the PMC that this process opened last, at most six, and the unit type of each; none before. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_pmc_path(uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_path_types(uint32_t* types);
 
