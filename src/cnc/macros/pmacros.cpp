@@ -42,7 +42,6 @@ PmacroEnd find_end(const PathBlock& path, u16 kind, u32 first, u32 last)
     const std::uint64_t words = path.pmacro_words.count;
     const PmacroEnd none{0}, alone{first == last ? first : 0};
 
-    if (first < 1) return none;
     if (first < 100) return {99};
     if (first < 500) return {commons_100 + 99};
     if (first < 1'000) return {commons_500 + 499};
@@ -72,7 +71,7 @@ i16 check_pmacro_range(HandleRecord& record, u16 kind, u32 first, u32 last, Avai
     const PmacroEnd end = find_end(nwa_path_block(record), kind, first, last);
     if (first >= 98'000 && first < 99'100) return RC_NUMBER;
     if (record.options[63]) { // else the controller knows
-        if (end.last < first) return RC_NUMBER;
+        if (first < 1 || end.last < first) return RC_NUMBER;
         last = static_cast<u32>(std::min<std::uint64_t>(last, end.last));
     }
     available = {last - first + 1, end.in_memory};

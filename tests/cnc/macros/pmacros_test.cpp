@@ -195,6 +195,7 @@ TEST(Pmacros, OfAnyNumberAreAskedForWhenTheControllerChecksThem)
     const auto read = [&](u32 start, u32 count) {
         return cnc_rdpmacror2(machine.handle(), start, &count, 2, values.data());
     };
+    EXPECT_EQ(read(0, 1), RC_NUMBER);
     EXPECT_EQ(read(1000, 6), RC_NUMBER);
     EXPECT_EQ(read(100, 6), RC_OK);
     EXPECT_EQ(machine.controller.posted.back().entry.flags, 0x80);
