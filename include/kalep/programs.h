@@ -40,7 +40,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upstart4(uint16_t handle, int16_t type, cons
 KALEP_EXPORT int16_t KALEP_CALL cnc_upload3(uint16_t handle, uint32_t* count, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upload4(uint16_t handle, uint32_t* count, void* buffer);
 
-/* Ends the upload, also before all data were read. */
+/* Ends the upload, also before all data were read. The result tells when the controller broke off: what came
+ * until then can look complete. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upend3(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upend4(uint16_t handle);
 

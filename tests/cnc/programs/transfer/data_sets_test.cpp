@@ -341,6 +341,23 @@ TEST(TransferSegments, LeaveTheCountWhenNothingMoves)
     EXPECT_EQ(cnc_upend3(handle), RC_OK);
 }
 
+TEST(TransferSegments, TellAtTheEndThatAnUploadWasCutShort)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    machine.controller.on(0x205F, [send = stream_of("AB")](KernelQueueEntry& entry) {
+        send(entry);
+        return std::optional(simulator::refused(RC_REJECTED));
+    });
+    ASSERT_EQ(cnc_upstart3(handle, 1, 0, 0), RC_OK);
+    char buffer[8];
+    u32 count = 8;
+    EXPECT_EQ(cnc_upload3(handle, &count, buffer), RC_OK);
+    EXPECT_EQ(count, 2u);
+    EXPECT_EQ(cnc_upload3(handle, &count, buffer), RC_END_OF_DATA);
+    EXPECT_EQ(cnc_upend3(handle), RC_REJECTED);
+}
+
 // ---- Text --------------------------------------------------------------------------------------------
 
 // However small the segments are: characters of two bytes, the character set and what they become go on.
