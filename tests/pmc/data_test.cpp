@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <memory>
 
 #include <kalep/pmc.h>
 
@@ -99,6 +100,8 @@ TEST_F(PmcDataFunctions, RefuseGroupsThatThePmcCannotUse)
         EXPECT_EQ(pmc_wrcntldata(h, 6 + 8, &groups), wanted.first ? RC_DATA : RC_OK);
         EXPECT_EQ(details(h), wanted);
     }
+    const auto two_bytes = std::make_unique<i16>();
+    EXPECT_EQ(pmc_wrcntldata(h, 2, reinterpret_cast<const PmcDataGroups*>(two_bytes.get())), RC_LENGTH);
     pmc.answer(0x0D, answer_of<u8>({1}));
     PmcDataGroups reals{.first = 2, .last = 2, .groups = {{.type = 4, .size = 4}}};
     EXPECT_EQ(pmc_wrcntldata(h, 6 + 8, &reals), RC_OK);

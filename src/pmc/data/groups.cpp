@@ -274,8 +274,9 @@ i16 read_control(HandleRecord& record, const PmcGroupTable& table, i16 first, i1
 i16 write_control(HandleRecord& record, const PmcGroupTable& table, u16 length, const PmcDataGroups* written)
 {
     pmc_enter(record);
+    if (room(length) < 0) return RC_LENGTH;
     const i32 count = written->last - written->first + 1;
-    if (room(length) < 0 || count > room(length)) return RC_LENGTH;
+    if (count > room(length)) return RC_LENGTH;
     if (count < 1) return RC_NUMBER;
     PmcGroup groups[MOST];
     std::transform(written->groups, written->groups + count, groups, take);
