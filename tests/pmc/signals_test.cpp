@@ -512,6 +512,20 @@ TEST_F(PmcOverrides, AreForced)
     EXPECT_EQ(pmc_force_status_bit(handle, pmc_address(2, X, 1, 1), 1), RC_NOT_AVAILABLE);
 }
 
+TEST_F(PmcOverrides, LieInGroupsOf200Numbers)
+{
+    PmcPath& path = machine.record().pmc_node_area->paths[0];
+    path.x_groups[5] = path.x_groups[0]; // X1000 to X1002 are the bytes of X0 to X2
+    path.x_groups[5].size = 3;
+    part(0, 'X', MACHINE, 2) = 0xFF;
+    const u32 object = task(0);
+    EXPECT_EQ(pmc_set_override(handle, object, pmc_address(0, X, 1002), 0b0110), RC_OK);
+    EXPECT_EQ(part(0, 'X', FOLLOWS, 2), 0b11111001);
+    EXPECT_EQ(part(0, 'X', VALUES, 2), 0b0110);
+    for (const u32 byte : {200, 999, 1003, 1200})
+        EXPECT_EQ(pmc_can_apply_override(handle, pmc_address(0, X, byte)), RC_NUMBER) << byte;
+}
+
 TEST_F(PmcOverrides, MayNotExist)
 {
     for (PmcPath& path : machine.record().pmc_node_area->paths)
