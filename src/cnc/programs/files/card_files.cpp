@@ -245,7 +245,9 @@ i16 cnc_chkmcdfile_impl(HandleRecord& record, Text name, u8* found)
     return mcdf_dispatch(record, [&](const Card& card) -> i16 {
         *found = 0;
         if (i16 wrong = name_file(card, name)) return wrong;
-        *found = mcdf_command(card, card_command::SELECT) == RC_OK;
+        const i16 selected = mcdf_command(card, card_command::SELECT);
+        if (!has_answered(card.mailbox)) return selected;
+        *found = selected == RC_OK;
         return mcdf_command(card, card_command::LEAVE);
     });
 }

@@ -146,6 +146,26 @@ TEST(CardFiles, WaitForTheirTurn)
     EXPECT_EQ(cnc_canmcdfinfo(h), RC_NOT_AVAILABLE);
 }
 
+TEST(CardFiles, AreNotCheckedWithoutAnAnswer)
+{
+    test::MortalMachine machine;
+    simulator::MemoryCard& card = machine.controller.card();
+    card.files = {{"A", ""}};
+    const u16 h = machine.open();
+    CardFileRecord file;
+    u8 found = 2;
+    for (const bool lives : {true, false}) {
+        card.silent = false;
+        machine.controller.serve();
+        ASSERT_EQ(cnc_rdmcdfinfo(h, 1, &file), RC_OK); // leaves the mailbox open
+        card.silent = true;
+        if (!lives) machine.at_next_sleep([&] { machine.kill(); });
+        EXPECT_EQ(cnc_chkmcdfile(h, "A", &found), lives ? RC_REJECTED : RC_SIMULATOR_GONE);
+        EXPECT_EQ(found, 0);
+        EXPECT_EQ(std::exchange(get_handle_record(h)->detail_error, 0), lives ? 0xFFFE : 0);
+    }
+}
+
 TEST(CardFiles, AreNotWaitedForWithoutTheSimulator)
 {
     test::MortalMachine machine;
