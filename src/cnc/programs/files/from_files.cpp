@@ -65,22 +65,30 @@ bool has_short_name(HandleRecord& record, Text name)
            std::ranges::count(prefixes, name.substr(0, 3)) > 0;
 }
 
-// RC_DATA with detail 5 when there is none, RC_PROTECTED for one that nobody may use.
-i16 find_file(HandleRecord& record, Text name, u8& blocks)
+// Blanks or zeros fill the names in the directory, and listings add blanks.
+Text without_blanks(Text name)
 {
-    constexpr u32 LONGEST_NAME = 8;
-    name = name.substr(0, name.find_last_not_of(' ') + 1);             // as the directory gives it
-    if (name.size() > LONGEST_NAME) return refuse(record, RC_DATA, 5); // cut, it could be another file's
+    return name.substr(0, name.find_last_not_of(' ') + 1);
+}
+
+using FileName = char[8];
+
+// RC_DATA with detail 5 when there is none, RC_PROTECTED for one that nobody may use. `known` becomes the
+// name for the controller.
+i16 find_file(HandleRecord& record, Text name, FileName& known, u8& blocks)
+{
+    name = without_blanks(name);
+    if (name.size() > sizeof known) return refuse(record, RC_DATA, 5); // cut, it could be another file's
     FromDirectory directory;
     u32 count = FROM_FILES;
     if (i16 failed = read_directory(record, 1, &count, directory)) return failed;
     const u32 length = has_short_name(record, name) ? 4 : 8;
     const std::span files(directory.entries, count);
     const auto file = std::ranges::find_if(files, [&](const FromDirectory::Entry& entry) {
-        const std::string_view known(entry.name, strnlen(entry.name, 8));
-        return known.substr(0, length) == name.substr(0, length);
+        return without_blanks(entry.name).substr(0, length) == name.substr(0, length);
     });
     if (file == files.end()) return refuse(record, RC_DATA, 5);
+    copy_text(without_blanks(file->name) == name ? Text(file->name) : name, known);
     blocks = static_cast<u8>(file->size >> 17);
     return file->kind == 1 ? RC_PROTECTED : RC_OK;
 }
@@ -97,10 +105,11 @@ i16 start_reading(HandleRecord& record, i16 device, Text name)
 {
     if (i16 refused = check_device(record, device)) return refused;
     FromFile file{.use = FromFile::read};
-    if (i16 missing = find_file(record, name, file.blocks)) return missing;
+    FileName known;
+    if (i16 missing = find_file(record, name, known, file.blocks)) return missing;
     if (i16 failed = open_from_window(record, file)) return failed;
     file.size = size_of(file.blocks);
-    name_from_file(file, name.substr(0, 8));
+    name_from_file(file, known);
     record.transfer.from = file;
     return RC_OK;
 }
@@ -272,9 +281,10 @@ i16 cnc_fromremove_impl(HandleRecord& record, i32 device, Text name)
     if (i16 refused = check_device(record, device)) return refused;
     FromFile file{};
     if (i16 failed = open_from_window(record, file)) return failed;
-    i16 result = find_file(record, name, file.blocks);
+    FileName known;
+    i16 result = find_file(record, name, known, file.blocks);
     if (result == RC_OK) {
-        name_from_file(file, name.substr(0, 8));
+        name_from_file(file, known);
         result = ask_from_window(record, file, FromCommand::remove, 0);
     }
     const i16 closed = close_from_window(record, file);

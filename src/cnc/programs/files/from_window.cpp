@@ -122,7 +122,7 @@ std::byte* from_data(const FromFile& file)
 
 void name_from_file(const FromFile& file, Text name)
 {
-    copy_text(name.substr(0, name.find_last_not_of(' ') + 1), from_window(file).name);
+    copy_text(name, from_window(file).name);
 }
 
 i16 open_from_window(HandleRecord& record, FromFile& file)

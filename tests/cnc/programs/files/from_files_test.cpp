@@ -106,6 +106,21 @@ TEST_F(FromFiles, ComeThroughByteForByte)
     EXPECT_EQ(read("PART", 3 * BLOCK), file);
 }
 
+TEST_F(FromFiles, HaveNamesThatMayBeFilledWithBlanks)
+{
+    u16 devices;
+    FromInfoRecord info;
+    for (const char* filled : {"PART", "PART    "}) {
+        from.files = {{filled, file_of("PART", 1)}};
+        from.publish();
+        ASSERT_EQ(cnc_getfrominfo(h, 0, &devices, &info), RC_OK);
+        for (const char* name : {"PART", "PART    ", const_cast<const char*>(info.files[0].name)})
+            EXPECT_EQ(read(name, BLOCK).substr(HEAD), from.files[0].data) << '"' << name << '"';
+        EXPECT_EQ(cnc_fromremove(h, 0, "PAR"), RC_DATA);
+        EXPECT_EQ(cnc_fromremove(h, 0, info.files[0].name), RC_OK);
+    }
+}
+
 TEST_F(FromFiles, HaveCommandsOfTwoForms)
 {
     std::string file(BLOCK + HEAD, '\0');
