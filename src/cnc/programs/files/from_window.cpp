@@ -25,7 +25,7 @@ i16 find_window(HandleRecord& record, FromFile& file)
         constexpr CncAddress START = 0x604008, LISTS = 0x604014;
         block_size = 512;
         const CncAddress list = kread_direct<u32>(kread_direct<u32>(START) + LISTS);
-        const u8 place = kread_direct<u8>(list);
+        const u8 place = list ? kread_direct<u8>(list) : 0;
         const CncAddress entry = place ? kread_direct<u32>(list + 4 * place + 4) : 0;
         file.window = entry ? kread_direct<u32>(entry + 4) : 0;
         if (!file.window) return RC_NOT_AVAILABLE;

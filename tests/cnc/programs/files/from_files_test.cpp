@@ -265,13 +265,16 @@ TEST(OlderFromFiles, AreFoundStepByStep)
     controller.remove_table(MANAGEMENT);
     constexpr CncAddress LIST = cnc_address(16, 0x100), DEVICE = cnc_address(16, 0x200);
     controller.write<u32>(0x604008, 0x20);
-    controller.write<u32>(0x604014 + 0x20, LIST);
-    controller.write<u8>(LIST, 3);
-    controller.write<u32>(LIST + 16, DEVICE);
     controller.write<u32>(DEVICE + 4, window);
     controller.write<u32>(window + offsetof(FromWindow, data), data);
-
     const u16 h = machine.handle();
+    for (const CncAddress list : {CncAddress{0}, LIST}) {
+        controller.write<u8>(list, 3);
+        controller.write<u32>(list + 16, DEVICE);
+        EXPECT_EQ(cnc_fromgetstart(h, 0, "PART"), RC_NOT_AVAILABLE) << "nothing leads to the list";
+    }
+    controller.write<u32>(0x604014 + 0x20, LIST);
+
     std::vector<char> file(2 * BLOCK + HEAD);
     u32 count = file.size();
     u16 more = 1;
