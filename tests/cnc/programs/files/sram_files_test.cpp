@@ -84,6 +84,31 @@ TEST(SramBackup, ComesInSegments)
     }
 }
 
+TEST(SramBackup, ComesWhenTheControllerIsReady)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    KernelQueueEntry* stream = nullptr;
+    machine.controller.on(0x216F, [&](KernelQueueEntry& entry) {
+        stream = &entry;
+        return test::open_stream(entry);
+    });
+    ASSERT_EQ(cnc_sramgetstart(h, 0), RC_OK);
+    ASSERT_NE(stream, nullptr);
+    char buffer[4];
+    u32 count = sizeof buffer;
+    u16 more = 0;
+    EXPECT_EQ(cnc_sramget(h, &more, buffer, &count), RC_NOT_READY);
+    EXPECT_EQ(more, 1);
+    const std::string data = "DATA";
+    stream_ring_write(*stream, std::as_bytes(std::span(data)));
+    stream_mark_end(*stream);
+    count = sizeof buffer;
+    EXPECT_EQ(cnc_sramget(h, &more, buffer, &count), RC_OK);
+    EXPECT_EQ(more, 0);
+    EXPECT_EQ(cnc_sramgetend(h), RC_OK);
+}
+
 TEST(CncMemory, HasTwoModes)
 {
     Machine machine;
