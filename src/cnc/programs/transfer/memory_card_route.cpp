@@ -195,9 +195,9 @@ i16 memcard_session_end(HandleRecord& record, CardTransfer& card)
 // "O0012" is "O12" for the controller.
 std::string memcard_path(const std::string& folder, const std::string& name)
 {
-    ProgramName number;
-    const u32 value = is_o_number_text(name) ? parse_o_number(name) : 0;
-    return folder + (value ? format_o_number(value, number) : name);
+    const std::size_t digits = name.find_first_not_of('0', 1);
+    const bool is_number = number_size(name) == name.size() && digits != name.npos;
+    return folder + (is_number ? 'O' + name.substr(digits) : name);
 }
 
 bool is_main_program(HandleRecord& record, const std::string& path)

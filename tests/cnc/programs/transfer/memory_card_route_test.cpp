@@ -178,6 +178,8 @@ TEST(MemoryCardRoute, ReplacesProgramsWhereAParameterAllowsIt)
 
     machine.controller.set_text(317, 0, "//MEMCARD/PARTS/O0001"); // the main program
     EXPECT_EQ(bring_o1(), (Outcome{RC_DATA, 5}));
+    EXPECT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
+    EXPECT_EQ(outcome(machine, download(machine, "%\nO0000000001\n%", 100)), (Outcome{RC_DATA, 5}));
     EXPECT_EQ(machine.card.programs()["O1"], "O00000001\n");
 }
 
