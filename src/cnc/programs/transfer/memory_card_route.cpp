@@ -200,13 +200,16 @@ std::string memcard_path(const std::string& folder, const std::string& name)
     return folder + (is_number ? 'O' + name.substr(digits) : name);
 }
 
-bool is_main_program(HandleRecord& record, const std::string& path)
+i16 refuse_main_program(HandleRecord& record, const std::string& path)
 {
     char main[256];
-    if (cnc_pdf_rdmain_impl(record, main) != RC_OK) return false;
+    const i16 result = until_seen(record, [&] { return cnc_pdf_rdmain_impl(record, main); });
+    if (result == RC_BUSY || result == RC_TIMEOUT || result == RC_SIMULATOR_GONE) return result;
+    if (result != RC_OK) return RC_OK; // there is none
     const std::string_view text(main);
     const std::size_t end = text.rfind('/') + 1;
-    return memcard_path(std::string(text.substr(0, end)), std::string(text.substr(end))) == path;
+    const std::string known = memcard_path(std::string(text.substr(0, end)), std::string(text.substr(end)));
+    return known == path ? refuse(record, RC_DATA, 5) : i16{RC_OK};
 }
 
 // A program that exists is replaced where a parameter allows it.
@@ -247,7 +250,7 @@ i16 memcard_program_switch(HandleRecord& record, CardTransfer& card, const std::
 {
     if (i16 failed = leave_program(record, card)) return failed;
     const std::string path = memcard_path(card.image.folder(), name);
-    if (is_main_program(record, path)) return refuse(record, RC_DATA, 5);
+    if (i16 refused = refuse_main_program(record, path)) return refused;
     if (i16 failed = until_seen(record, [&] { return add_program(record, path); })) return failed;
     if (i16 failed = until_seen(record, [&] { return pglock_set(record, path); })) return failed;
     card.locked = path;

@@ -155,6 +155,22 @@ TEST(MemoryCardRoute, WaitsWhileOthersKeepTheControllerBusy)
     EXPECT_EQ(machine.card.programs().count("O6"), 1u);
 }
 
+TEST(MemoryCardRoute, KnowsTheMainProgramOfABusyController)
+{
+    CardMachine machine;
+    const std::string main = FOLDER + "O6";
+    machine.controller.answer(0x208B, simulator::answer_of(std::vector<char>(main.begin(), main.end())));
+    Session& queue = machine.record().node_work_area->sessions[2][1];
+    machine.controller.on(0x211C, [&](KernelQueueEntry&) { // comes before the question for it
+        queue.owner = &machine.record();
+        machine.at_next_sleep([&] { queue = {}; });
+        return Answer{};
+    });
+    ASSERT_EQ(cnc_dwnstart4(machine.handle(), 0, FOLDER.c_str()), RC_OK);
+    EXPECT_EQ(outcome(machine, download(machine, "%\nO5\nO6\n%", 100)), (Outcome{RC_DATA, 5}));
+    EXPECT_EQ(machine.card.programs().count("O6"), 0u);
+}
+
 TEST(MemoryCardRoute, ReplacesProgramsWhereAParameterAllowsIt)
 {
     CardMachine machine;
