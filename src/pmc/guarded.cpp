@@ -38,7 +38,7 @@ i16 PmcEntry::look_at_object()
     constexpr PmcAccess ACCESS[] = {PmcAccess::any,   PmcAccess::any,  PmcAccess::any, PmcAccess::read,
                                     PmcAccess::write, PmcAccess::task, PmcAccess::any}; // as in Rule
     const PmcAccess access = ACCESS[guard_.rule];
-    PmcHeld held = pmc_check_held(record_, guard_.object, access);
+    PmcHeld held = pmc_check_held(record_, guard_.object, PmcAccess::any);
     if (access != PmcAccess::any)
         held =
             pmc_check_held(record_, guard_.object, access, guard_.kind, guard_.selected ? scope : held.scope);

@@ -47,6 +47,16 @@ TEST_F(PmcGuards, LetThroughWhatTheHandleMayDo)
     EXPECT_EQ(pmc_framed(h, {.code = 0x2F, .answer = static_cast<u32*>(nullptr)}), RC_DATA);
 }
 
+TEST_F(PmcGuards, LookAtAnObjectOnlyForWhatItIsFor)
+{
+    const u32 object = request(READ_UNCHANGED);
+    pmc.answer(0x2F, simulator::answer_of<u32>({5}));
+    pmc.object_status(0, SYMBOLS) = 1; // is being changed
+    EXPECT_EQ(send(reading(PMC_MESSAGES, object)), RC_PMC_CODE_19);
+    pmc.object_status(0, SYMBOLS) = 0;
+    EXPECT_EQ(send(reading(PMC_SYMBOLS, object)), RC_OK);
+}
+
 TEST_F(PmcGuards, SeeWhatChangesMeanwhile)
 {
     const u32 object = request(READ_UNCHANGED);
