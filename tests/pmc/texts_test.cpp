@@ -3,6 +3,7 @@
 #include <kalep/pmc.h>
 
 #include <cstring>
+#include <functional>
 
 #include "core/pmc/objects.h"
 #include "support/pmc_machine.h"
@@ -81,6 +82,29 @@ TEST_F(PmcTexts, AreTitlesOfMessages)
     pmc.answer(0xB0, answer_of(Bytes(300, 'A')));
     machine.expect(pmc_read_multi_lang_message_data(h, 0, 3, 4, text), "PMC B0(0, 0, 3, 4)");
     EXPECT_EQ(std::strlen(text), 256u);
+}
+
+TEST_F(PmcTexts, ThatNobodyCanReadLeaveNoDetailsOfAnEarlierCall)
+{
+    const PmcSymbolCommentQuery query{};
+    const std::function<i16()> calls[] = {
+        [&] { return pmc_delete_symcmt_entry(h, 0, -1); },
+        [&] { return pmc_get_symbol_comment2(h, &query, -1, 0, text, text); },
+        [&] { return pmc_get_scoped_symcmt(h, 0, nullptr, 0, nullptr, 0, text, 0, text, 0, 0); },
+        [&] { return pmc_read_message_title(h, 0, text, 0, nullptr, nullptr); },
+        [&] { return pmc_rdmessagetitle(h, 0, text); },
+        [&] { return pmc_read_message_info(h, 0, text, 0, 0); },
+        [&] { return pmc_search_multi_ladder(h, 0, 1, nullptr, nullptr); },
+    };
+    for (const auto& call : calls) {
+        pmc.answer(0x27, {.status = 38, .detail = 6});
+        u32 size;
+        EXPECT_EQ(pmc_get_message_maximum_size(h, &size), RC_PMC_CODE_18);
+        EXPECT_NE(call(), RC_OK);
+        u16 details[2];
+        EXPECT_EQ(pmc_getdtailerr(h, details), RC_OK);
+        EXPECT_EQ(details[0], 0) << "call " << &call - calls;
+    }
 }
 
 TEST_F(PmcTexts, AreTitlesOfPrograms)

@@ -71,6 +71,7 @@ void give(u32* output, u32 value)
 i16 kalep::pmc_read_title_of_messages(HandleRecord& record, u32 object, char* title, i32 size, u32* value1,
                                       u32* value2, u32 value3)
 {
+    pmc_enter(record);
     if (!title || size < 1) return RC_NUMBER;
     std::byte bytes[PMC_SCRATCH_SIZE];
     const PmcReply reply = pmc_run_up_to(record,
@@ -153,6 +154,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_read_message_title(u16 handle, u32 object, char*
                                                    u32* value2)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
         if (!title || size < 1) return RC_NUMBER;
         PmcEntry entry(record, reading(PMC_MESSAGE_TEXTS, object).at_selected());
         if (entry.refused()) return entry.refused();
@@ -184,6 +186,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_rdmessagetitle(u16 handle, i32 size, char* title
 KALEP_EXPORT i16 KALEP_CALL pmc_read_message_info(u16 handle, u32 object, char* text, i32 size, u32 value)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
         if (!text || size < 1) return RC_PMC_CODE_18;
         // One for the whole PMC.
         return pmc_run_for_text(record,

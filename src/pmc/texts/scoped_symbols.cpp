@@ -115,6 +115,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_scoped_symcmt(u16 handle, u32 object, u32* v
                                                   char* comment, i32 comment_size, u32 value4)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
         if (!value1 || !value2) return RC_ATTRIBUTE;
         PmcEntry entry(record, reading_symbols(object).in(pmc_scope_on(record, pmc_address_path(address))));
         if (entry.refused()) return entry.refused();

@@ -249,6 +249,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_search_multi_ladder(u16 handle, u32 object, i32 
                                                     PmcMultiLadderSearch* search, u8* found)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
         return search && found ? search_ladders(record, object, mode, search, found) : i16{RC_PMC_CODE_18};
     });
 }

@@ -26,6 +26,7 @@ i16 pmc_read_symbol(HandleRecord& record, PmcAddress address, u32 whole_byte, ch
 i16 pmc_read_symbol_comment(HandleRecord& record, const PmcSymbolCommentQuery& query, i32 symbol_size,
                             i32 comment_size, char* symbol, char* comment)
 {
+    pmc_enter(record);
     if (symbol_size < 0 || comment_size < 0) return RC_LENGTH;
     const u32 selection[] = {query.value4, query.value5, query.value6};
     std::byte answer[PMC_SCRATCH_SIZE];
@@ -236,8 +237,11 @@ i16 delete_entries(u16 handle, u32 object, i32 position)
 
 KALEP_EXPORT i16 KALEP_CALL pmc_delete_symcmt_entry(u16 handle, u32 object, i32 position)
 {
-    if (position < 0) return framed(handle, {}, [](HandleRecord&) -> i16 { return RC_NUMBER; });
-    return delete_entries(handle, object, position);
+    if (position >= 0) return delete_entries(handle, object, position);
+    return framed(handle, {}, [](HandleRecord& record) -> i16 {
+        pmc_enter(record);
+        return RC_NUMBER;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_delete_all_symcmt_data(u16 handle, u32 object)
