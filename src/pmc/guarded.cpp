@@ -118,4 +118,12 @@ i16 pmc_framed(u16 handle, const PmcGuarded& command)
                       [&](HandleRecord& record) { return pmc_run(record, command); });
 }
 
+i16 pmc_framed_result(u16 handle, i16 result)
+{
+    return framed(handle, {}, [=](HandleRecord& record) {
+        pmc_enter(record);
+        return result;
+    });
+}
+
 } // namespace kalep

@@ -188,6 +188,7 @@ struct PmcGuarded {
 
 i16 pmc_run(HandleRecord& record, const PmcGuarded& command);
 i16 pmc_framed(u16 handle, const PmcGuarded& command);
+i16 pmc_framed_result(u16 handle, i16 result); // of a call that has nothing to send
 
 // The answer is some numbers, at most four.
 i16 pmc_framed_numbers(u16 handle, PmcGuarded command, std::initializer_list<u32*> numbers);

@@ -40,11 +40,11 @@ i16 read_date_time(HandleRecord& record, i16 type, u16 (&clock)[6])
 {
     if (!has_date(type) && !has_time(type)) return RC_NUMBER;
     std::array<u32, 6> values{};
-    i32 absent = 0;
+    bool absent = false;
     const auto read = [&] { // until it stays the same, as the clock goes on meanwhile
         const std::span all(values);
-        if (has_date(type)) absent = read_cnc_date(record, all.first<3>());
-        if (has_time(type)) absent = read_cnc_time(record, all.last<3>());
+        if (has_date(type)) absent |= read_cnc_date(record, all.first<3>()) != 0;
+        if (has_time(type)) absent |= read_cnc_time(record, all.last<3>()) != 0;
         return std::optional(values);
     };
     if (read_consistently(read, [] {}) != 0 || absent) return RC_UNKNOWN;

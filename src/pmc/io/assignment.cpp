@@ -178,8 +178,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_write_raw_io_assignment_data(u16 handle, u32 obj
 
 KALEP_EXPORT i16 KALEP_CALL pmc_delete_io_assignment_data(u16 handle, u32 object, u32 first, i32 count)
 {
-    if (count < 0) return framed(handle, {}, [](HandleRecord&) -> i16 { return RC_NUMBER; });
-    return remove(handle, object, first, count);
+    return count < 0 ? pmc_framed_result(handle, RC_NUMBER) : remove(handle, object, first, count);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_delete_all_io_assignment_data(u16 handle, u32 object, u32 first)

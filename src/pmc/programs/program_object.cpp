@@ -67,16 +67,6 @@ i16 edit(u16 handle, u16 code, u32 object, u32 value1 = 0, u32 value2 = 0)
                                .params = {SCOPE, PERMISSION, value1, value2}});
 }
 
-// Nothing to insert or delete is a success, whatever the object.
-i16 edit_length(u16 handle, u16 code, u32 object, u32 offset, u32 length)
-{
-    if (length) return edit(handle, code, object, offset, length);
-    return framed(handle, {}, [](HandleRecord& record) -> i16 {
-        pmc_enter(record);
-        return RC_OK;
-    });
-}
-
 // Of a write that breaks off, nothing stays.
 i16 write_bytes(HandleRecord& record, u32 object, u32 offset, u32 length, const void* data, i8 flag)
 {
@@ -117,7 +107,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_read_seq_program_object(u16 handle, u32 object, 
 
 KALEP_EXPORT i16 KALEP_CALL pmc_insert_seq_program_space(u16 handle, u32 object, u32 offset, u32 length)
 {
-    return edit_length(handle, INSERT, object, offset, length);
+    return length ? edit(handle, INSERT, object, offset, length) : pmc_framed_result(handle, RC_OK);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_write_seq_program_object(u16 handle, u32 object, u32 offset, u32 length,
@@ -128,7 +118,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_write_seq_program_object(u16 handle, u32 object,
 
 KALEP_EXPORT i16 KALEP_CALL pmc_delete_seq_program_object(u16 handle, u32 object, u32 offset, u32 length)
 {
-    return edit_length(handle, DELETE, object, offset, length);
+    return length ? edit(handle, DELETE, object, offset, length) : pmc_framed_result(handle, RC_OK);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_restore_seq_program_edit(u16 handle, u32 object)

@@ -237,11 +237,7 @@ i16 delete_entries(u16 handle, u32 object, i32 position)
 
 KALEP_EXPORT i16 KALEP_CALL pmc_delete_symcmt_entry(u16 handle, u32 object, i32 position)
 {
-    if (position >= 0) return delete_entries(handle, object, position);
-    return framed(handle, {}, [](HandleRecord& record) -> i16 {
-        pmc_enter(record);
-        return RC_NUMBER;
-    });
+    return position < 0 ? pmc_framed_result(handle, RC_NUMBER) : delete_entries(handle, object, position);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_delete_all_symcmt_data(u16 handle, u32 object)
