@@ -38,7 +38,7 @@ struct AlarmRotation {
     i8 row[MAX_PATHS];
 };
 
-// What the axes of a path are called, and their units (cnc/status/axis_data.cpp).
+// What the axes of a path are called, and their units (cnc/axes/axis_data.cpp).
 struct AxisCache {
     // What they were read for; all zeros: for nothing yet.
     struct Key {

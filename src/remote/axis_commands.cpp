@@ -1,8 +1,8 @@
 // Remote commands for what axes and spindles do, and for presets of positions.
-#include "cnc/status/positions64.h"
-#include "cnc/status/presets.h"
-#include "cnc/status/speeds.h"
-#include "cnc/status/spindle_data.h"
+#include "cnc/axes/positions64.h"
+#include "cnc/axes/presets.h"
+#include "cnc/axes/speeds.h"
+#include "cnc/axes/spindle_data.h"
 #include "remote/commands.h"
 #include "remote/run.h"
 

@@ -1,5 +1,5 @@
 // Remote commands for modal data, G codes and commanded values.
-#include "cnc/status/commanded_values.h"
+#include "cnc/axes/commanded_values.h"
 #include "cnc/status/modal.h"
 #include "remote/commands.h"
 #include "remote/run.h"

@@ -2,8 +2,7 @@
 // panel, and the compensations that are in effect.
 #include <bit>
 
-#include "cnc/status/compensation.h"
-#include "cnc/status/memory.h"
+#include "cnc/compensation/active_compensation.h"
 #include "cnc/status/panel.h"
 #include "cnc/status/restart.h"
 #include "core/handle/path.h"

@@ -1,14 +1,14 @@
 // Remote commands for the controller's status, clock, names and positions.
 #include <cstring>
 
-#include "cnc/status/axis_names.h"
-#include "cnc/status/axis_numbering.h"
-#include "cnc/status/axis_status.h"
-#include "cnc/status/axis_units.h"
-#include "cnc/status/exdigit_positions.h"
-#include "cnc/status/figures.h"
-#include "cnc/status/positions.h"
-#include "cnc/status/spindle_data.h"
+#include "cnc/axes/axis_names.h"
+#include "cnc/axes/axis_numbering.h"
+#include "cnc/axes/axis_status.h"
+#include "cnc/axes/axis_units.h"
+#include "cnc/axes/exdigit_positions.h"
+#include "cnc/axes/figures.h"
+#include "cnc/axes/positions.h"
+#include "cnc/axes/spindle_data.h"
 #include "cnc/status/statinfo.h"
 #include "cnc/status/sysinfo.h"
 #include "cnc/status/timers.h"

@@ -4,7 +4,7 @@
 
 #include <kalep/machine.h>
 
-#include "cnc/status/positions.h"
+#include "cnc/axes/positions.h"
 #include "core/handle/frame.h"
 #include "core/handle/path.h"
 #include "core/tables/axis_tables.h"

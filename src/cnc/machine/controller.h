@@ -1,7 +1,7 @@
 // Services of the controller itself.
 #pragma once
 
-#include "cnc/status/presets.h"
+#include "cnc/axes/presets.h"
 
 #include <kalep/machine.h>
 

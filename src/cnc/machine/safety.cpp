@@ -4,8 +4,8 @@
 #include <cstdio>
 #include <utility>
 
-#include "cnc/status/axis_names.h"
-#include "cnc/status/figures.h"
+#include "cnc/axes/axis_names.h"
+#include "cnc/axes/figures.h"
 #include "core/handle/frame.h"
 #include "core/link/ask.h"
 #include "core/numbers.h"

@@ -3,7 +3,7 @@
 
 #include <kalep/offsets.h>
 
-#include "cnc/status/positions.h"
+#include "cnc/axes/positions.h"
 #include "core/link/ask.h"
 
 namespace kalep

@@ -1,6 +1,6 @@
 #include "cnc/offsets/numbered_offsets.h"
 
-#include "cnc/status/axis_numbering.h"
+#include "cnc/axes/axis_numbering.h"
 
 namespace kalep
 {

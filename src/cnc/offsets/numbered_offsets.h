@@ -5,8 +5,8 @@
 // axes: the others are neither read nor written. They may also be more: those are 0 when they are read.
 #pragma once
 
-#include "cnc/status/axis_records.h"
-#include "cnc/status/presets.h"
+#include "cnc/axes/axis_records.h"
+#include "cnc/axes/presets.h"
 #include "core/link/pieces.h"
 
 namespace kalep

@@ -2,7 +2,7 @@
 
 #include <bit>
 
-#include "cnc/status/axis_numbering.h"
+#include "cnc/axes/axis_numbering.h"
 #include "core/numbers.h"
 #include "core/tables/axis_rows.h"
 #include "core/tables/axis_tables.h"

@@ -1,8 +1,8 @@
 #include "cnc/offsets/work_shift.h"
 
+#include "cnc/axes/axis_numbering.h"
 #include "cnc/offsets/input_limits.h"
 #include "cnc/offsets/stored_offsets.h"
-#include "cnc/status/axis_numbering.h"
 #include "core/handle/frame.h"
 #include "core/tables/axis_rows.h"
 

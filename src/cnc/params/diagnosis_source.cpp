@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <numeric>
 
+#include "cnc/axes/axis_numbering.h"
 #include "cnc/params/number_gaps.h"
 #include "cnc/params/param_source.h"
-#include "cnc/status/axis_numbering.h"
 #include "core/handle/diagnoses.h"
 #include "core/handle/path.h"
 #include "core/node_work_area.h"

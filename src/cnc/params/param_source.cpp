@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
+#include "cnc/axes/axis_numbering.h"
 #include "cnc/params/number_gaps.h"
-#include "cnc/status/axis_numbering.h"
 #include "core/handle/path.h"
 
 namespace kalep

@@ -1,5 +1,6 @@
 #include "cnc/params/work_set_error.h"
 
+#include "core/handle/frame.h"
 #include "core/link/ask.h"
 #include "core/records.h"
 
@@ -33,3 +34,17 @@ i16 cnc_wrwseterror_impl(HandleRecord& record, i16 a, i16 b, i16 c, const WorkSe
 }
 
 } // namespace kalep
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+using namespace kalep;
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdwseterror(u16 handle, i16 a, i16 b, i16 c, WorkSetErrorRecord* error)
+{
+    return framed<cnc_rdwseterror_impl, Gate::capability>(handle, a, b, c, error);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_wrwseterror(u16 handle, i16 a, i16 b, i16 c, const WorkSetErrorRecord* error)
+{
+    return framed<cnc_wrwseterror_impl, Gate::capability>(handle, a, b, c, error);
+}

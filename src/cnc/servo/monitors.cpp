@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "cnc/status/axis_numbering.h"
+#include "cnc/axes/axis_numbering.h"
 #include "core/node_work_area.h"
 #include "core/tables/axis_tables.h"
 

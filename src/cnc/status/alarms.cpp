@@ -5,8 +5,8 @@
 #include <string>
 #include <utility>
 
-#include "cnc/status/axis_names.h"
-#include "cnc/status/axis_numbering.h"
+#include "cnc/axes/axis_names.h"
+#include "cnc/axes/axis_numbering.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"

@@ -4,7 +4,7 @@
 
 #include <kalep/alarms.h>
 
-#include "cnc/status/axis_numbering.h"
+#include "cnc/axes/axis_numbering.h"
 #include "core/handle/frame.h"
 #include "core/handle/path.h"
 #include "core/tables/axis_tables.h"

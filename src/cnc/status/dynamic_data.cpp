@@ -3,11 +3,11 @@
 
 #include <algorithm>
 
+#include "cnc/axes/positions.h"
+#include "cnc/axes/speeds.h"
 #include "cnc/programs/directory.h"
 #include "cnc/programs/executing_program.h"
 #include "cnc/status/alarms.h"
-#include "cnc/status/positions.h"
-#include "cnc/status/speeds.h"
 #include "core/handle/frame.h"
 #include "core/handle/path.h"
 #include "core/node_work_area.h"

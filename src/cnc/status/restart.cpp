@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "cnc/status/positions.h"
+#include "cnc/axes/positions.h"
 #include "core/handle/frame.h"
 #include "core/handle/path.h"
 #include "core/link/ask.h"
@@ -85,6 +85,11 @@ i16 cnc_setrstraxis_impl(HandleRecord& record, i16 axis)
 i16 cnc_clrrstraxis_impl(HandleRecord& record)
 {
     return ask(record, {.command = 0x2198, .kind = 1, .arg1 = 1});
+}
+
+i16 cnc_resetcntr_impl(HandleRecord& record, ResetCounter* counter)
+{
+    return read_reset_counter(record, record.path_index, *counter) == 0 ? RC_OK : RC_UNKNOWN;
 }
 
 i16 cnc_rdoverstore_impl(HandleRecord& record, OverstoreRecord* overstore)

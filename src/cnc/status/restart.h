@@ -1,9 +1,10 @@
-// Program restart and overstore, as remote clients need them, too.
+// Program restart, overstore and the count of resets, as remote clients need them, too.
 #pragma once
 
 #include <span>
 
 #include "core/handle_record.h"
+#include "core/tables/program_tables.h"
 
 #include <kalep/restart.h>
 
@@ -18,6 +19,8 @@ i16 cnc_rstrseqsrch2_impl(HandleRecord& record, i32 option, u32 number, u32 coun
 i16 cnc_rstrdstatus_impl(HandleRecord& record, u16* state);
 i16 cnc_setrstraxis_impl(HandleRecord& record, i16 axis); // from 1 on
 i16 cnc_clrrstraxis_impl(HandleRecord& record);
+
+i16 cnc_resetcntr_impl(HandleRecord& record, ResetCounter* counter); // of the path
 
 i16 cnc_rdoverstore_impl(HandleRecord& record, OverstoreRecord* overstore);
 i16 cnc_wroverstore_impl(HandleRecord& record, const OverstoreRecord* overstore);

@@ -114,3 +114,14 @@ TEST(Overstore, TellsItsModeInOneWord)
     EXPECT_EQ(mode[0], 2u);
     EXPECT_EQ(mode[1], 77u);
 }
+
+TEST(ResetCounter, BelongsToThePath)
+{
+    Machine machine;
+    ResetCounter counter{7, 7};
+    EXPECT_EQ(cnc_resetcntr_impl(machine.record(), &counter), RC_UNKNOWN);
+    machine.controller.set<u16>(314, 0, 3, 4);
+    EXPECT_EQ(cnc_resetcntr_impl(machine.record(), &counter), RC_OK);
+    EXPECT_EQ(counter.first, 3);
+    EXPECT_EQ(counter.second, 4);
+}

@@ -1,0 +1,58 @@
+// Writes positions: presets of the relative position and of the work coordinates, and actions on axes.
+#pragma once
+
+#include <algorithm>
+#include <span>
+
+#include "cnc/axes/axis_records.h"
+#include "cnc/axes/positions.h"
+#include "core/handle/path.h"
+
+namespace kalep
+{
+
+// What a writer does for ALL_AXES.
+enum class AllAxes : u8 {
+    of_path,     // there must be a value for each axis of the path, else RC_LENGTH
+    with_values, // only the first axes have values, and the others stay as they are
+};
+
+// The axes that a writer addresses, from 0. `axes` is how many the path has, `values` how many values there
+// are.
+i16 find_written_axes(i16 axis, AllAxes all, i32 axes, std::size_t values, AxisRange& range);
+
+// The decimal places of the axes that are written. Negative ones that come with a value stand for these.
+struct AxisDecimals {
+    i32 of_axes[MAX_AXES]; // from the first written one on
+
+    template <typename Value>
+    i32 of(u32 i, const Value& value) const
+    {
+        return value.decimals < 0 ? of_axes[i] : value.decimals;
+    }
+};
+// Axes in the alternative numbering may change meanwhile. The result tells when they don't come to rest, or
+// when nothing tells of changes; they are read all the same.
+i32 read_axis_decimals(HandleRecord& record, AxisNumbering numbering, const AxisRange& axes,
+                       AxisDecimals& decimals);
+
+i16 cnc_wrrelpos_impl(HandleRecord& record, i16 axis, std::span<const ValuePair> values, AllAxes all);
+i16 cnc_prstwkcd_impl(HandleRecord& record, i16 axis, std::span<const ValuePair> values, AllAxes all);
+i16 write_axis_preset_2002(HandleRecord& record, i16 axis, std::span<const ValuePair> values, AllAxes all);
+
+i16 cnc_wrrelpos64_impl(HandleRecord& record, i16 axis, std::span<const DoublePosition> values, AllAxes all);
+i16 cnc_prstwkcd64_impl(HandleRecord& record, i16 axis, std::span<const DoublePosition> values, AllAxes all);
+
+i16 cnc_setfrp_impl(HandleRecord& record, i16 axis);
+i16 cnc_canmovrlap_impl(HandleRecord& record, i16 axis);
+
+// An exported function of a writer: the caller's record has a value for each axis that callers see.
+template <auto write, typename Record>
+i16 write_preset(HandleRecord& record, i16 length, const Record* preset)
+{
+    return write_axis_record(record, length, *preset, [&](auto values) {
+        return write(record, preset->axis, values, AllAxes::with_values);
+    });
+}
+
+} // namespace kalep
