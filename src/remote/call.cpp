@@ -31,6 +31,24 @@ void open_memory([[maybe_unused]] std::span<std::byte> memory)
 #endif
 }
 
+// ---- The wire's byte order ---------------------------------------------------------------------------
+
+using ConvertValues = void(std::span<std::byte> entries, u32 count);
+
+void convert(u16 type, std::span<std::byte> records, u32 count, ConvertValues& convert_values)
+{
+    if (type == VALUES)
+        convert_values(records, count);
+    else if (type > NUMBERED_VALUES && type < BYTES) {
+        const u32 size = record_size(type);
+        for (; !records.empty(); records = records.subspan(size)) {
+            convert_record_byte_order(U32, records, 1);
+            convert_values(records.subspan(sizeof(u32)), type - NUMBERED_VALUES);
+        }
+    } else
+        convert_record_byte_order(type, records, count);
+}
+
 } // namespace
 
 Call::Call(HandleRecord& handle, const RemoteRequestBlock& sent, std::span<const std::byte> data,
@@ -75,10 +93,7 @@ std::byte* Call::take(u16 type, u32 records, u32 bytes)
     std::byte* const memory = allocate(bytes + 1); // the last one ends a text
     std::ranges::copy(data_.first(bytes), memory);
     data_ = data_.subspan(bytes);
-    if (type == VALUES)
-        value_entries_from_wire({memory, bytes}, records);
-    else
-        convert_record_byte_order(type, {memory, bytes}, records);
+    convert(type, {memory, bytes}, records, value_entries_from_wire);
     return memory;
 }
 
@@ -143,10 +158,7 @@ u32 Call::finish(i16 result, std::span<std::byte> answer)
         if (part.bytes > answer.size() - length) throw PacketError::no_room;
         const std::span records = answer.subspan(length, part.bytes);
         std::copy_n(part.memory, part.bytes, records.data());
-        if (part.type == VALUES)
-            value_entries_to_wire(records, part.records);
-        else
-            convert_record_byte_order(part.type, records, part.records);
+        convert(part.type, records, part.records, value_entries_to_wire);
         length += part.bytes;
     }
     return length;

@@ -33,14 +33,23 @@ enum class PacketError : u16 {
 };
 
 // ---- Types of records --------------------------------------------------------------------------------
-// Commands name them by their numbers in record_types.h. The simplest have names, and two are no records.
+// Commands name them by their numbers in record_types.h. The simplest have names, and the last ones stand in
+// no table.
 
 enum : u16 {
     U16 = 0,
     U32 = 1,
     F64 = 2,
-    BYTES = 0xFFFE,  // travel as they are
-    VALUES = 0xFFFF, // ValuePair
+    NUMBERED_VALUES = 0xFF00, // + n: a NumberedValues<n>
+    BYTES = 0xFFFE,           // travel as they are
+    VALUES = 0xFFFF,          // ValuePair
+};
+
+// A number with decimal numbers behind it (numbered_values.h).
+template <u32 count>
+struct NumberedValues {
+    i32 number;
+    ValuePair values[count];
 };
 
 // 0: there is no such type.
@@ -48,6 +57,7 @@ constexpr u32 record_size(u16 type)
 {
     if (type == BYTES) return 1;
     if (type == VALUES) return sizeof(ValuePair);
+    if (type > NUMBERED_VALUES) return sizeof(i32) + (type - NUMBERED_VALUES) * sizeof(ValuePair);
     return type < std::size(RECORD_TYPES) ? RECORD_TYPES[type].fields.size : 0;
 }
 
@@ -61,7 +71,8 @@ constexpr bool holds(u16 type)
     if (size == 0 || sizeof(T) % size != 0) return false;
     if (type == BYTES || std::is_same_v<Item, std::byte>) return true;
     if (!std::is_arithmetic_v<Item>) return sizeof(Item) % size == 0;
-    return type != VALUES && std::ranges::all_of(RECORD_TYPES[type].fields.runs, [](const FieldRun& run) {
+    return type < NUMBERED_VALUES &&
+           std::ranges::all_of(RECORD_TYPES[type].fields.runs, [](const FieldRun& run) {
                return run.kind == 'x' || run.width == sizeof(Item);
            });
 }

@@ -11,6 +11,7 @@
 #endif
 
 #include "core/node_work_area.h"
+#include "remote/numbered_values.h"
 
 using namespace kalep;
 
@@ -183,6 +184,41 @@ TEST(RemoteRun, LetsBodiesChangeArguments)
               (Bytes{0, 0, 0, 12, 0, 5}));
     EXPECT_EQ(call(run<delete_tools, changed<A1>, changed<A2W, U16>>, request), (Bytes{0, 5}));
     EXPECT_EQ(request.arguments[0], 7u);
+}
+
+// ---- Records as a number with values behind it -------------------------------------------------------
+
+struct Zone {
+    i16 number;
+    u8 shape;
+    i32 corner;
+};
+constexpr RecordLayout ZONE = "i16 i8 x8 i32"_record;
+
+i16 mirror_zones(HandleRecord&, std::span<const NumberedValues<3>> sent, std::span<NumberedValues<3>> answer)
+{
+    for (u32 i = 0; i < sent.size(); ++i) {
+        Zone zone{};
+        from_numbered_values<ZONE>(sent[i], zone);
+        zone.number = -zone.number;
+        to_numbered_values<ZONE>(zone, answer[i]);
+    }
+    return RC_OK;
+}
+
+TEST(RemoteRun, RepacksRecordsAsNumberedValues)
+{
+    constexpr auto command =
+        run<mirror_zones, data_list<NUMBERED_VALUES + 3, 2>, list<NUMBERED_VALUES + 3, 2>>;
+    const Bytes first = {0, 0, 0, 2,  0, 0, 1, 0xFF, 0, 10, 0, 3,  0, 1,
+                         2, 3, 0, 10, 0, 0, 9, 9,    9, 9,  0, 10, 0, 0};
+    const Bytes answer = {0xFF, 0xFF, 0xFF, 0xFE, 0xFF, 0xFF, 0xFF, 0xFF, 0, 10, 0, 0,  0, 1,
+                          2,    3,    0,    10,   0,    0,    0,    0,    0, 0,  0, 10, 0, 0};
+    Bytes sent = first, expected = answer;
+    sent.insert(sent.end(), first.begin(), first.end());
+    expected.insert(expected.end(), answer.begin(), answer.end());
+    EXPECT_EQ(call(command, {}, sent), expected);
+    EXPECT_EQ(call(command, {}, first), NO_DATA);
 }
 
 // ---- Functions on a Call -----------------------------------------------------------------------------
