@@ -1,4 +1,8 @@
 // Writes positions: presets of the relative position and of the work coordinates, and actions on axes.
+//
+// Whoever writes values for axes finds them with find_written_axes. Exported functions write
+// AllAxes::with_values, as their callers may see fewer axes than the path has; remote clients send a value
+// for each, AllAxes::of_path.
 #pragma once
 
 #include <algorithm>

@@ -1,5 +1,11 @@
 // The request gateway: the one road on which bodies ask the simulated controller for something. They take it
 // through ask.h or sessions.h.
+//
+// A window in shared memory that several handles use has a Channel, too: hold it by its lock code, write with
+// kwrite and read with kread_direct, and wait for the controller:
+//
+//     const i16 in_vain = wait_for_answer(Patience::up_to(record, 3000), [&] { return is_answered(record);
+//     });
 #pragma once
 
 #include "core/link/ask.h"

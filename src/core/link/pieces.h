@@ -4,6 +4,9 @@
 //         return ask_list(record, {.command = 0x10CA, .arg1 = first + done, .arg2 = n},
 //                         std::span(pots + done, n));
 //     });
+//
+// Many lists are cut a second time, by the work area through which callers' records go. An export and its
+// body then share one loop, though their records differ: see register_tools in cnc/tools/tool_data.cpp.
 #pragma once
 
 #include <algorithm>

@@ -1,4 +1,6 @@
-// Texts of the controller: byte strings in which shift codes change between its character sets.
+// Texts that the controller shows to people: byte strings in which shift codes change between its character
+// sets. text_field_to_pc converts a field of a record, and cnc_text_to_wide makes wide characters of the
+// result where the handle has LIBOPT_WIDE_TEXT; exported functions with wide texts set it `with_option`.
 #pragma once
 
 #include "core/handle_record.h"

@@ -1,4 +1,8 @@
 // Names of NC programs and folders, as the controller writes them.
+//
+// Some callers want program numbers with leading zeros (option 10). They get them in the paths of the active
+// and the main program and in listings of folders: these go through pad_last_o_number. All other names are
+// handed out as they are.
 #pragma once
 
 #include "core/handle_record.h"

@@ -2,7 +2,10 @@
 // no terminator:
 //
 //     copy_text(answer.name, record.name);
-//     copy_text("MAIN", info.device, ' ');
+//     copy_text("MAIN", info.device, ' ');  // filled with blanks
+//     copy_string(answer.name, info->name); // always ends with a terminator
+//
+// So functions that read texts take a Text, never a std::string_view.
 #pragma once
 
 #include <algorithm>

@@ -3,6 +3,9 @@
 //
 //     if (i16 refused = start_transfer(record, {.command = 0x3082, .kind = transfer_kind(record)}, name))
 //         return refused;
+//
+// What a data type asks the controller for is a row in the tables of data_sets.cpp. A handle may close in the
+// middle: what a transfer holds besides its stream is given back in open_transfers.cpp.
 #pragma once
 
 #include <initializer_list>
