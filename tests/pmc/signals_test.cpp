@@ -526,6 +526,19 @@ TEST_F(PmcOverrides, LieInGroupsOf200Numbers)
         EXPECT_EQ(pmc_can_apply_override(handle, pmc_address(0, X, byte)), RC_NUMBER) << byte;
 }
 
+TEST_F(PmcOverrides, AreResetAlsoWhereAGroupCannotBeReached)
+{
+    PmcPath& path = machine.record().pmc_node_area->paths[0];
+    const u32 object = task(0);
+    EXPECT_EQ(pmc_set_override(handle, object, pmc_address(0, X, 10), 1), RC_OK);
+    EXPECT_EQ(pmc_set_override(handle, object, pmc_address(0, Y, 10), 1), RC_OK);
+    path.x_groups[1] = {12, 12, 12, 8}; // outside of the shared memory
+    EXPECT_EQ(pmc_reset_override(handle, object, pmc_address(0, X, 200), 1), RC_UNKNOWN);
+    EXPECT_EQ(pmc_reset_all_override(handle, object), RC_UNKNOWN);
+    EXPECT_EQ(part(0, 'X', FOLLOWS, 10), 0xFF);
+    EXPECT_EQ(part(0, 'Y', FOLLOWS, 10), 0xFF);
+}
+
 TEST_F(PmcOverrides, MayNotExist)
 {
     for (PmcPath& path : machine.record().pmc_node_area->paths)

@@ -92,21 +92,27 @@ i16 reset_override(HandleRecord& record, u32 object, PmcAddress address, u8 mask
     return RC_OK;
 }
 
+// A group that can't be reached keeps none of the others from being reset.
 i16 reset_all_overrides(HandleRecord& record, u32 object)
 {
     const PmcEntry entry(record, running(PMC_OVERRIDES, object));
     if (entry.refused()) return entry.refused();
-    const auto release = [](const PmcIoGroup& group) {
+    i16 result = RC_OK;
+    const auto release = [&](const PmcIoGroup& group) {
+        if (group.size == 0) return;
         std::byte* const follows = pmc_common_ram_pointer(group.enables, group.size);
         std::byte* const values = pmc_common_ram_pointer(group.values, group.size);
-        if (!follows || !values) return;
+        if (!follows || !values) {
+            result = RC_UNKNOWN;
+            return;
+        }
         std::fill_n(follows, group.size, std::byte{0xFF});
         std::fill_n(values, group.size, std::byte{});
     };
     const PmcPath& path = *pmc_path(record, entry.path());
     std::ranges::for_each(path.x_groups, release);
     std::ranges::for_each(path.y_groups, release);
-    return RC_OK;
+    return result;
 }
 
 i16 read_overrides(HandleRecord& record, PmcAddress address, u32 count, u8* masks)
