@@ -1,6 +1,10 @@
 #include <kalep/pmc_io.h>
 
+#include <kalep/pmc.h>
+#include <kalep/pmc_programs.h>
+
 #include <algorithm>
+#include <functional>
 
 #include "core/pmc/mailbox.h"
 #include "pmc/signals/addresses.h"
@@ -24,6 +28,36 @@ struct PmcIo : test::PmcMachine {
 };
 
 } // namespace
+
+TEST_F(PmcIo, CallsWithWrongArgumentsLeaveNoDetailsOfAnEarlierOne)
+{
+    PmcSelectableIo selectable;
+    PmcRealIo real;
+    PmcIoConfiguration configuration;
+    PmcIoChainGroup group;
+    i32 less = -1, some = 1;
+    u32 value;
+    const std::function<i16()> calls[] = {
+        [&] { return pmc_get_real_selectable_io_assignment_data(h, 0, &selectable, -1); },
+        [&] { return pmc_get_real_io_assignment_info(h, 0, -1, &real, &value); },
+        [&] { return pmc_get_io_device_diagnosis(h, 0, &less, &value, &value); },
+        [&] { return pmc_get_io_device_list(h, &some, nullptr); },
+        [&] { return pmc_get_io_configuration(h, 0, &less, &value, &configuration); },
+        [&] { return pmc_read_iochaini_assign_channel_data(h, 0, -1, &value); },
+        [&] { return pmc_read_iochaini_assign_title(h, 0, 0, text); },
+        [&] { return pmc_read_iochaini_assign_group_list(h, 0, -1, 0, &some, &group); },
+        [&] { return pmc_get_sfc_active_step_trace(h, 0, &configuration.bytes[0]); },
+        [&] { return pmc_get_sfc_active_step_trace(h, 1, nullptr); },
+    };
+    pmc.answer(0x1E, {.status = 38, .detail = 6});
+    for (const auto& call : calls) {
+        EXPECT_EQ(pmc_get_programable_io_channels(h, &value), RC_PMC_CODE_18);
+        EXPECT_NE(call(), RC_OK);
+        u16 details[2];
+        EXPECT_EQ(pmc_getdtailerr(h, details), RC_OK);
+        EXPECT_EQ(details[0], 0) << "call " << &call - calls;
+    }
+}
 
 TEST_F(PmcIo, AssignmentsTravelInPieces)
 {

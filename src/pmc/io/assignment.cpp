@@ -65,15 +65,16 @@ i16 write_raw(HandleRecord& record, u32 object, u32 value, u32 offset, u32 lengt
 
 // `got`: how many of the records the PMC has; the others become 0.
 template <typename Record>
-i16 read_real(HandleRecord& record, u16 code, u32 selector, std::span<Record> records, u32& got)
+i16 read_real(HandleRecord& record, u16 code, u32 selector, Record* records, i32 count, u32& got)
 {
     pmc_enter(record);
+    if (count < 0) return RC_LENGTH;
     std::byte bytes[PMC_SCRATCH_SIZE];
     const PmcReply reply = pmc_ask_up_to(record, {.code = code, .params = {selector}}, bytes);
     if (reply != RC_OK) return reply;
     PmcAnswered answer(std::span(bytes, reply.length / sizeof(Record) * sizeof(Record)));
-    got = std::min(records.size(), answer.left() / sizeof(Record));
-    for (Record& item : records) item = answer.take<Record>();
+    got = std::min<u32>(count, answer.left() / sizeof(Record));
+    for (Record& item : std::span(records, count)) item = answer.take<Record>();
     return RC_OK;
 }
 
@@ -189,19 +190,18 @@ KALEP_EXPORT i16 KALEP_CALL pmc_delete_all_io_assignment_data(u16 handle, u32 ob
 KALEP_EXPORT i16 KALEP_CALL pmc_get_real_selectable_io_assignment_data(u16 handle, u32 selector,
                                                                        PmcSelectableIo* records, i32 count)
 {
-    return framed(handle, {records}, [&](HandleRecord& record) -> i16 {
+    return framed(handle, {records}, [&](HandleRecord& record) {
         u32 got;
-        return count < 0 ? i16{RC_LENGTH} : read_real(record, 0xD9, selector, std::span(records, count), got);
+        return read_real(record, 0xD9, selector, records, count, got);
     });
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_real_io_assignment_info(u16 handle, u32 selector, i32 count,
                                                             PmcRealIo* records, u32* got)
 {
-    return framed(handle, {records, got}, [&](HandleRecord& record) -> i16 {
+    return framed(handle, {records, got}, [&](HandleRecord& record) {
         *got = 0;
-        return count < 0 ? i16{RC_LENGTH}
-                         : read_real(record, 0xDA, selector, std::span(records, count), *got);
+        return read_real(record, 0xDA, selector, records, count, *got);
     });
 }
 

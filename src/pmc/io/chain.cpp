@@ -25,8 +25,7 @@ constexpr PmcGuard editing_chain(u32 object)
 // Wrong arguments are RC_NUMBER here, null pointers too.
 i16 run(u16 handle, bool good, const PmcGuarded& command)
 {
-    return framed(handle, {},
-                  [&](HandleRecord& record) { return good ? pmc_run(record, command) : i16{RC_NUMBER}; });
+    return good ? pmc_framed(handle, command) : pmc_framed_result(handle, RC_NUMBER);
 }
 
 i16 edit(u16 handle, u16 code, u32 object, std::initializer_list<i32> places, const PmcData& data = {})
@@ -38,6 +37,7 @@ i16 edit(u16 handle, u16 code, u32 object, std::initializer_list<i32> places, co
 
 i16 read_text(HandleRecord& record, const PmcGuarded& command, i32 size, char* text)
 {
+    pmc_enter(record);
     if (!text || size < 1) return RC_NUMBER;
     return pmc_run_for_text(record, command, {text, static_cast<std::size_t>(size)});
 }
@@ -224,6 +224,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_read_iochaini_assign_group_list(u16 handle, u32 
                                                                 PmcIoChainGroup* groups)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
         if (!groups || !count || *count < 1 || channel < 0 || first < 0) return RC_NUMBER;
         return read_groups(record, object, channel, first, count, groups);
     });
@@ -258,6 +259,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_read_iochaini_assign_slot_list(u16 handle, u32 o
 {
     constexpr i32 SLOTS = 255; // of a group, at most
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
         if (!slots || !count || *count < 1 || channel < 0 || group < 0 || first > INT32_MAX) return RC_NUMBER;
         *count = std::min(*count, SLOTS - std::min<i32>(first, SLOTS));
         u8 head[4];
@@ -280,6 +282,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_read_iochaini_assign_group_slot(u16 handle, u32 
                                                                 i32 group, PmcIoChainSlots* slots)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
         if (!slots || (slots->head[0] && !slots->slots) || channel < 0 || group < 0) return RC_NUMBER;
         i32 count = slots->head[0];
         return read_slots(record, object, channel, group, 0, &count, slots->slots, slots->head);
@@ -290,6 +293,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_write_iochaini_assign_group_slot(u16 handle, u32
                                                                  i32 group, const PmcIoChainSlots* slots)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
         if (!slots || !slots->slots || channel < 0 || group < 0) return RC_NUMBER;
         return write_slots(record, object, channel, group, *slots);
     });
@@ -310,6 +314,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_search_iochaini_assign_address(u16 handle, u32 o
                                                                PmcIoChainSearch* search)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
         if (!search) return RC_NUMBER;
         return pmc_run(record, {.code = 0xC8,
                                 .guard = reading_chain(object),

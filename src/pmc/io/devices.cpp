@@ -72,6 +72,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_io_device_diagnosis(u16 handle, u32 selector
                                                         u32* first)
 {
     return framed(handle, {count, items, first}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
         if (*count < 0) return RC_LENGTH;
         List list(record, {.code = 0xB8, .params = {PATH, selector}}, sizeof *first);
         if (list.failed) return list.failed;
@@ -83,6 +84,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_io_device_diagnosis(u16 handle, u32 selector
 KALEP_EXPORT i16 KALEP_CALL pmc_get_io_device_list(u16 handle, i32* count, PmcIoDevice* devices)
 {
     return framed(handle, {count}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
         const bool only_counts = *count == 0;
         if (!only_counts && !devices) return RC_DATA;
         List list(record, {.code = 0xB9, .params = {PATH}}, 0);
@@ -98,6 +100,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_io_configuration(u16 handle, u32 selector, i
                                                      PmcIoConfiguration* configuration)
 {
     return framed(handle, {count, items, configuration}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
         if (*count < 0) return RC_LENGTH;
         List list(record, {.code = 0xB5, .params = {PATH, selector}}, sizeof *configuration);
         if (list.failed) return list.failed;

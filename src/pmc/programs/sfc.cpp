@@ -84,6 +84,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_sfc_active_step_trace(u16 handle, i32 size, 
 {
     constexpr i32 IN_COMMAND = 384;
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
         if (!trace) return RC_NUMBER;
         if (size == 0) return RC_LENGTH;
         const PmcEntry entry(record, SELECTED_PATH);

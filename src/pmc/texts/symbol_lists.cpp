@@ -43,6 +43,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_multiple_symcmts(u16 handle, u32 object,
 {
     constexpr u32 IN_ANSWER = 384;
     return framed(handle, {request, found}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
         const u32 wanted = std::exchange(found->count, 0);
         PmcSearchKey* const key = request->key;
         if (!key || !found->items) return RC_DATA;
