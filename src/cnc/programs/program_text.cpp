@@ -17,19 +17,26 @@ namespace
 
 // ---- Reading -----------------------------------------------------------------------------------------
 
-// Takes what comes, up to the end of the program.
+// Takes what comes, up to the end of the program: the "%" outside of comments, which end with their line.
 Reply take_lines(Stream& stream, u32* lines, char* text, u32* length)
 {
     u32 room = *length;
+    u32 comments = 0; // that are open
+    bool at_end = false;
     *lines = *length = 0;
-    for (char last = '\0'; last != '%' && room > 0;) {
+    while (!at_end && room > 0) {
         u32 bytes;
         if (stream.read_some(std::span(text + *length, room), bytes) != RC_OK) break;
         room -= bytes;
+        char last;
         do {
             last = text[(*length)++];
-            if (last == '\n' || last == '%') ++*lines;
-        } while (--bytes > 0 && last != '%' && last != '\0');
+            if (last == '(') ++comments;
+            if (last == ')' && comments > 0) --comments;
+            if (last == '\n') comments = 0;
+            at_end = last == '%' && comments == 0;
+            if (last == '\n' || at_end) ++*lines;
+        } while (--bytes > 0 && !at_end && last != '\0');
     }
     const i16 read = stream.result();
     Reply end = stream.end();
