@@ -80,6 +80,22 @@ auto until_free(HandleRecord& record, Ask ask_once)
     return in_vain ? decltype(reply){in_vain} : reply;
 }
 
+// The result of a request that the controller may not have seen, or not have finished.
+constexpr bool is_unseen(i16 result)
+{
+    return result == RC_BUSY || result == RC_TIMEOUT;
+}
+
+// For what the caller can't begin or end again: other requests may keep the controller from seeing it at
+// first.
+template <typename Send>
+i16 until_seen(HandleRecord& record, Send send)
+{
+    i16 result = RC_BUSY;
+    wait_for_answer(Patience::to_drain(record), [&] { return (result = send()) != RC_BUSY; });
+    return result;
+}
+
 // Whether the handle wants them (LIBOPT_PROG_LEDT_SPUP) and the controller may have them.
 bool has_quick_commands(HandleRecord& record);
 

@@ -59,6 +59,14 @@ i16 pglock_reset(HandleRecord& record, Program program)
     return pglock_request(record, 0x211C, program, program.flags());
 }
 
+i16 pglock_give_back(HandleRecord& record, Program program)
+{
+    i16 result = RC_OK;
+    wait_for_answer(Patience::to_drain(record),
+                    [&] { return !is_unseen(result = pglock_reset(record, program)); });
+    return result;
+}
+
 i16 cnc_rdpdf_pglockstat_impl(HandleRecord& record, u32* count, LockedProgram* programs)
 {
     return read_locked(record, 0, count, programs);

@@ -183,13 +183,16 @@ i16 search_locked(HandleRecord& record, Text path, const WordSearch& search)
     constexpr i16 LOCKED_BY_OTHERS = 8;
     const i16 locked = pglock_set_exec(record, path);
     const bool needs_none = locked == RC_DATA && record.detail_error == 3;
+    if (locked == RC_TIMEOUT) pglock_give_back(record, path); // the controller may lock it late
     if (locked != RC_OK && !needs_none) {
         if (locked == RC_DATA) return refuse(record, RC_DATA, 1);
         return locked == LOCKED_BY_OTHERS ? locked : i16{RC_SYSTEM};
     }
     const i16 result = search_program_word_bgedt(record, path, search);
-    if (locked == RC_OK) pglock_reset(record, path);
-    return result;
+    if (locked != RC_OK) return result;
+    const u16 detail = record.detail_error;
+    const i16 unlocked = pglock_give_back(record, path);
+    return result == RC_OK ? unlocked : refuse(record, result, detail);
 }
 
 bool is_mdi(Text path)

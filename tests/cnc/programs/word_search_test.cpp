@@ -4,6 +4,7 @@
 #include "support/machine.h"
 
 using namespace kalep;
+using simulator::Answer;
 using test::Machine;
 
 namespace
@@ -206,4 +207,34 @@ TEST(WordSearch, KeepsTheProgramFromBeingExecuted)
     EXPECT_EQ(by_path("//A/O12"), RC_DATA);
     EXPECT_EQ(machine.record().detail_error, 7);
     EXPECT_EQ(controller.count(0x211C), 1); // given back all the same
+}
+
+TEST(WordSearch, LeavesNoProgramLocked)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    HandleRecord& record = machine.record();
+    simulator::Controller& controller = machine.controller;
+    for (const u16 command : {0x211B, 0x211C}) controller.answer(command, {});
+    Session& queue = record.node_work_area->sessions[2][1];
+    bool for_ever = false;
+    controller.on(0x2113, [&](KernelQueueEntry&) { // the request after it finds the queue taken
+        queue.owner = &record;
+        if (!for_ever) machine.at_next_sleep([&] { queue = {}; });
+        return Answer{};
+    });
+    const auto search = [&] { return cnc_pdf_searchword2(h, "//A/O12", 5, 1, 0, 3, "X0"); };
+    EXPECT_EQ(search(), RC_OK);
+    EXPECT_EQ(controller.count(0x211C), 1);
+    for_ever = true;
+    EXPECT_EQ(search(), RC_BUSY) << "it stays locked";
+    queue = {};
+
+    // A lock that comes when nobody waits for it any more.
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
+    record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    controller.answer(0x211B, {.delay = 1500});
+    controller.posted.clear();
+    EXPECT_EQ(search(), RC_SYSTEM);
+    EXPECT_EQ(controller.count(0x211C), 1);
 }
