@@ -209,6 +209,14 @@ int request_lane(const HandleRecord& record, const KernelRequest& request)
     return std::min(command_class(request.command), record.lane_count - 1);
 }
 
+bool queue_is_taken(HandleRecord& record, int lane, int kind)
+{
+    if (queue_is_marked(record.node, lane, kind) || record.node_work_area->sessions[lane][kind].owner)
+        return true;
+    const KernelQueueEntry* entry = queue_entry(record, record.path_index, lane, kind);
+    return entry && works_on_request(*entry);
+}
+
 bool waits_for_channel(const HandleRecord& record, const KernelRequest& request)
 {
     return record.lock_wait || !writes_or_acts(request.command) || !(request.flags & TRIES_CHANNEL);

@@ -29,6 +29,10 @@ i16 kernel_request_sync(HandleRecord& record, KernelRequest& request, std::span<
 // The queue lane that a request takes.
 int request_lane(const HandleRecord& record, const KernelRequest& request);
 
+// Whether a session has it or the kernel still works on it, so that requests are refused. For whoever holds
+// its channel.
+bool queue_is_taken(HandleRecord& record, int lane, int kind);
+
 // ---- Channels ----------------------------------------------------------------------------------------
 // A channel is one lane and kind of a node. Its named mutex orders all handles of all processes; it belongs
 // to the thread that took it, which may take it again.

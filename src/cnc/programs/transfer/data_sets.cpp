@@ -266,12 +266,14 @@ i16 open_named_download(HandleRecord& record, i16 type, Text name)
 
 i16 download_start_number(HandleRecord& record, i16 type, u32 number)
 {
-    const bool has_number = type == PROGRAMS && number != NO_PROGRAM;
-    if (has_number && is_main_program_to_replace(record, number) &&
-        cnc_deleteo8_impl(record, number) != RC_OK)
+    if (type != PROGRAMS || number == NO_PROGRAM) return download_start(record, type);
+    const TransferQueue queue(record); // nothing is deleted for a download that can't start
+    const i16 taken = memcard_transfers(record) ? i16{RC_BUSY} : queue.result();
+    if (taken) return with_detail(record, taken);
+    if (is_main_program_to_replace(record, number) && cnc_deleteo8_impl(record, number) != RC_OK)
         return RC_REJECTED;
     const i16 result = download_start(record, type);
-    if (result == RC_OK && has_number) record.transfer.last.program = number;
+    if (result == RC_OK) record.transfer.last.program = number;
     return result;
 }
 

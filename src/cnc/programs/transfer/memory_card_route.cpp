@@ -168,15 +168,6 @@ i16 memcard_route_setup(HandleRecord& record, Way way, Text name)
 // ---- The controller's side of a download ---------------------------------------------------------------
 // It has a stream without data, for each program that is written or for a verify as a whole.
 
-// Other requests may keep the controller from seeing this one. The caller can't begin or end a program again.
-template <typename Send>
-i16 until_seen(HandleRecord& record, Send send)
-{
-    i16 result = RC_BUSY;
-    wait_for_answer(Patience::to_drain(record), [&] { return (result = send()) != RC_BUSY; });
-    return result;
-}
-
 i16 memcard_session_start(HandleRecord& record, CardTransfer& card)
 {
     const i16 type = card.way == Way::verify ? PROGRAM_VERIFY_BY_NAME : PROGRAMS;
@@ -225,7 +216,7 @@ i16 add_program(HandleRecord& record, const std::string& path)
     return added;
 }
 
-// Ends what belongs to the open program. RC_BUSY: it is still locked, and this may be called again.
+// Ends what belongs to the open program. One that is still locked is unlocked when this is called again.
 i16 leave_program(HandleRecord& record, CardTransfer& card)
 {
     const bool has_changed = card.way == Way::download && card.image.has_program();
@@ -234,8 +225,8 @@ i16 leave_program(HandleRecord& record, CardTransfer& card)
     const i16 result = memcard_session_end(record, card);
     if (has_changed) until_seen(record, [&] { return cnc_mcdp_update_entry_impl(record, entry); });
     if (card.locked.empty()) return result;
-    const i16 unlocked = until_seen(record, [&] { return pglock_reset(record, card.locked); });
-    if (unlocked != RC_BUSY) card.locked.clear();
+    const i16 unlocked = pglock_give_back(record, card.locked);
+    if (!is_unseen(unlocked)) card.locked.clear();
     return result ? result : unlocked;
 }
 
@@ -251,9 +242,12 @@ i16 memcard_program_switch(HandleRecord& record, CardTransfer& card, const std::
     if (i16 failed = leave_program(record, card)) return failed;
     const std::string path = memcard_path(card.image.folder(), name);
     if (i16 refused = refuse_main_program(record, path)) return refused;
+    std::optional<TransferQueue> queue; // nothing is replaced for a session that can't start
+    if (i16 taken = until_seen(record, [&] { return queue.emplace(record).result(); })) return taken;
     if (i16 failed = until_seen(record, [&] { return add_program(record, path); })) return failed;
-    if (i16 failed = until_seen(record, [&] { return pglock_set(record, path); })) return failed;
-    card.locked = path;
+    const i16 locked = until_seen(record, [&] { return pglock_set(record, path); });
+    if (locked == RC_OK || locked == RC_TIMEOUT) card.locked = path; // the controller may lock it late
+    if (locked != RC_OK) return locked;
     if (i16 failed = until_seen(record, [&] { return memcard_session_start(record, card); })) return failed;
     return open_program(record, card, name);
 }

@@ -82,6 +82,18 @@ i16 start_transfer(HandleRecord& record, const Question& start, Text name)
     return result;
 }
 
+TransferQueue::TransferQueue(HandleRecord& record)
+    : TransferQueue(record, {.kind = transfer_kind(record), .command = 0x2011})
+{
+}
+
+TransferQueue::TransferQueue(HandleRecord& record, const KernelRequest& start)
+    : channel_(record, request_lane(record, start), start.kind, record.lock_wait), result_(channel_.result())
+{
+    if (result_ == RC_OK && queue_is_taken(record, request_lane(record, start), start.kind))
+        result_ = RC_BUSY;
+}
+
 bool has_open_stream(const HandleRecord& record)
 {
     return stream_session_owned(record, open_stream(record));

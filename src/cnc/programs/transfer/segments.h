@@ -11,7 +11,7 @@
 #include <initializer_list>
 
 #include "core/function_ref.h"
-#include "core/link/ask.h"
+#include "core/link/gateway.h"
 #include "core/text/text.h"
 
 namespace kalep
@@ -24,6 +24,20 @@ i16 transfer_kind(HandleRecord& record);
 
 // Opens the stream that the question asks for. The name of what is moved has at most 240 characters; RC_DATA.
 i16 start_transfer(HandleRecord& record, const Question& start, Text name = {});
+
+// Keeps the queue of transfers for the length of a block, so that one can start after what must go before it.
+class TransferQueue
+{
+public:
+    explicit TransferQueue(HandleRecord& record);
+    i16 result() const { return result_; } // RC_BUSY: another transfer is open
+
+private:
+    TransferQueue(HandleRecord& record, const KernelRequest& start);
+
+    Channel channel_;
+    i16 result_;
+};
 
 // Whether the handle has such a stream open on its path.
 bool has_open_stream(const HandleRecord& record);

@@ -568,6 +568,28 @@ TEST(NumberedDownload, ReplacesTheMainProgramAndSelectsIt)
     cnc_dwnend3m(handle, 0);
 }
 
+TEST(NumberedDownload, DeletesNothingWhenItCannotStart)
+{
+    Machine machine;
+    const u16 handle = machine.handle(), other = machine.open();
+    use_extended_commands(machine);
+    machine.controller.on(0x3012, test::open_stream);
+    machine.controller.programs[7] = "O7(OLD)\n";
+    machine.controller.set<u32>(1, 8, 7); // the main program, in edit mode
+    machine.controller.set<i32>(1, 12, 3);
+    machine.controller.set_parameters({{3201, simulator::BIT | simulator::PER_PATH, {0x04}}});
+    for (const u16 owner : {other, handle}) {
+        ASSERT_EQ(cnc_dwnstart3(owner, 3), RC_OK);
+        EXPECT_EQ(cnc_dwnstart3m(handle, 0, 7), RC_BUSY);
+        EXPECT_EQ(machine.record().detail_error, 1);
+        EXPECT_EQ(machine.controller.count(0x200C), 0);
+        EXPECT_EQ(cnc_dwnend3(owner), RC_OK);
+    }
+    EXPECT_EQ(cnc_dwnstart3m(handle, 0, 7), RC_OK);
+    EXPECT_EQ(machine.controller.count(0x200C), 1);
+    cnc_dwnend3m(handle, 0);
+}
+
 TEST(NumberedDownload, SelectsTheProgramOfItsOwnStart)
 {
     Machine machine;

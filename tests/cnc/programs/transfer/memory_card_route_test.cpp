@@ -199,6 +199,33 @@ TEST(MemoryCardRoute, ReplacesProgramsWhereAParameterAllowsIt)
     EXPECT_EQ(machine.card.programs()["O1"], "O00000001\n");
 }
 
+TEST(MemoryCardRoute, ReplacesNothingWhileAnotherTransferIsOpen)
+{
+    CardMachine machine;
+    machine.allow_to_replace(true);
+    machine.controller.set<u16>(153, 0, 1);            // the extended commands have a queue of their own
+    machine.controller.answer(0x212B, {.status = 26}); // the program exists
+    const u16 h = machine.handle(), other = machine.open();
+    ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
+    machine.controller.on(0x3012, test::open_stream);
+    ASSERT_EQ(cnc_dwnstart3(other, 3), RC_OK);
+    EXPECT_EQ(download(machine, "%\nO1\n%", 100), RC_BUSY);
+    EXPECT_EQ(machine.controller.count(0x207B), 0);
+    EXPECT_EQ(cnc_dwnend3(other), RC_OK);
+}
+
+TEST(MemoryCardRoute, UnlocksAProgramThatIsLockedLate)
+{
+    CardMachine machine;
+    const u16 h = machine.handle();
+    machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+    machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    machine.controller.answer(0x211B, {.delay = 1500});
+    ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
+    EXPECT_EQ(download(machine, "%\nO5\n%", 100), RC_TIMEOUT);
+    EXPECT_EQ(machine.controller.count(0x211C), 1);
+}
+
 TEST(MemoryCardRoute, SaysWhyItDoesNotStart)
 {
     CardMachine machine;
