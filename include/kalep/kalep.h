@@ -32,6 +32,7 @@
 #include <kalep/programs.h>
 #include <kalep/restart.h>
 #include <kalep/status.h>
+#include <kalep/tool_life.h>
 #include <kalep/tools.h>
 #include <kalep/types.h>
 

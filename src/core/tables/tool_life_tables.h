@@ -12,7 +12,10 @@ struct TlifePathLimits {
     u32 max_groups; // 0: the path has no tool life management
     u32 max_tools;  // in each group
 };
-inline constexpr PathField<TlifePathLimits> read_tlife_path_limits{{.symbol = 138, .row = 8}};
+inline constexpr Table TLIFE_LIMITS{.symbol = 138, .row = 8};
+inline constexpr PathField<TlifePathLimits> read_tlife_path_limits{TLIFE_LIMITS};
+inline constexpr PathField<u32> tlife_read_max_groups{TLIFE_LIMITS, 0};
+inline constexpr PathField<u32> tlife_read_max_tools{TLIFE_LIMITS, 4};
 
 struct TlifeLayout {
     i16 group_base;
@@ -37,7 +40,9 @@ struct TlifePathRow {
     u16 divisor; // of the values of groups of count type 1
     u32 unused6;
 };
-inline constexpr PathField<TlifePathRow> read_tlife_path_row{{.symbol = 140, .row = 44}};
+inline constexpr Table TLIFE_PATHS{.symbol = 140, .row = 44};
+inline constexpr PathField<TlifePathRow> read_tlife_path_row{TLIFE_PATHS};
+inline constexpr PathField<u16> tlife_read_count_over{TLIFE_PATHS, 32};
 static_assert(sizeof(TlifePathRow) == 44);
 
 enum : u16 {
@@ -86,5 +91,31 @@ inline constexpr i32 GROUP_OUT_OF_RANGE = -6;
 // Group 0 is the group in use. What is not asked for stays 0, and so does everything without such a group.
 i32 tool_life_find_tool(HandleRecord& record, u32 path, u32 group, u32 tool, u32 flags,
                         TlifeQueryResult& result);
+
+// The same; tool or index 0 is the tool in use.
+inline i32 tlife_query_tool(HandleRecord& record, u32 path, u32 group, u32 tool, u32 flags,
+                            TlifeQueryResult& result)
+{
+    return tool_life_find_tool(record, path, group, tool, tool == 0 ? flags | TLQ_CURRENT : flags, result);
+}
+
+// ---- Groups ------------------------------------------------------------------------------------------
+
+// The groups that hold a tool, up to the room there is; `found`: how many.
+i32 tlife_find_tool_groups(HandleRecord& record, u32 path, u32 tool, std::span<u32> groups, u32& found);
+
+// Those with tools.
+i32 tlife_count_used_groups(HandleRecord& record, u32 path, u32& groups);
+
+// The second one is in use.
+i32 tlife_read_use_groups(HandleRecord& record, u32 path, i32 (&groups)[3]);
+
+// A value for each group from `first` to `last`; group 0 has 0. BAD_ARGUMENT for a range that can't be,
+// NOT_FOUND where the path has no info 2, or a group isn't registered.
+i32 tlife_read_info2_values(HandleRecord& record, u32 path, u32 first, u32 last, u32* values);
+i32 tlife_read_info3_values(HandleRecord& record, u32 path, u32 first, u32 last, u32* values);
+
+// Counted from 1; 0: none is in use.
+i32 tlife_current_tool_index(HandleRecord& record, u32 path, u32 group, u32& index);
 
 } // namespace kalep

@@ -160,6 +160,9 @@ TEST_F(Fields, OfAPath)
 
     path<TlifePathLimits>(read_tlife_path_limits, 138, 8, 0);
     path<TlifePathRow>(read_tlife_path_row, 140, 44, 0);
+    path<u32>(tlife_read_max_groups, 138, 8, 0);
+    path<u32>(tlife_read_max_tools, 138, 8, 4);
+    path<u16>(tlife_read_count_over, 140, 44, 32);
 }
 
 TEST_F(Fields, OfAnAxis)
