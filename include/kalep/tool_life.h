@@ -49,7 +49,7 @@ typedef struct {
 } TlifeToolRecord2;
 
 /* Values of the groups from `first` to `last`. `length` of the functions is the size of the record in bytes:
- * 8, and what the groups take. */
+ * 8, and what the groups take. A read ends with the last group that there is, and `last` tells. */
 typedef struct {
     int16_t first;
     int16_t reserved;
@@ -59,26 +59,212 @@ typedef struct {
 } TlifeValueRange;
 
 typedef struct {
-    int16_t first;
-    int16_t reserved;
-    int16_t last;
-    int16_t reserved2;
-    struct {
-        int32_t tools; /* in the group */
-        int32_t life, count;
-    } groups[1]; /* and the others */
-} TlifeCountRange;
+    int32_t tools; /* in the group */
+    int32_t life, count;
+} TlifeGroupCounts;
 
 typedef struct {
     int16_t first;
     int16_t reserved;
     int16_t last;
     int16_t reserved2;
-    struct {
-        int32_t tools; /* in the group */
-        int32_t life, count;
-        int32_t count_type; /* 0 or 1 */
-    } groups[1];            /* and the others */
+    TlifeGroupCounts groups[1]; /* and the others */
+} TlifeCountRange;
+
+typedef struct {
+    int32_t tools; /* in the group */
+    int32_t life, count;
+    int32_t count_type; /* 0 or 1 */
+} TlifeGroupInfo;
+
+typedef struct {
+    int16_t first;
+    int16_t reserved;
+    int16_t last;
+    int16_t reserved2;
+    TlifeGroupInfo groups[1]; /* and the others */
 } TlifeGroupRange;
+
+/* ---- How many, and how much --------------------------------------------------------------------------- */
+
+typedef struct {
+    int32_t reserved;
+    int32_t number;
+} TlifeNumber;
+
+typedef struct {
+    int16_t reserved[2];
+    int16_t number;
+    int16_t reserved2;
+} TlifeMaximum;
+
+typedef struct {
+    int32_t max_groups;
+    int32_t max_tools;                      /* in each group */
+    int32_t max_life_type1, max_life_type0; /* of lives and counts, by the group's count type */
+} TlifeInfo;
+
+/* How many groups have tools, how many groups there can be, and how many tools in each. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdngrp(uint16_t handle, TlifeNumber* groups);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmaxgrp(uint16_t handle, TlifeMaximum* groups);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmaxtool(uint16_t handle, TlifeMaximum* tools);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlinfo(uint16_t handle, TlifeInfo* info);
+
+/* The controller's word about counts that are over. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcntover(uint16_t handle, uint16_t* count_over);
+
+/* ---- Which group -------------------------------------------------------------------------------------- */
+
+/* Tool 0 is the one in use. With this library option it is tool -1, where tool numbers have 32 bits. */
+enum { LIBOPT_TLIFE_TOOL_MINUS1 = 128 };
+
+typedef struct {
+    int16_t reserved;
+    int16_t tool;
+    int32_t group;
+} TlifeToolGroup;
+
+typedef struct {
+    int32_t reserved;
+    int32_t tool;
+    int32_t group;
+} TlifeToolGroup2;
+
+/* The first group that holds a tool; of the tool in use, the group in use. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpid(uint16_t handle, int16_t tool, TlifeToolGroup* group);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpid2(uint16_t handle, int32_t tool, TlifeToolGroup2* group);
+
+typedef struct {
+    int32_t reserved;
+    int32_t groups[3]; /* the second one is in use; 0: none */
+} TlifeUseGroups;
+
+typedef struct {
+    int32_t groups[3]; /* as above */
+    int32_t info2[3];  /* of each of them; -1 where it can't be read */
+} TlifeUseGroupInfo;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdusegrpid(uint16_t handle, TlifeUseGroups* use);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlusegrp(uint16_t handle, TlifeUseGroupInfo* use);
+
+/* ---- Groups ------------------------------------------------------------------------------------------- */
+
+/* How many tools a group has, its life, its count and its count type. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdntool(uint16_t handle, int16_t group, TlifeGroupValue* tools);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlife(uint16_t handle, int16_t group, TlifeGroupValue* life);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcount(uint16_t handle, int16_t group, TlifeGroupValue* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcnttype(uint16_t handle, int16_t group, TlifeGroupValue* type);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolrng(uint16_t handle, int16_t first, int16_t last, int16_t length,
+                                              TlifeCountRange* range);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo(uint16_t handle, int16_t first, int16_t last, int16_t length,
+                                              TlifeGroupRange* range);
+
+/* Which of its tools each group uses, counted from 1; 0: none. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdusetlno(uint16_t handle, int16_t first, int16_t last, int16_t length,
+                                              TlifeValueRange* range);
+
+/* Two further values of groups. 9 where they are switched off (parameters 6802 and 6805). The whole range
+ * must exist. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo2(uint16_t handle, int16_t first, int16_t last, int16_t length,
+                                               TlifeValueRange* range);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo3(uint16_t handle, int16_t first, int16_t last, int16_t length,
+                                               TlifeValueRange* range);
+
+typedef struct {
+    int16_t group;
+    int16_t reserved;
+    int32_t tools; /* in the group */
+    int32_t life, count;
+    int32_t count_type;   /* 0 or 1 */
+    int32_t info2, info3; /* 0 where they are switched off */
+} TlifeUsedGroup;
+
+/* Reads the groups with tools from `start` on, upwards (`direction` 0) or downwards (1). `count` is the room
+ * in `groups`; `delivered` tells how many were read. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo4(uint16_t handle, int16_t start, int16_t direction,
+                                               int16_t count, uint16_t* delivered, TlifeUsedGroup* groups);
+
+typedef struct {
+    int32_t tools;       /* in the group */
+    int32_t info1_tools; /* those whose `info` is 1 */
+    int32_t life, count;
+    int32_t tool_in_use;  /* counted from 1; 0: none */
+    int32_t info2, info3; /* -1 where they are switched off */
+    int16_t notice;       /* 1 when the rest of the life has come down to info3 */
+    int16_t count_type;   /* 0 or 1 */
+} TlifeGroupState;
+
+/* Reads the groups from `start` on. `count` is the room in `groups`, then the groups read; a failure leaves
+ * it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlgrp(uint16_t handle, int16_t start, int16_t* count,
+                                            TlifeGroupState* groups);
+
+typedef struct {
+    int32_t group;
+    int32_t info2; /* 0 where it is switched off */
+} TlifeExchangeGroup;
+
+/* The groups whose tools are due to be exchanged. `count` is the room in `groups`, at most as many as there
+ * can be groups, then the groups read. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdexchgtgrp(uint16_t handle, int16_t* count, TlifeExchangeGroup* groups);
+
+/* The same from group `start` on, their numbers alone. Zeros follow the last one. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolchggrp(uint16_t handle, int16_t start, int16_t count,
+                                                 uint32_t* groups);
+
+/* ---- Tools -------------------------------------------------------------------------------------------- */
+
+/* A tool of a group by its number; 0 is the tool in use, or the first one while none is. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd1length(uint16_t handle, int16_t group, int16_t tool,
+                                              TlifeToolValue* length_no);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd1radius(uint16_t handle, int16_t group, int16_t tool,
+                                              TlifeToolValue* radius_no);
+KALEP_EXPORT int16_t KALEP_CALL cnc_t1info(uint16_t handle, int16_t group, int16_t tool,
+                                           TlifeToolValue* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd1tlifedata(uint16_t handle, int16_t group, int16_t tool,
+                                                 TlifeToolRecord* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd1tlifedat2(uint16_t handle, int16_t group, int32_t tool,
+                                                 TlifeToolRecord2* values);
+
+/* The same by its place in the group. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd2length(uint16_t handle, int16_t group, int16_t index,
+                                              TlifeToolValue* length_no);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd2radius(uint16_t handle, int16_t group, int16_t index,
+                                              TlifeToolValue* radius_no);
+KALEP_EXPORT int16_t KALEP_CALL cnc_t2info(uint16_t handle, int16_t group, int16_t index,
+                                           TlifeToolValue* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_toolnum(uint16_t handle, int16_t group, int16_t index,
+                                            TlifeToolValue* tool_number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd2tlifedata(uint16_t handle, int16_t group, int16_t index,
+                                                 TlifeToolRecord* values);
+
+typedef struct {
+    int16_t group;
+    int16_t reserved[3];
+    int32_t tool_count;
+    int32_t life, count;
+    struct {
+        int32_t index; /* from 1 */
+        int32_t tool_number;
+        int32_t length_no, radius_no;
+        int32_t info;
+    } tools[1]; /* and the others */
+} TlifeGroupTools;
+
+/* A group with all its tools. `length` is the size of the record in bytes: 20, and 20 for each tool. When
+ * they don't fit, tool_count tells all the same how many there are. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolgrp(uint16_t handle, int16_t group, int16_t length,
+                                              TlifeGroupTools* tools);
+
+typedef struct {
+    int32_t tool_number;
+    int32_t length_no, radius_no;
+    int32_t info;
+} TlifeTool;
+
+/* The tools of a group from place `first` on. `count` is the room in `tools`, then the tools read. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtltool(uint16_t handle, int16_t group, int16_t first, int16_t* count,
+                                             TlifeTool* tools);
 
 #endif

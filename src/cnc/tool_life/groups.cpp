@@ -1,5 +1,7 @@
 #include "cnc/tool_life/groups.h"
 
+#include <algorithm>
+
 #include <kalep/tool_life.h>
 
 #include "core/handle/frame.h"
@@ -12,9 +14,6 @@ namespace
 {
 
 constexpr u16 SWITCHES = 6802, TYPES = 6805; // parameters
-constexpr int LONG_LIFE = 4;                 // bit of TYPES
-
-constexpr i16 NO_VALUES = 9;
 
 } // namespace
 
@@ -37,14 +36,24 @@ u32 tlife_group_count(HandleRecord& record)
 {
     u32 groups = 0;
     tlife_read_max_groups(record, record.path_index, groups);
-    return groups;
+    return std::min<u32>(groups, INT16_MAX);
+}
+
+u32 tlife_tool_in_use(const HandleRecord& record)
+{
+    return record.options[LIBOPT_TLIFE_TOOL_MINUS1] ? -1 : 0;
+}
+
+bool tlife_has_long_lives(HandleRecord& record)
+{
+    return param_bit(record, TYPES, 4);
 }
 
 // ---- Limits ------------------------------------------------------------------------------------------
 
 TlifeBounds tlife_bounds(HandleRecord& record)
 {
-    if (!param_bit(record, TYPES, LONG_LIFE)) return {.type1 = 4300, .type0 = 65535};
+    if (!tlife_has_long_lives(record)) return {.type1 = 4300, .type0 = 65535};
     return {.type1 = param_bit(record, TYPES, 0) ? 60000u : 100000u, .type0 = 99999999};
 }
 
@@ -66,10 +75,10 @@ template <auto read>
 i16 read_values(HandleRecord& record, int bit, const u16* first, const u16* last, u32* values)
 {
     if (*first > *last) return RC_NUMBER;
-    if (!param_bit(record, TYPES, LONG_LIFE) || !param_bit(record, SWITCHES, bit)) return NO_VALUES;
+    if (!tlife_has_long_lives(record) || !param_bit(record, SWITCHES, bit)) return TLIFE_SWITCHED_OFF;
     const i32 result = read(record, record.path_index, *first, *last, values);
     if (result == BAD_ARGUMENT) return RC_NUMBER;
-    return result == NOT_FOUND ? NO_VALUES : tlife_result(result);
+    return result == NOT_FOUND ? TLIFE_SWITCHED_OFF : tlife_result(result);
 }
 
 } // namespace

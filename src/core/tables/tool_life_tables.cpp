@@ -193,6 +193,18 @@ i32 tlife_read_info3_values(HandleRecord& record, u32 path, u32 first, u32 last,
     return 0;
 }
 
+i32 tlife_count_info1_tools(HandleRecord& record, u32 path, u32 group, u32& tools)
+{
+    GroupTable table{record};
+    if (i32 absent = table.read(path)) return absent;
+    if (!table.has(group)) return GROUP_OUT_OF_RANGE;
+    tools = 0;
+    if (group == 0 || !(table.group(group).flags & TLIFE_REGISTERED)) return 0;
+    const ToolList list = table.tools(group);
+    for (u32 i = 0, count = list.count(); i < count; ++i) tools += list[i].info == 1;
+    return 0;
+}
+
 i32 tlife_current_tool_index(HandleRecord& record, u32 path, u32 group, u32& index)
 {
     GroupTable table{record};

@@ -115,6 +115,9 @@ i32 tlife_read_use_groups(HandleRecord& record, u32 path, i32 (&groups)[3]);
 i32 tlife_read_info2_values(HandleRecord& record, u32 path, u32 first, u32 last, u32* values);
 i32 tlife_read_info3_values(HandleRecord& record, u32 path, u32 first, u32 last, u32* values);
 
+// Those of a group whose information is 1.
+i32 tlife_count_info1_tools(HandleRecord& record, u32 path, u32 group, u32& tools);
+
 // Counted from 1; 0: none is in use.
 i32 tlife_current_tool_index(HandleRecord& record, u32 path, u32 group, u32& index);
 
