@@ -201,6 +201,16 @@ TEST_F(PmcProgramFunctions, ReadAndEditTheSequenceProgram)
     EXPECT_EQ(pmc_getdtailerr(h, details), RC_OK);
     EXPECT_EQ(details[0], 6); // of the write, not of what took it back
     machine.expect(pmc_insert_seq_program_space(h, 99, 0, 0), "");
+
+    // A piece that comes late is taken back with the others.
+    pieces = 0;
+    pmc.on(0x3C, [&](const simulator::Pmc::Posted&) { return Answer{.delay = ++pieces < 3 ? 0u : 1500u}; });
+    machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+    machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    EXPECT_EQ(pmc_write_seq_program_object(h, editor, 100, 1000, data.data(), -1), RC_TIMEOUT);
+    platform::sleep(1000);
+    machine.posted();
+    machine.expect(pmc_insert_seq_program_space(h, 99, 0, 0), "PMC 3D(0, 100, 100, 1000)");
     machine.expect(pmc_insert_seq_program_space(h, 99, 0, 1), "", RC_PMC_CODE_19);
     pmc.answer(0x40, {});
     machine.expect(pmc_start_end_process2(h, editor, 7), "PMC 40(0, 100, 1, 7)");

@@ -1,10 +1,16 @@
 #include "core/pmc/mailbox.h"
 
 #include <algorithm>
+#include <atomic>
+#include <cstring>
+#include <utility>
+#include <vector>
 
 #include "core/handle_record.h"
 #include "core/link/gateway.h"
+#include "core/permanent.h"
 #include "core/pmc/locks.h"
+#include "core/pmc/settle.h"
 
 namespace kalep
 {
@@ -71,21 +77,49 @@ PmcReply receive(const PmcMailbox& mailbox, std::span<const std::byte> data, std
     return {length > data.size() ? i16{RC_SYSTEM} : i16{RC_OK}, length};
 }
 
-PmcReply exchange(HandleRecord& record, const PmcCommand& command, std::span<std::byte> room,
-                  std::size_t least)
+// ---- What failed calls have left ---------------------------------------------------------------------
+
+struct Unsettled {
+    PmcSettle settle;
+    PmcLate late;
+    bool given_up; // the answer is still to come, in the mailbox
+    u8 request;    // as which it was sent
+};
+
+// Under the lock of the window.
+constinit Permanent<std::vector<Unsettled>> unsettled;
+constinit std::atomic<bool> has_unsettled;
+
+std::span<std::byte> data_of(const HandleRecord& record)
+{
+    return record.pmc_handle_area->node->mailbox.subspan(sizeof(PmcMailbox));
+}
+
+// Before another command takes the place of a late answer.
+void keep_late_answer(const PmcMailbox& mailbox, std::span<std::byte> data)
+{
+    for (Unsettled& each : *unsettled) {
+        if (!std::exchange(each.given_up, false)) continue;
+        if (mailbox.request != each.request) continue; // lost: another process was faster
+        std::byte answer[PMC_SCRATCH_SIZE] = {};
+        each.late.result = receive(mailbox, data, answer, 0);
+        std::memcpy(&each.late.number, answer, sizeof each.late.number);
+        std::ranges::fill(data, std::byte{}); // the input may have been secret
+    }
+}
+
+// ---- Commands ----------------------------------------------------------------------------------------
+
+// With the window held.
+PmcReply converse(HandleRecord& record, PmcMailbox& mailbox, const PmcCommand& command,
+                  std::span<std::byte> room, std::size_t least)
 {
     PmcHandleWorkArea& area = *record.pmc_handle_area;
-    PmcMailbox* const found = mailbox_of(record);
-    if (!found) return {RC_UNKNOWN};
-    PmcMailbox& mailbox = *found;
-    const std::span<std::byte> data = area.node->mailbox.subspan(sizeof mailbox);
-
-    const PmcLocked window(record, PmcLock::window);
-    if (window.result() != RC_OK) return {window.result()};
-    if (i16 gone = if_simulator_lives(record, RC_OK)) return {gone}; // a successor is not to be asked
+    const std::span<std::byte> data = data_of(record);
     const Patience patience = area.closes ? Patience::up_to(record, PMC_LAST_WAIT) : Patience(record);
     const auto idle = [&] { return is_idle(mailbox); };
     if (area.closes) wait_for_answer(patience, idle); // for a command that the handle has given up
+    if (idle()) keep_late_answer(mailbox, data);
     if (!send(mailbox, data, command)) return {RC_SYSTEM};
     if (i16 in_vain = wait_for_answer(patience, idle)) return {in_vain};
     area.detail1 = mailbox.detail1;
@@ -93,6 +127,23 @@ PmcReply exchange(HandleRecord& record, const PmcCommand& command, std::span<std
     const PmcReply reply = receive(mailbox, data, room, least);
     if (command.secret) std::ranges::fill(data.first(command.data.bytes.size()), std::byte{});
     return {if_simulator_lives(record, reply), reply.length};
+}
+
+PmcReply exchange(HandleRecord& record, const PmcCommand& command, std::span<std::byte> room,
+                  std::size_t least, const PmcSettle* settle = nullptr)
+{
+    PmcMailbox* const mailbox = mailbox_of(record);
+    if (!mailbox) return {RC_UNKNOWN};
+    const PmcLocked window(record, PmcLock::window);
+    if (window.result() != RC_OK) return {window.result()};
+    if (i16 gone = if_simulator_lives(record, RC_OK)) return {gone}; // a successor is not to be asked
+    const PmcReply reply = converse(record, *mailbox, command, room, least);
+    if (settle && *settle && reply != RC_OK && reply != RC_SIMULATOR_GONE) {
+        const bool given_up = reply == RC_BUSY || reply == RC_TIMEOUT;
+        unsettled->push_back({*settle, {reply, 0}, given_up, mailbox->request});
+        has_unsettled = true;
+    }
+    return reply;
 }
 
 } // namespace
@@ -123,6 +174,46 @@ i16 pmc_ask(HandleRecord& record, const PmcCommand& command)
 {
     std::byte ignored[PMC_SCRATCH_SIZE];
     return pmc_ask_up_to(record, command, ignored);
+}
+
+i16 pmc_ask_settled(HandleRecord& record, const PmcCommand& command, const PmcSettle& settle, Output output)
+{
+    std::byte ignored[PMC_SCRATCH_SIZE];
+    const std::size_t least = output.bytes.size();
+    const i16 result =
+        exchange(record, command, least ? output.bytes : std::span<std::byte>(ignored), least, &settle);
+    if (result != RC_OK && !pmc_is_busy(record)) pmc_settle(record);
+    return result;
+}
+
+void pmc_settle(HandleRecord& record)
+{
+    if (!has_unsettled) return;
+    PmcHandleWorkArea& area = *record.pmc_handle_area;
+    PmcMailbox* const mailbox = mailbox_of(record);
+    if (!mailbox || (!is_idle(*mailbox) && !area.closes)) return;
+    // Others look at the objects only afterwards.
+    const PmcLocked objects(record, PmcLock::objects), window(record, PmcLock::window);
+    if (objects.result() != RC_OK || window.result() != RC_OK) return;
+    const auto idle = [&] { return is_idle(*mailbox); };
+    if (area.closes) wait_for_answer(Patience::up_to(record, PMC_LAST_WAIT), idle);
+
+    const u16 detail1 = area.detail1, detail2 = area.detail2; // tell why the call failed
+    while (!unsettled->empty() && idle()) {
+        keep_late_answer(*mailbox, data_of(record));
+        const Unsettled next = std::move(unsettled->front());
+        unsettled->erase(unsettled->begin());
+        next.settle(record, next.late);
+    }
+    has_unsettled = !unsettled->empty();
+    area.detail1 = detail1;
+    area.detail2 = detail2;
+}
+
+void pmc_forget_unsettled()
+{
+    unsettled->clear();
+    has_unsettled = false;
 }
 
 } // namespace kalep

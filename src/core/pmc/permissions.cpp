@@ -6,6 +6,7 @@
 #include "core/handle_record.h"
 #include "core/link/views.h"
 #include "core/pmc/locks.h"
+#include "core/pmc/settle.h"
 
 namespace kalep
 {
@@ -132,23 +133,83 @@ Input password_input(const char* password)
     return *password ? Input(password) : Input();
 }
 
+struct BoundPermissions {
+    u32 count;
+    struct {
+        u32 number, operation;
+    } entries[8];
+
+    void add(const Reference& reference)
+    {
+        if (count < std::size(entries))
+            entries[count++] = {reference.permission ? reference.permission->number : 0,
+                                operation_of(reference.code)};
+    }
+};
+static_assert(sizeof(BoundPermissions) == 68);
+
+// Gives a permission back, or hands it on to those that were bound to it.
+i16 return_number(HandleRecord& record, PmcScope scope, u32 number, const BoundPermissions& bound,
+                  const PmcSettle& settle)
+{
+    if (number == 0) return RC_OK;
+    PmcCommand command{.code = RETURN, .params = {scope, 0, 0, number}};
+    if (bound.count) command = {.code = EXCHANGE, .params = {scope, 2, number, 0}, .data = bound};
+    return pmc_ask_settled(record, command, settle);
+}
+
+// The reference that wants the highest operation; null without one.
+const Reference* find_highest(const Permission& permission, const Reference* except = nullptr)
+{
+    const Reference* highest = nullptr;
+    for (const Reference& each : references)
+        if (each.object && &each != except && each.permission == &permission &&
+            (!highest || operation_of(each.code) > operation_of(highest->code)))
+            highest = &each;
+    return highest;
+}
+
+i16 set_operation(HandleRecord& record, Permission& permission, u32 operation, const char* password);
+
+// For a command that sets the operation of a permission, 0 when it is returned, and gives it a new number.
+// When that comes late, the references have and want what they did before.
+PmcSettle restoring(PmcScope scope, u32 old_number, u32 operation, const BoundPermissions& bound = {})
+{
+    return [=](HandleRecord& record, const PmcLate& late) {
+        if (late.result != RC_OK) return;
+        const u32 number = operation ? late.number : 0;
+        const auto held = std::ranges::find_if(permissions, [=](const Permission& permission) {
+            return old_number && permission.in_use && permission.number == old_number;
+        });
+        if (held == std::end(permissions)) { // it belongs to nobody
+            return_number(record, scope, number, bound, {});
+            return;
+        }
+        held->number = number;
+        held->operation = operation;
+        const Reference* highest = number ? find_highest(*held) : nullptr;
+        if (highest && operation_of(highest->code) != operation)
+            set_operation(record, *held, operation_of(highest->code), highest->password);
+    };
+}
+
 // Changes what the PMC gave, or asks it for the first time.
 i16 set_operation(HandleRecord& record, Permission& permission, u32 operation, const char* password)
 {
     const u32 scope = permission.scope, kind = permission.kind;
+    const PmcSettle settle = restoring(scope, permission.number, operation);
     u32 number = 0;
-    i16 result = RC_OK;
+    i16 result;
     if (operation == 0) {
-        if (permission.number)
-            result = pmc_ask(record, {.code = RETURN, .params = {scope, 0, 0, permission.number}});
+        result = return_number(record, scope, permission.number, {}, settle);
     } else {
         const Command command = permission.number ? CHANGE : REQUEST;
-        result = pmc_ask(record,
-                         {.code = command,
-                          .params = {scope, kind, operation, permission.number},
-                          .data = password_input(password),
-                          .secret = true},
-                         number);
+        result = pmc_ask_settled(record,
+                                 {.code = command,
+                                  .params = {scope, kind, operation, permission.number},
+                                  .data = password_input(password),
+                                  .secret = true},
+                                 settle, number);
     }
     if (result != RC_OK) return result;
     permission.number = number;
@@ -225,44 +286,19 @@ i16 take(HandleRecord& record, u32 kind, u32 code, const char* password, PmcObje
     return RC_OK;
 }
 
-struct BoundPermissions {
-    u32 count;
-    struct {
-        u32 number, operation;
-    } entries[8];
-
-    void add(const Reference& reference)
-    {
-        if (count < std::size(entries))
-            entries[count++] = {reference.permission ? reference.permission->number : 0,
-                                operation_of(reference.code)};
-    }
-};
-static_assert(sizeof(BoundPermissions) == 68);
-
 i16 give_back(HandleRecord& record, Reference& reference)
 {
     i16 result = RC_OK;
     Permission* const permission = reference.permission;
-    u32 highest = 0;
-    const Reference* other = nullptr; // with the highest operation
+    const Reference* const other = permission ? find_highest(*permission, &reference) : nullptr;
     BoundPermissions bound{};
-    for (const Reference& each : references) {
-        if (each.object && &each != &reference && each.permission == permission &&
-            (!other || operation_of(each.code) > highest)) {
-            highest = operation_of(each.code);
-            other = &each;
-        }
+    for (const Reference& each : references)
         if (each.object && each.bound_to == reference.object) bound.add(each);
-    }
-    if (permission && other && highest != permission->operation)
-        result = set_operation(record, *permission, highest, other->password);
-    else if (permission && !other && bound.count && permission->number)
-        result = pmc_ask(
-            record,
-            {.code = EXCHANGE, .params = {permission->scope, 2, permission->number, 0}, .data = bound});
-    else if (permission && !other)
-        result = set_operation(record, *permission, 0, "");
+    if (permission && !other)
+        result = return_number(record, permission->scope, permission->number, bound,
+                               restoring(permission->scope, permission->number, 0));
+    else if (permission && operation_of(other->code) != permission->operation)
+        result = set_operation(record, *permission, operation_of(other->code), other->password);
     const bool unheard =
         result == RC_BUSY || result == RC_TIMEOUT || (result == RC_SYSTEM && pmc_is_busy(record));
     if (unheard) return result; // the reference stays until the PMC knows
@@ -443,11 +479,12 @@ i16 pmc_exchange_objects(HandleRecord& record, u32 kind, u32 code, PmcBoundObjec
         const auto exchange = [&](Permission& permission, const char*) -> i16 {
             const bool first = permission.number == 0;
             const u32 form = first ? 0 : 1, what = first ? kind : permission.number;
-            const i16 result = pmc_ask(record,
-                                       {.code = EXCHANGE,
-                                        .params = {permission.scope, form, what, operation},
-                                        .data = std::span(reinterpret_cast<const std::byte*>(&block), 69)},
-                                       permission.number);
+            const i16 result = pmc_ask_settled(
+                record,
+                {.code = EXCHANGE,
+                 .params = {permission.scope, form, what, operation},
+                 .data = std::span(reinterpret_cast<const std::byte*>(&block), 69)},
+                restoring(permission.scope, permission.number, operation, block.bound), permission.number);
             if (result == RC_OK) permission.operation = operation;
             return result;
         };
@@ -522,13 +559,16 @@ i16 pmc_release_object(HandleRecord& record, u32 kind)
 {
     return with_tables(record, [&]() -> i16 {
         const PmcScope scope = pmc_scope_of(kind, pmc_current_scope(record));
-        if (i16 failed = pmc_ask(record, {.code = RETURN, .params = {scope, kind}})) return failed;
-        Permission* permission = find_permission(scope, kind);
-        if (!permission) return RC_OK;
-        for (Reference& reference : references)
-            if (reference.permission == permission) reference.permission = nullptr;
-        *permission = {};
-        return RC_OK;
+        const auto drop = [=](HandleRecord&, const PmcLate& late) {
+            Permission* permission = find_permission(scope, kind);
+            if (late.result != RC_OK || !permission) return;
+            for (Reference& reference : references)
+                if (reference.permission == permission) reference.permission = nullptr;
+            *permission = {};
+        };
+        const i16 result = pmc_ask_settled(record, {.code = RETURN, .params = {scope, kind}}, drop);
+        drop(record, {result, 0});
+        return result;
     });
 }
 
@@ -541,6 +581,7 @@ void pmc_leave_objects(const HandleRecord& record)
 
 void pmc_return_left_objects(HandleRecord& record)
 {
+    pmc_settle(record);
     with_tables(record, [&] {
         return_left(record);
         return RC_OK;

@@ -11,6 +11,7 @@
 #include "core/permanent.h"
 #include "core/pmc/locks.h"
 #include "core/pmc/permissions.h"
+#include "core/pmc/settle.h"
 #include "platform/platform.h"
 
 namespace kalep
@@ -203,6 +204,7 @@ bool load(PmcNodeWorkArea& node)
 void unload()
 {
     pmc_forget_objects();
+    pmc_forget_unsettled();
     loaded = {};
     *loaded_areas = {};
     pmc_unmap_common_ram();
@@ -226,6 +228,7 @@ std::span<std::byte> pmc_resolve_dir_entry(SimulatorAddress directory, u32 index
 
 const PmcPath* pmc_enter(HandleRecord& record)
 {
+    pmc_settle(record);
     record.pmc_handle_area->detail1 = record.pmc_handle_area->detail2 = 0;
     return pmc_path(record, -1);
 }

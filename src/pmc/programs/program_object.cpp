@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "core/link/pieces.h"
+#include "core/pmc/settle.h"
 #include "pmc/guarded.h"
 
 using namespace kalep;
@@ -76,17 +77,16 @@ i16 write_bytes(HandleRecord& record, u32 object, u32 offset, u32 length, const 
     const std::byte* const bytes = static_cast<const std::byte*>(data);
     for (u32 done = 0; done < length;) {
         const u32 n = std::min(length - done, IN_COMMAND);
-        const i16 failed = pmc_ask(record, {.code = WRITE,
-                                            .params = {entry.scope, entry.permission, offset + done, flag},
-                                            .data = std::span(bytes + done, n)});
-        if (failed && done > 0) {
-            PmcHandleWorkArea& area = *record.pmc_handle_area;
-            const u16 detail1 = area.detail1, detail2 = area.detail2; // why it failed
-            pmc_ask(record, {.code = DELETE, .params = {entry.scope, entry.permission, offset, done}});
-            area.detail1 = detail1;
-            area.detail2 = detail2;
-        }
-        if (failed) return failed;
+        const PmcCommand piece{.code = WRITE,
+                               .params = {entry.scope, entry.permission, offset + done, flag},
+                               .data = std::span(bytes + done, n)};
+        const auto take_back = [=, scope = entry.scope, permission = entry.permission](HandleRecord& record,
+                                                                                       const PmcLate& late) {
+            const u32 written = done + (late.result == RC_OK ? n : 0);
+            if (written > 0)
+                pmc_ask(record, {.code = DELETE, .params = {scope, permission, offset, written}});
+        };
+        if (i16 failed = pmc_ask_settled(record, piece, take_back)) return failed;
         done += n;
     }
     return RC_OK;

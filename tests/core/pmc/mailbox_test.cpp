@@ -5,6 +5,7 @@
 
 #include <kalep/pmc.h>
 
+#include "core/pmc/settle.h"
 #include "support/machine.h"
 #include "support/system.h"
 
@@ -189,6 +190,33 @@ TEST_F(PmcMailboxes, AreWaitedForAsLongAsTheHandleWants)
     record.options[LIBOPT_REQUEST_TIMEOUT] = 5;
     EXPECT_EQ(pmc_ask(record, {.code = CODE}), RC_TIMEOUT);
     EXPECT_TRUE(window_is_free());
+}
+
+TEST_F(PmcMailboxes, SettleWhatAFailedCallHasLeftWhenTheyAreFree)
+{
+    std::vector<i16> ended;
+    const auto settle = [&](HandleRecord&, const PmcLate& late) { ended.push_back(late.result); };
+    ++mailbox().request; // works on a command of somebody else
+    EXPECT_EQ(pmc_ask_settled(record, {.code = CODE}, settle), RC_SYSTEM);
+    pmc_enter(record);
+    EXPECT_TRUE(ended.empty());
+    ++mailbox().answer;
+    pmc_enter(record);
+    EXPECT_EQ(ended, std::vector<i16>{RC_SYSTEM});
+
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
+    record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    pmc.answer(CODE, {.delay = 1500});
+    for (const bool in_time : {true, false}) {
+        EXPECT_EQ(pmc_ask_settled(record, {.code = CODE}, settle), RC_TIMEOUT);
+        platform::sleep(1000);
+        if (!in_time) mailbox().answer = ++mailbox().request; // another process has used it meanwhile
+        pmc_enter(record);
+        EXPECT_EQ(ended.back(), in_time ? RC_OK : RC_TIMEOUT);
+    }
+    pmc.answer(CODE, simulator::refused(RC_PROTECTED)); // at once
+    EXPECT_EQ(pmc_ask_settled(record, {.code = CODE}, settle), RC_PROTECTED);
+    EXPECT_EQ(ended.back(), RC_PROTECTED);
 }
 
 TEST(PmcMailboxOfAnEndedSimulator, IsGivenUpWithinASecond)

@@ -2,6 +2,8 @@
 
 #include <kalep/pmc.h>
 
+#include <utility>
+
 #include "core/pmc/permissions.h"
 #include "support/machine.h"
 
@@ -221,6 +223,54 @@ TEST_F(PmcPermissions, AreKeptUntilThePmcListens)
     EXPECT_EQ(pmc.permissions.size(), 1u);
     EXPECT_EQ(cnc_freelibhndl(closing), RC_OK);
     EXPECT_TRUE(pmc.permissions.empty());
+}
+
+TEST_F(PmcPermissions, ThatComeLateChangeNothing)
+{
+    u32 delay = 0, number = 200, version;
+    const auto answer_late = [&](simulator::Answer answer) {
+        answer.delay = std::exchange(delay, 0);
+        return answer;
+    };
+    for (const u16 code : {15, 18})
+        pmc.on(code, [&](const simulator::Pmc::Posted& posted) {
+            pmc.permissions.erase(posted.command.params[3]);
+            pmc.permissions[++number] = posted.command.params[2];
+            return answer_late(simulator::answer_of<u32>({number}));
+        });
+    pmc.on(17, [&](const simulator::Pmc::Posted& posted) {
+        pmc.permissions.erase(posted.command.params[3]);
+        return answer_late({});
+    });
+    pmc.answer(165, simulator::answer_of<u32>({7}));
+    machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+    machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    const auto give_up = [&](auto call) {
+        delay = 1500;
+        EXPECT_EQ(call(), RC_TIMEOUT);
+        platform::sleep(1000);
+        machine.posted();
+    };
+
+    // A new one belongs to nobody.
+    u32 object = 0;
+    give_up([&] { return pmc_request_permission_with_passwd(h, PMC_SYMBOLS, EDIT, "SECRET", &object); });
+    EXPECT_EQ(pmc.permissions.size(), 1u);
+    machine.expect(pmc_get_instruction_set_version(h, &version), "PMC 11(0, 0, 0, 201); PMC A5()");
+    EXPECT_TRUE(pmc.permissions.empty());
+    const auto* mailbox = reinterpret_cast<const char*>(pmc.memory(pmc.mailbox + sizeof(PmcMailbox), 64));
+    EXPECT_EQ(std::string_view(mailbox, 64).find("CRET"), std::string_view::npos);
+
+    // One that was changed becomes what it was, under its latest number.
+    object = request(READ);
+    give_up([&] { return pmc_change_operation(h, EDIT, &object); });
+    machine.expect(pmc_check_permission(h, PMC_SYMBOLS, READ, object),
+                   "PMC 12(0, 5, 9, 203); PMC 10(0, 5, 9, 204)");
+
+    // One that was returned is not returned again.
+    give_up([&] { return pmc_return_permission(h, object); });
+    machine.expect(pmc_return_permission(h, object), "");
+    machine.expect(pmc_return_permission(h, object), "", RC_PMC_CODE_19);
 }
 
 TEST(PmcObjectsOfAllPaths, ChangeWithEachPath)

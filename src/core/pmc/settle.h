@@ -1,0 +1,34 @@
+// The PMC executes a command also when its call has given up. Where that must not stay so, or where an
+// earlier command must be taken back, the call says how. It happens at once when the PMC has refused the
+// command, else as soon as a call finds the mailbox free again:
+//
+//     const auto take_back = [=](HandleRecord& record, const PmcLate& late) {
+//         if (late.result == RC_OK) pmc_ask(record, {.code = 17, .params = {scope, 0, 0, late.number}});
+//     };
+//     return pmc_ask_settled(record, {.code = 15, .params = {scope, kind}}, take_back, *number);
+#pragma once
+
+#include <functional>
+
+#include "core/pmc/mailbox.h"
+
+namespace kalep
+{
+
+// How the command of a failed call ended.
+struct PmcLate {
+    i16 result; // RC_OK: it was executed
+    u32 number; // that the PMC answered
+};
+
+// Another handle's call may run it.
+using PmcSettle = std::function<void(HandleRecord& record, const PmcLate& late)>;
+
+// As pmc_ask. Without an output, any answer will do.
+i16 pmc_ask_settled(HandleRecord& record, const PmcCommand& command, const PmcSettle& settle,
+                    Output output = {});
+
+void pmc_settle(HandleRecord& record); // what is left, if the mailbox is free; pmc_enter calls it
+void pmc_forget_unsettled();           // of a simulator that has ended
+
+} // namespace kalep
