@@ -13,7 +13,8 @@ i16 download_companion_request(HandleRecord& record, u32 argument)
 
 void begin_companion(HandleRecord& record)
 {
-    if (download_companion_request(record, 0) == RC_OK)
+    const i16 result = download_companion_request(record, 0);
+    if (result == RC_OK || result == RC_TIMEOUT) // the controller may do it late
         record.transfer.owes_companion[record.path_index] = true;
 }
 

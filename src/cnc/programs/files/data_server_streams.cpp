@@ -43,7 +43,8 @@ i16 open_stream(HandleRecord& record, u8 use, const Question& question, Text pat
     if (!record.node_work_area->data_server.ring) return RC_UNKNOWN;
     if (record.data_server_stream != NO_SERVER_FILE) return RC_BUSY;
     const Reply reply = ask_by_name(record, question, {{path, 256, 1}});
-    if (reply == RC_OK) record.data_server_stream = use;
+    if (reply == RC_OK || reply == RC_TIMEOUT) record.data_server_stream = use;
+    if (reply == RC_TIMEOUT) close_server_file(record); // the server may open it late
     return reply;
 }
 

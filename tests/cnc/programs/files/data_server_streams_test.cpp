@@ -202,6 +202,21 @@ TEST(DataServerStreams, EndWithTheirHandle)
     }
 }
 
+TEST(DataServerStreams, AreClosedWhenTheyOpenTooLate)
+{
+    ServerMachine machine;
+    const u16 h = machine.handle();
+    machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+    machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    for (const u16 open : {0x2247, 0x2249}) machine.controller.answer(open, {.delay = 1500});
+    for (const u16 close : {0x2248, 0x224A}) machine.controller.answer(close, {});
+    EXPECT_EQ(cnc_dsrdopen(h, "F"), RC_TIMEOUT);
+    EXPECT_EQ(machine.controller.count(0x2248), 1);
+    EXPECT_EQ(cnc_dswropen(h, 0, "F"), RC_TIMEOUT);
+    EXPECT_EQ(machine.controller.count(0x224A), 1);
+    EXPECT_EQ(cnc_dswrclose(h), RC_NOT_AVAILABLE);
+}
+
 TEST(DataServerStreams, StayOpenWhenTheirCloseFails)
 {
     ServerMachine machine;
