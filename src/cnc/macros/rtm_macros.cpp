@@ -31,7 +31,7 @@ Piece ask_rtm(HandleRecord& record, const Question& question, std::span<T> items
 {
     Output room = items;
     room.record = sizeof(T);
-    room.comes_with_end = true;
+    room.also_with[0] = RC_LENGTH;
     return ended_list(ask_list(record, question, room));
 }
 

@@ -79,8 +79,8 @@ struct Input {
 
 struct Output {
     std::span<std::byte> bytes;
-    u32 record = 1;              // bytes; a part of one is left out
-    bool comes_with_end = false; // RC_LENGTH, the end of a list, brings its last records
+    u32 record = 1;        // bytes; a part of one is left out
+    i16 also_with[2] = {}; // refusals that bring data, too, as the end of a list can
 
     Output() = default;
     template <PlainData T>

@@ -305,7 +305,8 @@ i16 kernel_request_sync(HandleRecord& record, KernelRequest& request, std::span<
         return in_vain;
     }
     const i16 result = request_status_to_result(record, request);
-    const bool has_data = result == RC_OK || (result == RC_LENGTH && answer.comes_with_end);
+    const bool has_data =
+        result == RC_OK || std::ranges::find(answer.also_with, result) != std::end(answer.also_with);
     if (has_data) copied = read_answer(*posting.entry, request, answer);
     return if_simulator_lives(record, result);
 }

@@ -180,7 +180,8 @@ i16 stream_read_segment(HandleRecord& record, const Question& stream, std::byte*
     if (!own.entry) return RC_NOT_AVAILABLE;
     if (!is_size(size)) return RC_LENGTH;
     KernelQueueEntry& entry = *own.entry;
-    // What the kernel wrote before it ended is in the ring by now.
+    // What the kernel wrote before it ended or ran dry is in the ring by now.
+    const u32 word_b = entry.stream_word_b;
     const bool answered = poll_stream(record, own.request, entry);
     const bool over = stream_state(entry) != StreamState::ready;
     size = stream_ring_read(entry, {buffer, size});
@@ -191,11 +192,11 @@ i16 stream_read_segment(HandleRecord& record, const Question& stream, std::byte*
     }
 
     if (stream.command == SAMPLING || stream.command == SAMPLING2 || stream.command == WAVEFORM) {
-        if (entry.stream_word_b & ALL_SAMPLED) {
+        if (word_b & ALL_SAMPLED) {
             end = STREAM_FINISHED;
             return RC_OK;
         }
-        if (!(entry.stream_word_b & STILL_SAMPLING) && !answered && !over) {
+        if (!(word_b & STILL_SAMPLING) && !answered && !over) {
             end = STREAM_DRAINED;
             return RC_OK;
         }

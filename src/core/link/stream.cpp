@@ -40,4 +40,24 @@ Reply Stream::end()
     return stream_session_end(record_, question_, Ending::cancel);
 }
 
+StreamRecord read_stream_record(HandleRecord& record, const Question& stream, std::span<std::byte> room)
+{
+    StreamRecord read{};
+    const i16 in_vain = wait_for_answer(Patience(record, false), [&] {
+        for (;;) {
+            u32 size = room.size() - read.bytes;
+            read.result = stream_read_segment(record, stream, room.data() + read.bytes, size, read.end);
+            read.bytes += size;
+            if (read.bytes == room.size() || read.end == STREAM_ENDED || read.end == STREAM_FINISHED)
+                return true;
+            if (size > 0) continue;
+            const bool comes_later = read.result == RC_NOT_READY || read.end == STREAM_DRAINED;
+            return !comes_later || read.bytes == 0;
+        }
+    });
+    if (in_vain) read.result = in_vain;
+    if (read.result == SESSION_ENDED) read.result = RC_OK; // `end` tells it
+    return read;
+}
+
 } // namespace kalep

@@ -34,4 +34,13 @@ private:
     bool open_;
 };
 
+// The next record of a stream that an earlier call opened (sessions.h). One that has begun is waited for
+// without a limit, as its rest would be taken for the next one.
+struct StreamRecord {
+    i16 result; // RC_OK, also at an end; RC_NOT_READY when none has begun
+    u32 bytes;  // less than the record has: the stream ended within it, or before it
+    u16 end;    // StreamEnd
+};
+StreamRecord read_stream_record(HandleRecord& record, const Question& stream, std::span<std::byte> room);
+
 } // namespace kalep

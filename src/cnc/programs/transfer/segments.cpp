@@ -74,8 +74,10 @@ i16 start_transfer(HandleRecord& record, const Question& start, Text name)
     if (memcard_transfers(record) && !memcard_wants_stream(record)) return RC_BUSY; // it gets all segments
     if (name.size() > LONGEST_NAME) return refuse(record, RC_DATA, 1);
     Question question = start;
-    question.data = std::span(name);
-    question.type = DATA_BYTES_4;
+    if (question.data.bytes.empty()) {
+        question.data = std::span(name);
+        question.type = DATA_BYTES_4;
+    }
     const i16 result = stream_session_start(record, question);
     if (result == RC_OK)
         record.transfer.last = {.command = start.command, .kind = start.kind, .program = NO_PROGRAM};

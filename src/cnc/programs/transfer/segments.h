@@ -22,7 +22,8 @@ inline constexpr i16 OLDER_COMMANDS = 1;
 inline constexpr i16 EXTENDED_COMMANDS = 3;
 i16 transfer_kind(HandleRecord& record);
 
-// Opens the stream that the question asks for. The name of what is moved has at most 240 characters; RC_DATA.
+// Opens the stream that the question asks for, with its data or else with the name of what is moved. That has
+// at most 240 characters; RC_DATA.
 i16 start_transfer(HandleRecord& record, const Question& start, Text name = {});
 
 // Keeps the queue of transfers for the length of a block, so that one can start after what must go before it.
