@@ -78,4 +78,65 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool2(uint16_t handle, int16_t item, int16_t first, int16_t* count,
                                             ToolItemEntry* entries);
 
+/* ---- Magazines ---------------------------------------------------------------------------------------- */
+/* What their fields mean is up to the controller, too. */
+
+typedef struct {
+    int16_t field1, field2, field3;
+} MagazineEntry;
+
+typedef struct {
+    int16_t field1, field2;
+} MagazineDelEntry;
+
+/* The magazine table. `count` becomes the entries that were registered, deleted or read, also after a
+ * failure. The fields of `entries` tell the controller what to read. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_regmagazine(uint16_t handle, int16_t* count,
+                                                const MagazineEntry* entries);
+KALEP_EXPORT int16_t KALEP_CALL cnc_delmagazine(uint16_t handle, int16_t* count,
+                                                const MagazineDelEntry* entries);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmagazine(uint16_t handle, int16_t* count, MagazineEntry* entries);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrmagazine(uint16_t handle, int16_t field1, int16_t field2,
+                                               int16_t field3);
+
+typedef struct {
+    uint16_t magazine;
+    uint16_t reserved1;
+    uint8_t field1;
+    uint8_t reserved2[3];
+    uint16_t field2, field3; /* are only read */
+    uint32_t field4, field5, field6, field7;
+} MagPropertyEntry;
+
+typedef struct {
+    uint16_t magazine;
+    uint16_t reserved;
+} MagazineNumber;
+
+/* Properties of the magazines that the entries name, 1 to 8, or of all with a `count` of -1: then there must
+ * be 8 entries, or none to delete. `count` becomes the magazines that were read, written or deleted, and 0
+ * when the call fails. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmag_property(uint16_t handle, int16_t* count,
+                                                   MagPropertyEntry* entries);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrmag_property(uint16_t handle, int16_t* count,
+                                                   const MagPropertyEntry* entries);
+KALEP_EXPORT int16_t KALEP_CALL cnc_delmag_property(uint16_t handle, int16_t* count,
+                                                    const MagazineNumber* magazines);
+
+typedef struct {
+    uint16_t field1, field2;
+    uint8_t field3, field4;
+    uint8_t reserved[2];
+    uint32_t values[10];
+} PotPropertyEntry;
+
+/* Properties of the pots from number `first` on. `count` becomes the pots that were read or written, also
+ * after a failure, or deleted; 0 when none were wanted. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpot_property(uint16_t handle, int16_t selector, int16_t first,
+                                                   int16_t* count, PotPropertyEntry* pots);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpot_property(uint16_t handle, int16_t selector, int16_t first,
+                                                   int16_t* count, const PotPropertyEntry* pots);
+KALEP_EXPORT int16_t KALEP_CALL cnc_delpot_property(uint16_t handle, int16_t selector, int16_t first,
+                                                    int16_t* count);
+
 #endif

@@ -17,35 +17,6 @@ constexpr u32 ITEMS_IN_REQUEST = 248;
 
 // ---- With 20 and with 40 words -----------------------------------------------------------------------
 
-// Tools of callers take the form of the bodies on their way.
-template <typename ApiTool>
-void to_controller(const ApiTool& tool, ToolMngExtRecord& sent, bool edge_data)
-{
-    tool_record_from_api(tool, sent, edge_data);
-}
-
-template <CallersTool Tool>
-void to_controller(const Tool& tool, ToolMngExtRecord& sent, bool edge_data)
-{
-    ApiForm<Tool> api;
-    tool_record_caller_to_api(tool, api, edge_data);
-    tool_record_from_api(api, sent, edge_data);
-}
-
-template <typename ApiTool>
-void from_controller(const ToolMngExtRecord& answer, ApiTool& tool, bool edge_data)
-{
-    tool_record_to_api(answer, tool, edge_data);
-}
-
-template <CallersTool Tool>
-void from_controller(const ToolMngExtRecord& answer, Tool& tool, bool edge_data)
-{
-    ApiForm<Tool> api;
-    tool_record_to_api(answer, api, edge_data);
-    tool_record_api_to_caller(api, tool, edge_data);
-}
-
 template <typename Count, typename Tool>
 i16 register_tools(HandleRecord& record, u32 first, Count* count, const Tool* tools, u32 within = 0)
 {

@@ -89,6 +89,35 @@ void tool_record_from_api(const ApiTool& api, Tool& tool, bool edge_data)
     tool.fields.reserved[0] = 0;
 }
 
+// Tools of callers take the form of the bodies on their way to the controller and back.
+template <typename ApiTool>
+void to_controller(const ApiTool& tool, ToolMngExtRecord& sent, bool edge_data)
+{
+    tool_record_from_api(tool, sent, edge_data);
+}
+
+template <CallersTool Tool>
+void to_controller(const Tool& tool, ToolMngExtRecord& sent, bool edge_data)
+{
+    ApiForm<Tool> api;
+    tool_record_caller_to_api(tool, api, edge_data);
+    tool_record_from_api(api, sent, edge_data);
+}
+
+template <typename ApiTool>
+void from_controller(const ToolMngExtRecord& answer, ApiTool& tool, bool edge_data)
+{
+    tool_record_to_api(answer, tool, edge_data);
+}
+
+template <CallersTool Tool>
+void from_controller(const ToolMngExtRecord& answer, Tool& tool, bool edge_data)
+{
+    ApiForm<Tool> api;
+    tool_record_to_api(answer, api, edge_data);
+    tool_record_api_to_caller(api, tool, edge_data);
+}
+
 // ---- Items -------------------------------------------------------------------------------------------
 
 // Who sends an item's value. Each has widths of its own.
