@@ -8,6 +8,12 @@
 
 #include <kalep/types.h>
 
+/* Library options (cnc_setlibopt) of these functions. */
+enum {
+    LIBOPT_SRTTL_REQUEST_FLAG = 27,
+    LIBOPT_TOOLSTRAGE_EXT = 48 /* cnc_reg_toolstrage sends all three words */
+};
+
 /* ---- Tool data ---------------------------------------------------------------------------------------- */
 
 /* What the fields mean is up to the controller. */
@@ -138,5 +144,116 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrpot_property(uint16_t handle, int16_t sele
                                                    int16_t* count, const PotPropertyEntry* pots);
 KALEP_EXPORT int16_t KALEP_CALL cnc_delpot_property(uint16_t handle, int16_t selector, int16_t first,
                                                     int16_t* count);
+
+/* ---- Movements ---------------------------------------------------------------------------------------- */
+
+/* What the words mean is up to the controller. */
+typedef struct {
+    int16_t words[2];
+} ToolWordBlock2;
+
+typedef struct {
+    int16_t words[3];
+} ToolWordBlock3;
+
+/* A cutting edge of a tool. */
+typedef struct {
+    uint32_t field1, field2, field3;
+    uint8_t field4, field5;
+    uint8_t reserved[2];
+    int16_t field6, field7;
+    uint32_t field8, field9;
+    int16_t field10, field11;
+    uint32_t field12, field13, field14, field15;
+} ToolEdgeRecord;
+
+/* Puts a tool into the machine. `number` becomes that of its tool data. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_tool_in(uint16_t handle, uint16_t* number, const ToolMngExtRecord* tool);
+
+/* The same with the tool's edges, on controllers with edge data: as many as the tool's `edges` says, up to 5.
+ * Without any, `edges` may be null. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_tool_in3(uint16_t handle, uint16_t* number, const ToolMngExtRecord* tool,
+                                             const ToolEdgeRecord* edges);
+
+/* Puts in the tool that the words name. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_tool_in2(uint16_t handle, const ToolWordBlock3* tool);
+
+/* Takes a tool out, for a cause from 1 to 5 or 102, or only for a while. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_tool_out(uint16_t handle, int16_t cause, const ToolWordBlock2* tool);
+KALEP_EXPORT int16_t KALEP_CALL cnc_tool_temp_out(uint16_t handle, const ToolWordBlock2* tool);
+KALEP_EXPORT int16_t KALEP_CALL cnc_tool_temp_in(uint16_t handle, const ToolWordBlock2* tool);
+
+/* Moves a tool between two places of two words each. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_tool_move(uint16_t handle, const int16_t* from, const int16_t* to);
+
+/* Registers a tool in the storage. The third word only counts with LIBOPT_TOOLSTRAGE_EXT, which not all
+ * controllers know. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_reg_toolstrage(uint16_t handle, int16_t kind, const ToolWordBlock3* tool);
+
+typedef struct {
+    uint16_t field1;
+    uint16_t reserved;
+    uint32_t field2, field3, field4;
+    ToolMngExtRecord tool;
+} ToolInHisEntry;
+
+typedef struct {
+    uint16_t field1, field2;
+    uint32_t field3, field4, field5;
+    ToolMngExtRecord tool;
+} ToolOutHisEntry;
+
+/* Reads which tools were put in and taken out, from entry `first` on, which counts from 1. `count` is the
+ * room in `entries`, then the entries read; a failure leaves it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool_inhis(uint16_t handle, int16_t first, int16_t* count,
+                                                 ToolInHisEntry* entries);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool_outhis(uint16_t handle, int16_t first, int16_t* count,
+                                                  ToolOutHisEntry* entries);
+
+typedef struct {
+    char names[5][8];
+} ToolCauseNames;
+
+/* Reads the names of the causes 1 to 5 for taking tools out. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool_cause(uint16_t handle, ToolCauseNames* causes);
+
+/* ---- Edge data ---------------------------------------------------------------------------------------- */
+
+typedef struct {
+    uint32_t values[5];
+    uint16_t field1;
+    uint8_t field2, field3;
+} ToolEdgeValues2;
+
+typedef struct {
+    uint16_t field1, field2;
+    uint32_t values[4];
+    uint8_t field3, field4;
+    uint16_t reserved; /* 0 */
+} ToolEdgeValues3;
+
+typedef struct {
+    uint16_t number;
+    uint16_t field;
+    union {
+        ToolEdgeRecord edge; /* kinds 0, 1, 4 and 5 */
+        ToolEdgeValues2 kind2;
+        ToolEdgeValues3 kind3;
+    } data;
+} ToolEdgeData;
+
+/* Reads edge data of a kind, 0 to 5, from number `first` on. `count` is the room in `entries`, then the
+ * entries read; a failure leaves it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdedgedata(uint16_t handle, int16_t kind, uint16_t first, int16_t* count,
+                                               ToolEdgeData* entries);
+
+/* Writes an edge, or one item of it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wredgedata(uint16_t handle, int16_t tool, int16_t edge,
+                                               const ToolEdgeRecord* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wredgedata2(uint16_t handle, int16_t tool, int16_t edge,
+                                                const ToolItemValue* value);
+
+/* Reads the path's active edge: five bytes for kind 0, only the first of them for kind 1. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdedgeactive(uint16_t handle, int16_t kind, uint8_t* active);
 
 #endif

@@ -1,7 +1,5 @@
 #include "cnc/tools/tool_data.h"
 
-#include <cstring>
-
 #include "core/handle/frame.h"
 #include "core/handle/path.h"
 #include "core/link/pieces.h"
@@ -117,11 +115,7 @@ i16 cnc_rdtool2_impl(HandleRecord& record, i16 item, i16 first, i16* count, Tool
 
 i16 cnc_wrtool2_impl(HandleRecord& record, u32 number, const ToolItemValueApi* value)
 {
-    struct {
-        u16 item, reserved;
-        u32 value;
-    } sent{static_cast<u16>(value->item)};
-    std::memcpy(&sent.value, &value->value, tool_item_bytes(value->item, ItemUse::write));
+    const ToolItemBlock sent = tool_item_block(value->item, ItemUse::write, value->value);
     return ask(record, {.command = 0x20B7, .kind = 1, .arg1 = number, .data = sent});
 }
 

@@ -1,5 +1,7 @@
 #include "cnc/tools/tool_records.h"
 
+#include <cstring>
+
 namespace kalep
 {
 
@@ -36,6 +38,13 @@ u32 tool_item_value(i32 item, ItemUse use, u32 value)
     default:
         return value;
     }
+}
+
+ToolItemBlock tool_item_block(i32 item, ItemUse use, u32 value)
+{
+    ToolItemBlock block{static_cast<u16>(item)};
+    std::memcpy(&block.value, &value, tool_item_bytes(item, use));
+    return block;
 }
 
 } // namespace kalep

@@ -126,6 +126,13 @@ enum class ItemUse { search, write, write_edge };
 u32 tool_item_bytes(i32 item, ItemUse use);            // 1, 2 or 4
 u32 tool_item_value(i32 item, ItemUse use, u32 value); // cut to its width; two bytes keep their sign
 
+// An item as it is sent, with zeros behind its width.
+struct ToolItemBlock {
+    u16 item, reserved;
+    u32 value;
+};
+ToolItemBlock tool_item_block(i32 item, ItemUse use, u32 value);
+
 inline void tool_item_set(u32& target, i16 item, u32 value)
 {
     target = tool_item_value(item, ItemUse::search, value);
