@@ -256,4 +256,36 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wredgedata2(uint16_t handle, int16_t tool, i
 /* Reads the path's active edge: five bytes for kind 0, only the first of them for kind 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdedgeactive(uint16_t handle, int16_t kind, uint8_t* active);
 
+/* ---- Search ------------------------------------------------------------------------------------------- */
+
+/* Finds a place in a magazine by the value of an item of tool data. The first four of five `words` belong to
+ * the question, and the last three become the answer; a failure leaves them. What they, `selector` and
+ * `range` mean is up to the controller. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_magazinesrch(uint16_t handle, int16_t selector, int16_t item,
+                                                 uint32_t value, uint32_t range, int16_t* words);
+
+/* Finds a tool in the same way. `kind` is 0 or 1. `word` belongs to the question and becomes the answer. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_toolsrch(uint16_t handle, int16_t selector, int16_t kind, int16_t item,
+                                             uint32_t value, uint32_t range, int16_t* word);
+
+/* Reads the lowest free numbers of eight tables. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_tool_srh_free_min_num(uint16_t handle, uint16_t* numbers);
+
+/* Finds a pot for a tool. `mode` is -1, 0, 1 or 100. `pot` belongs to the question; 0 after a failure. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_btlfpotsrh(uint16_t handle, int16_t mode, uint16_t tool, int16_t magazine,
+                                               uint16_t* pot);
+
+typedef struct {
+    uint16_t field1, field2;
+    ToolMngExtRecord tool;
+} SrttlEntry;
+
+/* A list of tools that the controller chooses by two keys: how many there are, and the tools from `first` on.
+ * `count` is the room in `entries`, then the entries read, also after a failure. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_srttl_getnum(uint16_t handle, int16_t list, uint32_t key1, uint32_t key2,
+                                                 uint16_t* number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_srttl_getdata(uint16_t handle, int16_t first, int16_t* count,
+                                                  int16_t list, uint32_t key1, uint32_t key2,
+                                                  SrttlEntry* entries);
+
 #endif
