@@ -288,4 +288,58 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_srttl_getdata(uint16_t handle, int16_t first
                                                   int16_t list, uint32_t key1, uint32_t key2,
                                                   SrttlEntry* entries);
 
+/* ---- Names and figures -------------------------------------------------------------------------------- */
+
+/* Names of 16 and of 13 characters. One that fills its field has no terminator. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdctname(uint16_t handle, int16_t number, char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlname(uint16_t handle, int16_t number, char* name);
+
+/* Reads names of a list from `number` on: up to 4 of 4 characters from list 6, up to 8 of 4 from list 7, and
+ * up to 10 of 17 from others. `count` and `number` -1 read all of list 6 or 7, up to 40 and 80. `count`
+ * becomes the names read, and 0 when the call fails. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlmgr_name(uint16_t handle, int16_t list, int16_t number,
+                                                 int16_t* count, char* names);
+
+typedef struct {
+    struct {
+        char names[8][5];
+    } paths[10];
+} SpindleWaitNames;
+
+/* Reads the names of the places where tools wait for a spindle. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlwaitname(uint16_t handle, SpindleWaitNames* names);
+
+/* Reads how customer data are shown: up to 200 words. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtldspcstms(uint16_t handle, uint16_t* words);
+
+/* Reads the decimal places of customer data: 10 words, or up to 40 bytes from `number` on. `count` becomes
+ * the bytes read, and 0 when the call fails. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcstmdecfig(uint16_t handle, uint32_t* figures);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcstm_decfig(uint16_t handle, int16_t list, int16_t number,
+                                                  int16_t* count, uint8_t* figures);
+
+typedef struct {
+    uint8_t bytes[5];
+} ToolGeometryEntry;
+
+/* Up to 100 entries of the tools' geometry from `number` on. `count` becomes the entries read, 0 when that
+ * fails, or those that the controller took. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolgeom_tlm(uint16_t handle, int16_t number, int16_t* count,
+                                                   ToolGeometryEntry* entries);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolgeom_tlm(uint16_t handle, int16_t number, int16_t* count,
+                                                   const ToolGeometryEntry* entries);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlnewstatus(uint16_t handle, uint32_t* status);
+
+/* Reads the state of the interference check: two words. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdinterference(uint16_t handle, uint16_t* words);
+
+typedef struct {
+    uint32_t word;
+    uint16_t half; /* the last that is written */
+} ToolCheckResult;
+
+/* Reads what the controller found when it checked its tool management. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlmgr_check(uint16_t handle, ToolCheckResult* check);
+
 #endif
