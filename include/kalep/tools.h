@@ -342,4 +342,35 @@ typedef struct {
 /* Reads what the controller found when it checked its tool management. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlmgr_check(uint16_t handle, ToolCheckResult* check);
 
+/* ---- Life data ---------------------------------------------------------------------------------------- */
+
+typedef struct {
+    uint32_t values[5];
+    uint16_t field1;
+    uint8_t field2, field3;
+} ToolLifeEntry;
+
+typedef struct {
+    uint16_t field1, field2;
+    uint32_t values[4];
+    uint8_t field3, field4;
+    uint8_t reserved[2];
+} ToolLifeDEntry;
+
+/* Reads how many life data there are. What the kinds mean is up to the controller. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollife_count(uint16_t handle, int16_t kind, int16_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollifed_count(uint16_t handle, uint32_t kind, int16_t* count);
+
+/* Reads life data from number `first` on, which counts from 1. `count` is the room in `entries`, then the
+ * entries read; a failure leaves it. The lowest two bytes of `selection` choose; a third one that is not 0
+ * goes on with the choice of the call before. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollife_data(uint16_t handle, int16_t first, int16_t* count,
+                                                    uint32_t selection, ToolLifeEntry* entries);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollifed_data(uint16_t handle, uint32_t kind, int16_t first,
+                                                     int16_t* count, ToolLifeDEntry* entries);
+
+/* Reads the life data of a tool code. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollife_tcodedata(uint16_t handle, uint32_t code, uint8_t kind,
+                                                         ToolLifeEntry* entry);
+
 #endif
