@@ -149,7 +149,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlusegrp(uint16_t handle, TlifeUseGroupInf
 
 /* ---- Groups ------------------------------------------------------------------------------------------- */
 
-/* How many tools a group has, its life, its count and its count type. */
+/* How many tools a group has, its life, its count and its count type (0 or 1). With the last one, group 0
+ * stays 0 also while a group is in use. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdntool(uint16_t handle, int16_t group, TlifeGroupValue* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlife(uint16_t handle, int16_t group, TlifeGroupValue* life);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcount(uint16_t handle, int16_t group, TlifeGroupValue* count);

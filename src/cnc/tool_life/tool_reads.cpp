@@ -57,10 +57,6 @@ i16 tlife_read_tool_entries(HandleRecord& record, u32* group, u32* first, u32* l
     }
     if (*first > *last) return RC_ATTRIBUTE;
     if (*count <= *last - *first) return RC_LENGTH;
-    if (*group == 0 && *first == 0) {
-        *tools = {};
-        return RC_OK;
-    }
     *count = *last - *first + 1;
     i16 result = RC_OK;
     for (u32 i = 0; i < *count; ++i) result = read_tool(record, *group, *first + i, tools[i]);

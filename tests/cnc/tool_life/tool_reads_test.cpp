@@ -132,6 +132,13 @@ TEST_F(ToolLifeTools, OfTheGroupInUse)
         u32 first = 0, last = 0, count = 0;
         EXPECT_EQ(tlife_read_tool_entries(record, &group, &first, &last, &count, rows), RC_LENGTH);
     }
+    for (u32 group : {0, 1, 2}) { // the tool in use is one, however many there is room for
+        u32 first = 0, last = 2, count = 2;
+        EXPECT_EQ(tlife_read_tool_entries(record, &group, &first, &last, &count, rows), RC_OK);
+        EXPECT_EQ(count, 1u);
+        EXPECT_EQ(last, first);
+    }
+    rows[0] = {7};
     u32 group = 1, first = 1, last = 2, count = 1;
     EXPECT_EQ(tlife_read_tool_entries(record, &group, &first, &last, &count, rows), RC_LENGTH);
     EXPECT_EQ(rows[0].tool_number, 7u);
