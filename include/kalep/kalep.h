@@ -12,6 +12,7 @@
 #include <kalep/eth.h>
 #include <kalep/files.h>
 #include <kalep/handles.h>
+#include <kalep/histories.h>
 #include <kalep/machine.h>
 #include <kalep/macros.h>
 #include <kalep/memory.h>

@@ -1,0 +1,155 @@
+#include "cnc/histories/history_signals.h"
+
+#include <kalep/histories.h>
+
+#include "support/machine.h"
+
+using namespace kalep;
+using simulator::answer_of;
+using simulator::refused;
+using test::Machine;
+
+namespace
+{
+
+constexpr u16 READ = 0x1047, WRITE = 0x2043;
+constexpr u16 KEYS = 147;
+
+// 60 signals of the controller: of each area in turn, and one that nobody knows.
+std::vector<u32> recorded_signals()
+{
+    std::vector<u32> words;
+    for (u32 i = 0; i < 60; ++i) {
+        const u32 areas[] = {'X', 'G', 'Y', 'F', 0, 'Q'};
+        words.insert(words.end(), {areas[i % 6], 100 + i, i % 8, 0xFFFFFF00 + i});
+    }
+    return words;
+}
+
+TEST(HistorySignals, AreReadWithTheAreasOfCallers)
+{
+    Machine machine;
+    machine.controller.answer(READ, answer_of(recorded_signals()));
+    HistorySignals list{.reserved = 7, .count = 8};
+    machine.expect(cnc_rdhissgnl(machine.handle(), &list), "1047(0, 19)");
+    EXPECT_EQ(list.reserved, 7);
+    EXPECT_EQ(list.count, 8);
+    const i8 areas[] = {HISTORY_X, HISTORY_G, HISTORY_Y, HISTORY_F, HISTORY_NO_SIGNAL, HISTORY_NO_SIGNAL};
+    for (int i = 0; i < 20; ++i) {
+        EXPECT_EQ(list.signals[i].number, i + 1);
+        EXPECT_EQ(list.signals[i].address, 100 + i);
+        EXPECT_EQ(list.signals[i].area, areas[i % 6]);
+        EXPECT_EQ(list.signals[i].bit, i % 8);
+    }
+
+    HistorySignals3 longer{};
+    machine.expect(cnc_rdhissgnl3(machine.handle(), &longer), "1047(0, 59)");
+    EXPECT_EQ(longer.signals[59].number, 60);
+    EXPECT_EQ(longer.signals[59].word, 0xFF00 + 59 - 0x10000);
+    EXPECT_EQ(longer.signals[57].area, HISTORY_F);
+
+    // Remote clients bring their room.
+    HistorySignalApi3 api[60];
+    u32 count = 59;
+    machine.expect(cnc_rdhissgnl3_impl(machine.record(), &count, api), "", RC_LENGTH);
+    count = 70;
+    machine.expect(cnc_rdhissgnl3_impl(machine.record(), &count, api), "1047(0, 59)");
+    EXPECT_EQ(count, 60u);
+    EXPECT_EQ(api[59].word, 0xFFFFFF00u + 59);
+}
+
+TEST(HistorySignals, AreWrittenInRunsOfNeighbours)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    HistorySignals list{.count = 4,
+                        .signals = {{3, 10, HISTORY_X, 1}, {4, 11, HISTORY_F, 2}, {5, -1, 7, 3}, {9}}};
+    machine.expect(cnc_wrhissgnl(handle, &list), "2043(2, 4, type 6) 88 10 1 0 70 11 2 0 -1 -1 3 0; "
+                                                 "2043(8, 8, type 6) 0*4");
+    list = {.count = 2, .signals = {{5, 1, HISTORY_G, 0}, {4, 2, HISTORY_Y, 0}}};
+    machine.expect(cnc_wrhissgnl(handle, &list), "2043(4, 4, type 6) 71 1 0 0; 2043(3, 3, type 6) 89 2 0 0");
+
+    const HistorySignals3 longer{.count = 1, .signals = {{60, -5, 1, HISTORY_G, 7}}};
+    machine.expect(cnc_wrhissgnl3(handle, &longer), "2043(59, 59, type 6) 71 1 7 -5");
+
+    // What follows a refusal is not sent.
+    machine.controller.answer(WRITE, refused(RC_PROTECTED));
+    machine.expect(cnc_wrhissgnl(handle, &list), "2043(4, 4, type 6) 71 1 0 0", RC_PROTECTED);
+}
+
+TEST(HistorySignals, RefuseWrongCounts)
+{
+    Machine machine;
+    for (const i16 count : {-1, 0, 21}) {
+        const HistorySignals list{.count = count};
+        machine.expect(cnc_wrhissgnl(machine.handle(), &list), "", RC_ATTRIBUTE);
+    }
+    const HistorySignals3 longer{.count = 61};
+    machine.expect(cnc_wrhissgnl3(machine.handle(), &longer), "", RC_ATTRIBUTE);
+}
+
+// ---- Keys --------------------------------------------------------------------------------------------
+
+void take_keys(simulator::Controller& controller, u16 first, u16 next)
+{
+    controller.set_parameters({{3195, simulator::BIT, {0}}});
+    controller.set<u8>(KEYS, 4 + 255, 0);
+    controller.set<u16>(KEYS, 0, first, next);
+}
+
+TEST(KeyHistory, TakesKeysUntilItIsFull)
+{
+    Machine machine;
+    take_keys(machine.controller, 10, 10);
+    const u16 handle = machine.handle();
+    for (int i = 0; i < 255; ++i) ASSERT_EQ(cnc_wrkeyhistry(handle, 0x10 + i % 80), RC_OK);
+    EXPECT_EQ(cnc_wrkeyhistry(handle, 0x41), RC_NOT_READY);
+    EXPECT_EQ(machine.controller.get<u16>(KEYS, 2), 9);
+    EXPECT_EQ(machine.controller.get<u8>(KEYS, 4 + 10), 0x10);
+    EXPECT_EQ(machine.controller.get<u8>(KEYS, 4 + 255), 0x10 + 245 % 80);
+    EXPECT_EQ(machine.controller.get<u8>(KEYS, 4), 0x10 + 246 % 80);
+    EXPECT_EQ(machine.controller.get<u8>(KEYS, 4 + 9), 0); // stays free
+
+    machine.controller.set<u16>(KEYS, 0, 11); // the controller has taken one
+    EXPECT_EQ(cnc_wrkeyhistry(handle, 0x41), RC_OK);
+}
+
+TEST(KeyHistory, HasOnlyCertainKeys)
+{
+    Machine machine;
+    take_keys(machine.controller, 0, 0);
+    int accepted = 0;
+    for (int key = 0; key < 256; ++key) {
+        machine.controller.set<u16>(KEYS, 0, 0, 0);
+        const i16 result = cnc_wrkeyhistry(machine.handle(), key);
+        EXPECT_TRUE(result == RC_OK || result == RC_DATA);
+        accepted += result == RC_OK;
+    }
+    EXPECT_EQ(accepted, 151);
+    EXPECT_EQ(cnc_wrkeyhistry(machine.handle(), 0x00), RC_DATA);
+    EXPECT_EQ(cnc_wrkeyhistry(machine.handle(), 0x7F), RC_DATA);
+}
+
+TEST(KeyHistory, WritesNothingOutsideOfItself)
+{
+    Machine machine;
+    take_keys(machine.controller, 0, 0);
+    const u16 handle = machine.handle();
+    for (const u16 next : {256, 0xFFFF}) {
+        machine.controller.set<u16>(KEYS, 2, next);
+        EXPECT_EQ(cnc_wrkeyhistry(handle, 0x41), RC_NOT_AVAILABLE);
+        EXPECT_EQ(machine.controller.get<u16>(KEYS, 2), next);
+    }
+}
+
+TEST(KeyHistory, NeedsAControllerThatTakesKeys)
+{
+    Machine machine;
+    EXPECT_EQ(cnc_wrkeyhistry(machine.handle(), 0x41), 9); // nothing tells that it does
+    machine.controller.set_parameters({{3195, simulator::BIT, {1 << 5}}});
+    EXPECT_EQ(cnc_wrkeyhistry(machine.handle(), 0x41), 9);
+    machine.controller.set_parameters({{3195, simulator::BIT, {0}}});
+    EXPECT_EQ(cnc_wrkeyhistry(machine.handle(), 0x41), RC_NOT_AVAILABLE); // but has no place for them
+}
+
+} // namespace
