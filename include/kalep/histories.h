@@ -53,4 +53,128 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrhissgnl3(uint16_t handle, const HistorySig
  * RC_NOT_READY when the controller has not taken the last 255 keys yet, and 9 when it takes none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrkeyhistry(uint16_t handle, int16_t key);
 
+/* ---- Recorded machine states -------------------------------------------------------------------------- */
+
+/* The controller takes samples of the machine's state: what happened, PMC and NC data, monitor units and an
+ * operation history. Samples and what they hold count from 1. What the fields mean is up to
+ * the controller. Those that are called reserved are not written. All but the count of
+ * a sample's operation history answer RC_NO_OPTION without the function. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_msr_start_sample(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_msr_stop_sample(uint16_t handle);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdhis_allnum(uint16_t handle, uint16_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_msr_delhis_all(uint16_t handle);
+
+/* How many records the operation history of a sample has. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdhis_ohisnum(uint16_t handle, int16_t sample, uint16_t* count);
+
+typedef struct {
+    uint16_t word1;
+    uint8_t bytes[8];
+    uint16_t word2;
+    uint8_t byte;
+    uint8_t reserved[3];
+} MsrInfoRecord;
+
+/* What the samples are, from number `first` on. `count` is the room, then the records read. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdhis_inf(uint16_t handle, uint16_t first, uint16_t* count,
+                                                  MsrInfoRecord* infos);
+
+typedef struct {
+    uint32_t word;
+    uint8_t bytes[5];
+    uint8_t reserved[3];
+} MsrPmcRecord;
+
+/* Four records, of a sample or of the state now. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdhis_pmc(uint16_t handle, int16_t sample, MsrPmcRecord* records);
+KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdmon_pmcinf(uint16_t handle, MsrPmcRecord* records);
+
+typedef struct {
+    struct {
+        uint8_t bytes[3];
+        uint8_t reserved;
+        uint32_t word;
+    } heads[2];
+    struct {
+        uint8_t value;
+        uint8_t reserved;
+    } values[2][32]; /* of each head */
+} MsrPmcInfo;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdhis_pmc_ex(uint16_t handle, int16_t sample, int16_t item,
+                                                     MsrPmcInfo* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdmon_pmcinf_ex(uint16_t handle, int16_t block, MsrPmcInfo* info);
+
+typedef struct {
+    uint8_t byte;
+    uint8_t reserved[3];
+    uint32_t words[2];
+    struct {
+        uint8_t bytes[4];
+        uint32_t word;
+    } items[16];
+    struct {
+        uint16_t value;
+        uint16_t reserved;
+    } values[16];
+} MsrUnitRecord;
+
+/* A monitor unit, of a sample or as it is now. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdhis_msudat(uint16_t handle, int16_t sample, int16_t unit,
+                                                     MsrUnitRecord* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdmon_msudat(uint16_t handle, int16_t unit, MsrUnitRecord* data);
+
+/* How many monitor units there are now; from bit 8 on how many blocks cnc_msr_rdmon_pmcinf_ex can read. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdmon_msunum(uint16_t handle, uint16_t* counts);
+
+typedef struct {
+    uint32_t words[2];
+    uint16_t values[3];
+    uint16_t reserved;
+} MsrNcItem;
+
+typedef struct {
+    uint8_t bytes[2];
+    uint16_t value;
+    uint32_t words[2];
+} MsrNcShortItem;
+
+typedef struct {
+    uint16_t count; /* of items1 and of items2; only so many are written */
+    uint16_t count3;
+    MsrNcItem items1[32], items2[32];
+    MsrNcItem items3[8];
+    MsrNcItem item4;
+    uint32_t words[62];
+    uint32_t word;
+    uint16_t values[2];
+    MsrNcShortItem items5[5];
+    MsrNcShortItem item6, item7, item8;
+} MsrNcData;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdhis_ncdat(uint16_t handle, int16_t sample, int16_t item,
+                                                    MsrNcData* data);
+
+/* ---- Operation assist --------------------------------------------------------------------------------- */
+
+/* The controller collects data that assist its operator between a start and a stop. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_vassist_start(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_vassist_stop(uint16_t handle);
+
+/* What stands before each item of the data. */
+typedef struct {
+    uint8_t type;  /* 0 to 8 */
+    uint8_t count; /* elements that follow */
+    uint8_t reserved[2];
+} AssistItemHead;
+
+/* Elements have 16 bytes in items of type 0 and 8 in those of type 1. Type 2 has 72, the last 64 of which are
+ * a text, and types 3 to 7 have 20. An item of type 8 has 8 bytes in all behind its head.
+ *
+ * `size` is the room in bytes, then what was written. `tries` is how often the call asks again while the
+ * controller is busy, then how often it did; RC_END_OF_DATA when that was not enough: call again. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_vassist_getdata(uint16_t handle, uint16_t* size, uint16_t* tries,
+                                                    void* data);
+
 #endif
