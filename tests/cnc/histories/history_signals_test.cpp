@@ -62,10 +62,11 @@ TEST(HistorySignals, AreWrittenInRunsOfNeighbours)
 {
     Machine machine;
     const u16 handle = machine.handle();
+    machine.controller.answer(WRITE, {});
     HistorySignals list{.count = 4,
                         .signals = {{3, 10, HISTORY_X, 1}, {4, 11, HISTORY_F, 2}, {5, -1, 7, 3}, {9}}};
     machine.expect(cnc_wrhissgnl(handle, &list), "2043(2, 4, type 6) 88 10 1 0 70 11 2 0 -1 -1 3 0; "
-                                                 "2043(8, 8, type 6) 0*4");
+                                                 "2043(8, 8, type 6) 0 0 0 0");
     list = {.count = 2, .signals = {{5, 1, HISTORY_G, 0}, {4, 2, HISTORY_Y, 0}}};
     machine.expect(cnc_wrhissgnl(handle, &list), "2043(4, 4, type 6) 71 1 0 0; 2043(3, 3, type 6) 89 2 0 0");
 

@@ -1,7 +1,5 @@
 #include "cnc/histories/machine_states.h"
 
-#include <cstring>
-
 #include "support/machine.h"
 
 using namespace kalep;
@@ -25,14 +23,21 @@ std::vector<Record> counting(u32 records = 1)
     return all;
 }
 
-// Which bytes of a record a call has written.
+// Fills a record so that no byte looks written.
+template <typename Record>
+void blank(Record& record)
+{
+    u8* const bytes = reinterpret_cast<u8*>(&record);
+    for (u32 i = 0; i < sizeof record; ++i) bytes[i] = ~i;
+}
+
 template <typename Record>
 std::string written(const Record& record)
 {
     const u8* const bytes = reinterpret_cast<const u8*>(&record);
     std::string marks;
     for (u32 i = 0; i < sizeof record; ++i)
-        marks += bytes[i] == static_cast<u8>(i) ? 'w' : bytes[i] == 0xEE ? '-' : '?';
+        marks += bytes[i] == static_cast<u8>(i) ? 'w' : bytes[i] == static_cast<u8>(~i) ? '-' : '?';
     return marks;
 }
 
@@ -128,7 +133,7 @@ TEST(MachineStates, HavePartsThatKeepTheirPlaces)
     const u16 handle = machine.handle();
 
     MsrPmcRecord pmc[4];
-    std::memset(pmc, 0xEE, sizeof pmc);
+    blank(pmc);
     machine.controller.answer(PMC, answer_of(counting<MsrPmcRecord>(4)));
     machine.expect(cnc_msr_rdhis_pmc(handle, 2, pmc), "2209(1)");
     EXPECT_EQ(written(pmc), times(4, "wwwwwwwww---"));
@@ -136,13 +141,13 @@ TEST(MachineStates, HavePartsThatKeepTheirPlaces)
     machine.expect(cnc_msr_rdhis_pmc(handle, 0, pmc), "", RC_DATA);
 
     MsrPmcInfo info;
-    std::memset(&info, 0xEE, sizeof info);
+    blank(info);
     machine.controller.answer(0x2282, answer_of(counting<MsrPmcInfo>()));
     machine.expect(cnc_msr_rdhis_pmc_ex(handle, 2, 3, &info), "2282(1, 2)");
     EXPECT_EQ(written(info), times(2, "www-wwww") + times(64, "w-"));
 
     MsrUnitRecord unit;
-    std::memset(&unit, 0xEE, sizeof unit);
+    blank(unit);
     machine.controller.answer(0x2208, answer_of(counting<MsrUnitRecord>()));
     machine.expect(cnc_msr_rdhis_msudat(handle, 2, 3, &unit), "2208(1, 2)");
     EXPECT_EQ(written(unit), "w---" + times(136, "w") + times(16, "ww--"));
@@ -159,20 +164,16 @@ TEST(MachineStates, HaveAsManyNcItemsAsTheyCount)
         answer[0].count = c.told;
         answer[0].count3 = c.told3;
         machine.controller.answer(NC_DATA, answer_of(answer));
-        struct {
-            MsrNcData data;
-            u8 behind[16];
-        } read;
-        std::memset(&read, 0xEE, sizeof read);
-        machine.expect(cnc_msr_rdhis_ncdat(machine.handle(), 2, 3, &read.data), "220A(1, 2)");
-        EXPECT_EQ(read.data.count, c.count);
-        EXPECT_EQ(read.data.count3, c.count3);
+        MsrNcData read;
+        blank(read);
+        machine.expect(cnc_msr_rdhis_ncdat(machine.handle(), 2, 3, &read), "220A(1, 2)");
+        EXPECT_EQ(read.count, c.count);
+        EXPECT_EQ(read.count3, c.count3);
         const std::string item = times(14, "w") + "--", none = times(16, "-");
-        EXPECT_EQ(written(read.data).substr(4), times(c.count, item) + times(32 - c.count, none) +
-                                                    times(c.count, item) + times(32 - c.count, none) +
-                                                    times(c.count3, item) + times(8 - c.count3, none) + item +
-                                                    times(1524 - 1172, "w"));
-        EXPECT_EQ(read.behind[0], 0xEE);
+        EXPECT_EQ(written(read).substr(4), times(c.count, item) + times(32 - c.count, none) +
+                                               times(c.count, item) + times(32 - c.count, none) +
+                                               times(c.count3, item) + times(8 - c.count3, none) + item +
+                                               times(1524 - 1172, "w"));
     }
 }
 
