@@ -62,7 +62,7 @@ i16 read_infos(HandleRecord& record, u16 first, Count* count, MsrInfoRecord* inf
         MsrInfoRecord answer[IN_REQUEST];
         Output room = std::span(answer, n);
         room.record = sizeof *answer;
-        room.comes_with_end = true;
+        room.also_with[0] = RC_LENGTH;
         Piece piece = until_sampled([&] {
             return ask_list(record, {.command = 0x2207, .kind = 1, .arg1 = first - 1 + done, .arg2 = n},
                             room);
