@@ -59,7 +59,7 @@ i16 read_edge_data(HandleRecord& record, i16 kind, i16* number, i16* count, Entr
     pieces.of = sizeof answer / size;
     pieces.until_empty = true;
     return in_pieces(count, pieces, [&](u32 done, u32 n) {
-        // The controller wants to be asked for five at least.
+        // Never less than five are asked for, whatever the caller has room for.
         const u32 asked = std::max<i32>(n, 5 - done % WORK_AREA);
         Output wanted = std::span(answer).first(n * size);
         wanted.record = size;

@@ -26,7 +26,7 @@ i16 read_life_data(i16 first, i16* count, Entry* entries, AskPiece ask_piece)
                      [&](u32 done, u32 n) { return ask_piece(done, n, std::span(entries + done, n)); });
 }
 
-// What is sent with every question for life data. A 1 in `start` begins the reading anew.
+// What goes with every question for life data. One of the words is 1 where the controller begins anew.
 struct Selection {
     u32 words[3];
     u32 rest[237];
