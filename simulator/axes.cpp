@@ -59,7 +59,10 @@ void Controller::move_axes(u32 milliseconds)
     u32 axis = 0;
     for (u32 path = 0; path < std::size(axes_); ++path) {
         u32& time = run_times_[path];
-        if (get<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path + RUN_STATE) == STARTED) time += milliseconds;
+        if (get<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path + RUN_STATE) == STARTED) {
+            use_tool(path, (time % 1000 + milliseconds) / 1000);
+            time += milliseconds;
+        }
         const auto& corners = CORNERS[path];
         const auto& from = corners[time / TIME_TO_CORNER % std::size(corners)];
         const auto& to = corners[(time / TIME_TO_CORNER + 1) % std::size(corners)];

@@ -129,6 +129,7 @@ Controller::Controller(const Setup& setup)
     furnish_data_server();
     furnish_tool_offsets();
     furnish_tools();
+    furnish_tool_life();
     furnish_work_offsets();
     card_.publish();
     dnc_.publish();

@@ -86,6 +86,14 @@ struct Alarm {
     i32 axis = -1; // from 0 on in its path; -1: of no axis
 };
 
+// ---- Tool life ---------------------------------------------------------------------------------------
+
+struct ToolGroup {
+    u32 number; // 1 to 1024
+    u32 life;
+    std::vector<u32> tools; // their numbers, up to 16
+};
+
 // ---- Requests ----------------------------------------------------------------------------------------
 
 // Looks at a posted request and answers it, or returns nothing to be called again at the next serve(). A
@@ -157,6 +165,11 @@ public:
     // What there is to diagnose, in ascending order. The library learns the numbers when it opens the node,
     // and asks for most values.
     void set_diagnoses(const std::vector<Diagnosis>& diagnoses);
+
+    // Lays out the path's tool life anew: these groups, of which the first one is in use, with its first
+    // tool. Its count grows by 1 a second while the program runs. A path without any has no tool life
+    // management.
+    void set_tool_groups(u32 path, const std::vector<ToolGroup>& groups);
 
     // The calendar clock. It stands still: whoever wants it to run sets it on.
     std::chrono::sys_seconds clock() const;
@@ -260,6 +273,8 @@ private:
     void stream_server_file();
     void furnish_tool_offsets();
     void furnish_tools();
+    void furnish_tool_life();
+    void use_tool(u32 path, u32 seconds);
     void furnish_work_offsets();
     CncAddress table_place(u32 symbol, u32 offset) const;
     std::optional<Answer> work_on(Queue& queue);
