@@ -79,6 +79,19 @@ static int16_t show_alarms(uint16_t handle)
     return RC_OK;
 }
 
+static int16_t show_tool(uint16_t handle)
+{
+    TlifeToolRecord2 tool;
+    TlifeGroupValue life, count;
+    int16_t result = cnc_rd1tlifedat2(handle, 0, 0, &tool);
+    if (result == RC_NO_OPTION) return RC_OK; /* the path doesn't manage the life of its tools */
+    if (result == RC_OK) result = cnc_rdlife(handle, 0, &life);
+    if (result == RC_OK) result = cnc_rdcount(handle, 0, &count);
+    if (result != RC_OK) return result;
+    printf("            Tool %d, life %d, count %d\n", tool.tool_number, life.value, count.value);
+    return RC_OK;
+}
+
 static int16_t show_path(uint16_t handle, uint16_t path)
 {
     SysInfoRecord info;
@@ -91,6 +104,7 @@ static int16_t show_path(uint16_t handle, uint16_t path)
            status.run_state == STARTED ? "a program runs" : "no program runs",
            status.emergency ? ", EMERGENCY" : "", status.alarm ? ", ALARM" : "");
     result = show_alarms(handle);
+    if (result == RC_OK) result = show_tool(handle);
     return result == RC_OK ? show_axes(handle) : result;
 }
 

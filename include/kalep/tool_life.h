@@ -268,4 +268,76 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtltool(uint16_t handle, int16_t group, int16_t first, int16_t* count,
                                              TlifeTool* tools);
 
+/* ---- Write groups ------------------------------------------------------------------------------------- */
+
+/* Groups are written by their numbers: there is no group 0. What was written before a failure stays. */
+
+/* The life, count or count type of a group. RC_DATA for a life below the group's info 3 value. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrlife(uint16_t handle, const TlifeGroupValue* life);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrcount(uint16_t handle, const TlifeGroupValue* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrcnttype(uint16_t handle, const TlifeGroupValue* type);
+
+/* Only the counts. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrcountr(uint16_t handle, int16_t length, const TlifeCountRange* range);
+
+/* All but the number of tools; a value of -1 leaves the group's own. RC_DATA when one is out of range:
+ * cnc_getdtailerr tells 1 for the life and 2 for the count. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo(uint16_t handle, int16_t length, const TlifeGroupRange* range);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo2(uint16_t handle, int16_t length, const TlifeValueRange* range);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo3(uint16_t handle, int16_t length, const TlifeValueRange* range);
+
+/* Clears the counts of groups; those that don't exist are passed over. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_clrcntinfo(uint16_t handle, int16_t first, int16_t last);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_deltlifegrp(uint16_t handle, int16_t group);
+
+/* ---- Write tools -------------------------------------------------------------------------------------- */
+
+/* One value of a tool by its number; 0 is the tool in use. */
+typedef struct {
+    int16_t group;
+    int16_t reserved;
+    int32_t tool;
+    int32_t value;
+} TlifeToolValue2;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_wr1length(uint16_t handle, const TlifeToolValue2* length_no);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wr1radius(uint16_t handle, const TlifeToolValue2* radius_no);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrt1info(uint16_t handle, const TlifeToolValue2* info);
+
+/* Values of -1 leave the tool's own; another tool_number gives the tool a new one. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wr1tlifedata(uint16_t handle, const TlifeToolRecord* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wr1tlifedat2(uint16_t handle, const TlifeToolRecord2* values);
+
+/* The same by the tool's place in the group. Where one value is written, 0 is the tool in use, or the first
+ * one while none is. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wr2length(uint16_t handle, const TlifeToolValue* length_no);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wr2radius(uint16_t handle, const TlifeToolValue* radius_no);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrt2info(uint16_t handle, const TlifeToolValue* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wr2tlifedata(uint16_t handle, const TlifeToolRecord* values);
+
+/* ---- Add and delete tools ----------------------------------------------------------------------------- */
+
+/* A group that is full answers 8. */
+
+/* Gives the tool at a place another number; the place behind the last tool adds one. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolnum(uint16_t handle, const TlifeToolValue* tool_number);
+
+/* Adds the tool number `value`. `tool` is the number of one that the group has, and tells the controller
+ * where the new one goes. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_instlifedt(uint16_t handle, const TlifeToolValue* tool);
+
+/* What the two fields mean is up to the controller, which takes them for a new group only. */
+typedef struct {
+    int16_t group;
+    int16_t field2;
+    int32_t field3;
+} TlifeNewGroup;
+
+/* Adds a tool behind the others of a group, or registers the group with it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolgrp(uint16_t handle, int32_t tool, const TlifeNewGroup* group);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_deltlifedt(uint16_t handle, int16_t group, int16_t tool);
+
 #endif
