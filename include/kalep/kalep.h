@@ -31,6 +31,7 @@
 #include <kalep/program_folders.h>
 #include <kalep/program_text.h>
 #include <kalep/programs.h>
+#include <kalep/punch_tools.h>
 #include <kalep/restart.h>
 #include <kalep/status.h>
 #include <kalep/tool_life.h>

@@ -57,22 +57,42 @@ struct PathState {
     bool is_stopped() const { return bits & 0x10 || run_state == 8; }
 };
 
-using ReadName = i32 (*)(HandleRecord& record, u32 path, ProgramPath& name, u32& pointer);
-
-// While the kernel writes the name, it is read again, unless the path's state is a reason to give up.
-template <typename Refusal>
-i16 read_name(HandleRecord& record, ReadName read, ProgramPointer& found, Refusal refusal)
+// `read` finds the kernel writing what it reads: then it reads again, unless the path's state is a reason to
+// give up.
+template <typename Read, typename Refusal>
+i16 read_while(HandleRecord& record, Read read, Refusal refusal)
 {
     Patience patience(record, false);
     for (int tries = 0; tries < 1000; ++tries) {
         if (i16 refused = refusal(PathState(record), tries > 0)) return refused;
-        ProgramPath name;
-        const i32 unread = read(record, record.path_index, name, found.block);
-        if (unread == 0) copy_text(name, found.path);
+        const i32 unread = read();
         if (unread != NOT_CONSISTENT) return unread;
         if (i16 gone = patience.sleep()) return gone;
     }
     return NOT_CONSISTENT;
+}
+
+using ReadName = i32 (*)(HandleRecord& record, u32 path, ProgramPath& name, u32& pointer);
+
+template <typename Refusal>
+i16 read_name(HandleRecord& record, ReadName read, ProgramPointer& found, Refusal refusal)
+{
+    const auto read_path = [&] {
+        ProgramPath name;
+        const i32 unread = read(record, record.path_index, name, found.block);
+        if (unread == 0) copy_text(name, found.path);
+        return unread;
+    };
+    return read_while(record, read_path, refusal);
+}
+
+// Of what is told while a program runs.
+i16 refuse_active(const PathState& state, bool is_written)
+{
+    if (state.operation_mode == 1) return RC_MODE;
+    if (!is_written) return RC_OK;
+    if (state.is_stopped()) return RC_REJECTED;
+    return state.operation_mode == -1 && state.manual_mode == -1 ? RC_MODE : RC_OK;
 }
 
 // ---- The active program ------------------------------------------------------------------------------
@@ -93,13 +113,7 @@ i16 ask_for_active(HandleRecord& record, u8 flags, ProgramPointer& found)
 i16 read_active(HandleRecord& record, u8 flags, ProgramPointer& found)
 {
     if (!tells_directly(record)) return ask_for_active(record, flags, found);
-    const auto refusal = [](const PathState& state, bool is_written) -> i16 {
-        if (state.operation_mode == 1) return RC_MODE;
-        if (!is_written) return RC_OK;
-        if (state.is_stopped()) return RC_REJECTED;
-        return state.operation_mode == -1 && state.manual_mode == -1 ? RC_MODE : RC_OK;
-    };
-    if (i16 failed = read_name(record, read_exec_program_name, found, refusal)) return failed;
+    if (i16 failed = read_name(record, read_exec_program_name, found, refuse_active)) return failed;
     if (PathState(record).operation_mode == 1) return RC_MODE; // changed meanwhile
     return found.path[0] || record.options[33] ? RC_OK : RC_REJECTED;
 }
@@ -151,6 +165,21 @@ i16 cnc_pdf_rdactpt_bgedt_impl(HandleRecord& record, Text asked_for, u32* pointe
     const i16 result = ask_by_name(record, {.command = 0x2115, .kind = program_kind(record)},
                                    {{asked_for, PROGRAM_FIELD}}, found);
     return result == RC_OK ? found.copy_to(pointer, path) : result;
+}
+
+i16 cnc_rduvactpt2_impl(HandleRecord& record, UvActivePoint* point)
+{
+    const bool offered =
+        nwa_path_block(record).punch_feature ? param_bit(record, 16202, 6) : param_bit(record, 15645, 3);
+    if (!offered || param_bit(record, 13104, 1)) return NOT_TOLD;
+    UvActivePoint found;
+    const auto read = [&] { return read_uv_active_point(record, record.path_index, found); };
+    if (i16 failed = read_while(record, read, refuse_active)) return failed;
+    if (PathState(record).operation_mode == 1) return RC_MODE; // changed meanwhile
+    found.path[sizeof found.path - 1] = '\0';
+    pad_last_o_number(record, found.path);
+    *point = found;
+    return RC_OK;
 }
 
 // ---- Pointers that are set ---------------------------------------------------------------------------
@@ -287,6 +316,11 @@ KALEP_EXPORT i16 KALEP_CALL cnc_pdf_wractpt_bgedt(u16 handle, const char* path, 
 KALEP_EXPORT i16 KALEP_CALL cnc_pdf_rdmainpt(u16 handle, char* path, u32* pointer)
 {
     return framed<cnc_pdf_rdmainpt_impl, Gate::capability>(handle, pointer, path);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rduvactpt2(u16 handle, UvActivePoint* point)
+{
+    return framed<cnc_rduvactpt2_impl, Gate::capability>(handle, point);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_setactptopt(u16 handle, u16 value)

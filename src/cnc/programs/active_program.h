@@ -4,6 +4,8 @@
 // Paths that are handed out end within 244 bytes.
 #pragma once
 
+#include <kalep/punch_tools.h>
+
 #include "cnc/programs/program.h"
 
 namespace kalep
@@ -20,5 +22,6 @@ i16 cnc_pdf_wractpt_bg_impl(HandleRecord& record, Program program, u16 value, u3
 i16 cnc_pdf_wractpt_bgedt_impl(HandleRecord& record, Program program, u16 value, u32* pointer);
 
 i16 cnc_pdf_rdmainpt_impl(HandleRecord& record, u32* pointer, char* path); // of the main program
+i16 cnc_rduvactpt2_impl(HandleRecord& record, UvActivePoint* point);
 
 } // namespace kalep

@@ -51,7 +51,12 @@ i32 read_exec_program_text(HandleRecord& record, Table ring, u32 path, std::span
 
 // ---- Their names -------------------------------------------------------------------------------------
 
-i32 read_exec_program_name(HandleRecord& record, u32 path, ProgramPath& name, u32& number)
+namespace
+{
+
+// `read_more` reads what the kernel changes together with the name.
+template <typename ReadMore>
+i32 read_executed(HandleRecord& record, u32 path, ProgramPath& name, u32& number, ReadMore read_more)
 {
     struct Row {
         u32 number;
@@ -64,11 +69,26 @@ i32 read_exec_program_name(HandleRecord& record, u32 path, ProgramPath& name, u3
     const u8 writing = row.writing;
     if (writing & 1 || writing == row.last || !is_whole()) return NOT_CONSISTENT;
     const Row read = row;
+    if (i32 absent = read_more()) return absent;
     read_program(record, path, row);
     if (row.writing != writing || !is_whole()) return NOT_CONSISTENT;
     number = read.number;
     std::ranges::copy(read.path, name);
     return 0;
+}
+
+} // namespace
+
+i32 read_exec_program_name(HandleRecord& record, u32 path, ProgramPath& name, u32& number)
+{
+    return read_executed(record, path, name, number, [] { return 0; });
+}
+
+i32 read_uv_active_point(HandleRecord& record, u32 path, UvActivePoint& point)
+{
+    constexpr PathField<u32[2]> read_words{{.symbol = 262, .row = 12}};
+    return read_executed(record, path, point.path, point.pointer,
+                         [&] { return read_words(record, path, point.words); });
 }
 
 i32 read_main_program_name(HandleRecord& record, u32 path, ProgramPath& name, u32& number)

@@ -6,6 +6,7 @@
 #include "core/tables/table.h"
 
 #include <kalep/program_text.h>
+#include <kalep/punch_tools.h>
 
 namespace kalep
 {
@@ -27,6 +28,7 @@ using ProgramPath = char[248];
 
 // -5 while the kernel writes them.
 i32 read_exec_program_name(HandleRecord& record, u32 path, ProgramPath& name, u32& number);
+i32 read_uv_active_point(HandleRecord& record, u32 path, UvActivePoint& point);
 i32 read_main_program_name(HandleRecord& record, u32 path, ProgramPath& name, u32& number);
 
 // Within a second, else -5.

@@ -150,6 +150,55 @@ TEST(ActiveProgram, IsReadWhereTheKernelTellsIt)
     EXPECT_EQ(cnc_pdf_rdactpt(h, path.data(), &pointer), RC_MODE);
 }
 
+TEST(UvActivePoint, IsReadWithItsProgram)
+{
+    constexpr u32 WORDS = 262;
+    const struct {
+        const char* what;
+        u32 machine_kind;
+        std::vector<simulator::Parameter> parameters;
+        i16 result;
+    } cases[] = {
+        {"a mill", 2, {{15645, simulator::BYTE, {0x08}}}, RC_OK},
+        {"without it", 2, {{16202, simulator::BYTE, {0x40}}}, 9},
+        {"a punch press", 11, {{16202, simulator::BYTE, {0x40}}}, RC_OK},
+        {"switched off", 11, {{16202, simulator::BYTE, {0x40}}, {13104, simulator::BYTE, {0x02}}}, 9},
+    };
+    for (const auto& [what, machine_kind, parameters, result] : cases) {
+        Machine machine;
+        machine.controller.set_parameters(parameters);
+        machine.controller.set<u32>(236, 0, machine_kind);
+        machine.controller.set<u32>(WORDS, 0, 5, 6);
+        name_program(machine, EXECUTED, "//STORAGE/O12", 77);
+        UvActivePoint point{};
+        EXPECT_EQ(cnc_rduvactpt2(machine.handle(), &point), result) << what;
+        EXPECT_EQ(point.pointer, result == RC_OK ? 77u : 0u);
+    }
+
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    controller.set_parameters(cases[0].parameters);
+    const u16 h = machine.handle();
+    machine.record().options[10] = 1;
+    UvActivePoint point{};
+    EXPECT_EQ(cnc_rduvactpt2(h, &point), -1) << "no table";
+    name_program(machine, EXECUTED, "//STORAGE/O12", 77, true);
+    EXPECT_EQ(cnc_rduvactpt2(h, &point), -5);
+    controller.set<u32>(PATH_STATUS, STATUS_BITS, 0x10);
+    EXPECT_EQ(cnc_rduvactpt2(h, &point), RC_REJECTED);
+    controller.set<u32>(PATH_STATUS, STATUS_BITS, 0);
+    machine.at_next_sleep([&] {
+        name_program(machine, EXECUTED, "//STORAGE/O13", 78);
+        controller.set<u32>(WORDS, 0, 5, 6);
+    });
+    EXPECT_EQ(cnc_rduvactpt2(h, &point), RC_OK);
+    EXPECT_STREQ(point.path, "//STORAGE/O0013");
+    EXPECT_EQ(point.pointer, 78u);
+    EXPECT_EQ(point.words[1], 6u);
+    controller.set<u32>(PATH_STATUS, MODE, 1);
+    EXPECT_EQ(cnc_rduvactpt2(h, &point), RC_MODE);
+}
+
 TEST(ActiveProgram, IsSetByPathAndNumber)
 {
     Machine machine;

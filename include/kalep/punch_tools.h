@@ -1,0 +1,178 @@
+/*
+ * Tools and zones of punch presses, and of laser machines with the punch function.
+ *
+ * All calls work on the handle's path. They answer RC_NOT_AVAILABLE on other machines and RC_NO_OPTION where
+ * the path lacks the function. The items of tools go by numbers; what they mean is up to the controller.
+ */
+#ifndef KALEP_PUNCH_TOOLS_H
+#define KALEP_PUNCH_TOOLS_H
+
+#include <kalep/types.h>
+
+/* ---- Tools -------------------------------------------------------------------------------------------- */
+
+/* Which tools there are, and which items they have: the sizes of the stored items in the order of the bits of
+ * `items` below, 0 for those that the controller lacks. */
+typedef struct {
+    int16_t tools;       /* the highest number of a tool */
+    int16_t multi_tools; /* the highest number of a multi-tool */
+    int16_t reserved;
+    int16_t sizes[16];
+    int16_t multi_sizes[16];
+    int16_t reserved2[16];
+} ToolDataInfo;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolinfo(uint16_t handle, ToolDataInfo* info);
+
+/* Values with decimal places are whole numbers in units of the last one. A stored value that is too large for
+ * its item reads as 0 with -1 decimal places. */
+typedef struct {
+    uint16_t items; /* bit 0: item1, to bit 12: item13. Reads set those that exist, writes take these */
+    uint16_t reserved;
+    int32_t item1, item2, item3, item4, item5, item6, item7, item8, item9;
+    uint8_t item10;
+    uint8_t reserved2[3];
+    int32_t item11, item12, item13;
+    int8_t decimals[8]; /* of the items 2, 3, 4, 8, 9, 11, 12 and 13 */
+    uint8_t reserved3[4];
+} ToolDataRecord;
+
+typedef struct {
+    uint16_t items; /* from bit 0 on: item17, 8, 9, 20, 21, 22, 23, 24 and 25 */
+    uint16_t item17;
+    int32_t item8, item9, item20, item21;
+    uint8_t item22;
+    uint8_t reserved[3];
+    int32_t item23, item24, item25;
+    int8_t decimals[7]; /* of the items 8, 9, 20, 21, 23, 24 and 25 */
+    uint8_t reserved2[21];
+} MultiToolRecord;
+
+/* Read or write the tools from number `first` on, all of which must exist. `count` becomes how many were read
+ * or taken, 0 for a wrong range. When a write fails, the detail error (cnc_getdtailerr) has the controller's
+ * reason. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtooldata(uint16_t handle, int16_t first, int16_t* count,
+                                               ToolDataRecord* tools);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtooldata(uint16_t handle, int16_t first, int16_t* count,
+                                               const ToolDataRecord* tools);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmultitldt(uint16_t handle, int16_t first, int16_t* count,
+                                                MultiToolRecord* tools);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrmultitldt(uint16_t handle, int16_t first, int16_t* count,
+                                                const MultiToolRecord* tools);
+
+/* ---- Control of the tools ----------------------------------------------------------------------------- */
+
+typedef struct {
+    uint16_t items;   /* bit 0: item1, to bit 4: item5. Reads set all, writes take these */
+    int16_t item1;    /* 0 to 9999 */
+    int16_t item2;    /* 0 to 9999 */
+    int16_t reserved; /* */
+    int32_t item3;    /* 0 to 99999999 */
+    int32_t item4;    /* 0 to 999999999, like both values of item5; 0 on paths without a tool axis */
+    int32_t item5[2]; /* */
+    int8_t decimals;  /* of item4 */
+    uint8_t reserved2[21];
+} ToolCtlData;
+
+/* Writes go item by item. One that is refused answers RC_DATA with its number as the detail error; those
+ * before it are written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlctldata(uint16_t handle, ToolCtlData* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtlctldata(uint16_t handle, const ToolCtlData* data);
+
+/* ---- Single items ------------------------------------------------------------------------------------- */
+
+/* What holds the value: an item of 16 bits has a `word`. */
+typedef union {
+    uint16_t word;
+    int32_t value;
+} PunchToolValue;
+
+/* `number` 0 stands for the control of the tools. Where there are multi-tools, 5001 and higher numbers stand
+ * for them. Items count from 0, in this order: control      1, 2, 3, 4, 5 tools        1, 6, 2, 3, 4, 5, 7,
+ * 10, 11, 12, 13, 9, 8 multi-tools  17, 9, 21, 22, 23, 24, 25, 8, 20 */
+typedef struct {
+    uint16_t number;
+    uint16_t item;
+    PunchToolValue first;
+    int32_t second; /* only item 5 of the control has two values */
+    int16_t decimals;
+    uint16_t reserved;
+} PunchToolItem;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd1punchtl_ex(uint16_t handle, PunchToolItem* item);
+
+/* How a value is written. Those of the control and the first three items of a tool must come in their own
+ * form, else the answer is RC_LENGTH. */
+enum { PUNCH_WORD = 10, PUNCH_VALUE = 12, PUNCH_TWO_VALUES = 16 };
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpunchtl_ex(uint16_t handle, int16_t form, const PunchToolItem* item);
+
+/* The same of the tool that the controller knows by a key. Item 0 is the tool's number, a `word`. */
+typedef struct {
+    uint32_t key;
+    uint16_t item;
+    uint16_t reserved;
+    PunchToolValue first;
+    int32_t second;
+    int16_t decimals;
+    uint16_t reserved2;
+} PunchToolItem2;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd2punchtl_ex(uint16_t handle, PunchToolItem2* item);
+
+/* ---- Zones -------------------------------------------------------------------------------------------- */
+
+/* There are 4 or 8 safety zones and 12 or 16 tool zones, counted from 1. `count` is how many are wanted, all
+ * of which must exist; it becomes how many were read or written, 0 for a wrong range. A value that can't be
+ * written tells in the detail errors which one of its zone it is, from 1 on, and the number of the zone.
+ *
+ * Zones are parameters of the controller. With library option 22 they go to and come from where it uses them.
+ */
+
+/* By parameter 16500, the first two values are a zone's limits or its width and its centre. */
+typedef struct {
+    uint16_t flags; /* bit 0: values[0], and so on. Reads set all, writes take these */
+    uint16_t reserved;
+    int32_t values[3];
+} SafetyZone;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsafetyzone(uint16_t handle, int16_t first, uint16_t* count,
+                                                 SafetyZone* zones);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrsafetyzone(uint16_t handle, int16_t first, uint16_t* count,
+                                                 const SafetyZone* zones);
+
+typedef struct {
+    uint16_t flags; /* as above */
+    uint16_t reserved;
+    int32_t values[2];
+} ToolZone;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolzone(uint16_t handle, int16_t first, uint16_t* count,
+                                               ToolZone* zones);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolzone(uint16_t handle, int16_t first, uint16_t* count,
+                                               const ToolZone* zones);
+
+/* The safety zone that is selected: 0 for none, and 0xFFFF when the controller names one that doesn't exist.
+ */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetzone(uint16_t handle, uint16_t* zone);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrsetzone(uint16_t handle, int16_t zone);
+
+typedef struct {
+    int16_t zone;
+    uint16_t reserved;
+    int32_t values[2]; /* as the tool zone has them */
+} ActiveToolZone;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdacttlzone(uint16_t handle, ActiveToolZone* zone);
+
+/* ---- The active point of the U and V axes ------------------------------------------------------------- */
+
+typedef struct {
+    char path[248]; /* of the program */
+    uint32_t pointer;
+    uint32_t words[2];
+} UvActivePoint;
+
+/* Any machine may have it; 9 where the controller doesn't. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rduvactpt2(uint16_t handle, UvActivePoint* point);
+
+#endif

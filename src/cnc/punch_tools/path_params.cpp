@@ -1,0 +1,48 @@
+#include "cnc/punch_tools/path_params.h"
+
+#include <utility>
+
+#include "cnc/params/param_source.h"
+#include "cnc/params/param_writer.h"
+
+namespace kalep
+{
+
+PathParams::PathParams(HandleRecord& record)
+    : record_(record), common_(std::exchange(record.options[LIBOPT_PARAM_COMMON], 0)),
+      numbering_(std::exchange(record.options[LIBOPT_ALT_AXIS_MODE], 0))
+{
+}
+
+PathParams::~PathParams()
+{
+    record_.options[LIBOPT_PARAM_COMMON] = common_;
+    record_.options[LIBOPT_ALT_AXIS_MODE] = numbering_;
+}
+
+i16 PathParams::read(i32 number, ValuePair& value, i32 axis)
+{
+    return read_params(record_, {number, number, axis}, [&](const ParamReadRecord& item) -> i16 {
+        value = item.values[0];
+        return RC_OK;
+    });
+}
+
+i16 PathParams::write(i32 number, const ValuePair& value, ParamType type, i32 axis)
+{
+    return write_params(record_, {.number = number, .axis = axis, .values = {&value, 1}, .type = type});
+}
+
+i16 PathParams::write(std::span<const Value> values, i32 decimals)
+{
+    ParamWriter<ValuePair> writer(record_, PARAM_SINK);
+    for (const auto& [number, value] : values) {
+        const ValuePair pair{value, decimals};
+        if (i16 failed =
+                writer.write({.number = number, .axis = 0, .values = {&pair, 1}, .type = PARAM_REAL}))
+            return failed;
+    }
+    return writer.finish();
+}
+
+} // namespace kalep
