@@ -63,13 +63,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmultitldt(uint16_t handle, int16_t first, 
 /* ---- Control of the tools ----------------------------------------------------------------------------- */
 
 typedef struct {
-    uint16_t items;   /* bit 0: item1, to bit 4: item5. Reads set all, writes take these */
-    int16_t item1;    /* 0 to 9999 */
-    int16_t item2;    /* 0 to 9999 */
-    int16_t reserved; /* */
-    int32_t item3;    /* 0 to 99999999 */
-    int32_t item4;    /* 0 to 999999999, like both values of item5; 0 on paths without a tool axis */
-    int32_t item5[2]; /* */
+    uint16_t items;       /* bit 0: item1, to bit 4: item5. Reads set all, writes take these */
+    int16_t item1, item2; /* up to 9999 */
+    int16_t reserved;
+    int32_t item3;    /* up to 99999999 */
+    int32_t item4;    /* up to 999999999; 0 on paths without an axis for their tools */
+    int32_t item5[2]; /* up to 999999999 */
     int8_t decimals;  /* of item4 */
     uint8_t reserved2[21];
 } ToolCtlData;

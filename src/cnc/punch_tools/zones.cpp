@@ -99,6 +99,7 @@ i16 send_zones(HandleRecord& record, u16 command, i16 first, u16* count, const Z
     if (reply == RC_OK) return RC_OK;
     return refuse(record, reply.status ? i16{RC_DATA} : reply.result, reply.detail, reply.third);
 }
+
 // ---- Through parameters ------------------------------------------------------------------------------
 
 constexpr i32 HIGHEST = 999999999;
