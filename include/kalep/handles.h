@@ -77,6 +77,8 @@ enum {
     LIBOPT_REQUEST_TIMEOUT = 53, /* after how many seconds; 0: after 10,000 looks */
     LIBOPT_NO_GAP_SKIP = 60,     /* also parameters whose numbers a controller series leaves out */
     LIBOPT_QUEUE_FLAG_BIT2 = 62,
+    LIBOPT_ALARM_HISTORY_LIVE = 65, /* read alarms without stopping their history, where the machine allows */
+    LIBOPT_HISTORY_REQUEST_FLAG = 66,
     LIBOPT_WIDE_TEXT = 69 /* texts carry their code pages, for the wide-character functions */
 };
 

@@ -1,11 +1,44 @@
 /*
  * What happened on the machine: the controller's histories, recorded machine states, and what it collects to
  * assist its operator.
+ *
+ * The histories of operations, alarms and messages are read while they are stopped: stop them, read the counts
+ * and the records, start them again. RC_NOT_AVAILABLE tells that this handle has not stopped them. A handle
+ * that is freed in between leaves the recording off. Another one can't start it at once, but has to stop it
+ * first.
  */
 #ifndef KALEP_HISTORIES_H
 #define KALEP_HISTORIES_H
 
 #include <kalep/types.h>
+
+/* ---- Recording ---------------------------------------------------------------------------------------- */
+
+/* Stops and starts all of these histories: those of operations and of messages have no switch of their own.
+ * RC_BUSY when the handle has stopped them already, RC_NOT_AVAILABLE when there is nothing to start. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_stopophis(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_stopomhis(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_startophis(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_startomhis(uint16_t handle);
+
+/* Deletes the records of a history; cnc_clearomhis those of the messages. What the kinds mean is up to the
+ * controller. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_clearophis(uint16_t handle, int16_t kind);
+KALEP_EXPORT int16_t KALEP_CALL cnc_clearomhis(uint16_t handle);
+
+/* Has the controller back up its operation history. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_backupophis(uint16_t handle);
+
+/* How many records there are, modulo 65536. Those with a 3 count for the functions with a 3 in their names,
+ * as these may number the records in another way. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdophisno(uint16_t handle, uint16_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdophisno3(uint16_t handle, uint16_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhisno(uint16_t handle, uint16_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhisno3(uint16_t handle, uint16_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdomhisno(uint16_t handle, uint16_t* count); /* 9: no such history */
+
+/* Always RC_NOT_AVAILABLE. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdomhisinfo(uint16_t handle, void* info);
 
 /* ---- Signals in the operation history ----------------------------------------------------------------- */
 

@@ -95,6 +95,15 @@ struct TransferState {
     bool owes_companion[MAX_PATHS]; // handle/companion.h
 };
 
+// How many records the controller's histories held when the handle stopped them (cnc/histories/recording.h).
+// The numbers are those of the functions that read them.
+struct HistoryCounts {
+    u32 operations3, operations, operations_extended;
+    u32 alarms3, alarms;
+    u32 messages;
+    u32 laser_alarms;
+};
+
 // Also lives in memory that a caller of the remote server brings: it stays trivial, and its size is fixed.
 struct HandleRecord {
     NodeWorkArea* node_work_area; // shared by the node's handles; null before and after the connection
@@ -129,6 +138,8 @@ struct HandleRecord {
     bool remote_locked;
     u8 remote_challenge[4];
     AlarmRotation alarm_rotation;
+    bool history_stopped; // by this handle
+    HistoryCounts history_counts;
 };
 static_assert(std::is_trivial_v<HandleRecord>);
 static_assert(sizeof(HandleRecord) <= 3104);

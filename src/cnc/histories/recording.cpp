@@ -1,0 +1,197 @@
+#include "cnc/histories/recording.h"
+
+#include <kalep/histories.h>
+
+#include "cnc/laser/laser_option.h"
+#include "core/handle/frame.h"
+#include "core/handle/param_readers.h"
+#include "core/link/ask.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr i16 MESSAGES = 2; // a kind of history_clear
+constexpr i16 NO_MESSAGE_HISTORY = 9;
+
+i16 set_recording(HandleRecord& record, bool on)
+{
+    return ask(record, {.command = 0x0051, .arg1 = on, .type = DATA_WORDS});
+}
+
+i16 count_alarms(HandleRecord& record)
+{
+    return ask(record, {.command = 0x1097, .arg1 = alarm_history_live(record)}, record.history_counts.alarms);
+}
+
+template <u32 HistoryCounts::*counted>
+i16 stopped_count(HandleRecord& record, u32* count)
+{
+    if (!record.history_stopped) return RC_NOT_AVAILABLE;
+    *count = record.history_counts.*counted;
+    return RC_OK;
+}
+
+} // namespace
+
+bool alarm_history_live(HandleRecord& record)
+{
+    return record.options[LIBOPT_ALARM_HISTORY_LIVE] && param_bit(record, 24362, 1);
+}
+
+bool has_extended_numbers(const HandleRecord& record)
+{
+    return record.node_work_area->config.capability_bits & 0x10;
+}
+
+i16 refresh_history_counts(HandleRecord& record)
+{
+    HistoryCounts& counts = record.history_counts;
+    if (i16 failed = ask(record, {.command = 0x1042}, counts.operations3)) return failed;
+    if (i16 failed = ask(record, {.command = 0x1043}, counts.alarms3)) return failed;
+    if (i16 failed = ask(record, {.command = 0x1096}, counts.operations)) return failed;
+    if (i16 failed = count_alarms(record)) return failed;
+    if (i16 failed = ask(record, {.command = 0x108B}, counts.messages)) return failed;
+    if (check_laser_option(record) == RC_OK)
+        if (i16 failed = ask(record, {.command = 0x1108}, counts.laser_alarms)) return failed;
+    if (!has_extended_numbers(record)) return RC_OK;
+    return ask(record, {.command = 0x1115}, counts.operations_extended);
+}
+
+// Older controllers don't have all the counts, so one that is refused does not matter here.
+i16 history_stop(HandleRecord& record)
+{
+    if (record.history_stopped) return RC_BUSY;
+    if (i16 failed = set_recording(record, false)) return failed;
+    refresh_history_counts(record);
+    record.history_stopped = true;
+    return RC_OK;
+}
+
+i16 history_start(HandleRecord& record)
+{
+    if (!record.history_stopped) return RC_NOT_AVAILABLE;
+    if (i16 failed = set_recording(record, true)) return failed;
+    record.history_stopped = false;
+    return RC_OK;
+}
+
+i16 history_clear(HandleRecord& record, i16 kind)
+{
+    const i32 cleared = kind < 0 ? kind : kind + 1;
+    const i16 result = ask(record, {.command = 0x2042, .kind = 1, .arg1 = cleared, .type = DATA_WORDS});
+    const i16 recounted = record.history_stopped ? refresh_history_counts(record) : i16{RC_OK};
+    return result != RC_OK ? result : recounted;
+}
+
+i16 cnc_backupophis_impl(HandleRecord& record)
+{
+    return ask(record, {.command = 0x3081, .kind = 3});
+}
+
+i16 cnc_rdophisno_impl(HandleRecord& record, u32* count)
+{
+    return stopped_count<&HistoryCounts::operations>(record, count);
+}
+
+i16 cnc_rdophisno3_impl(HandleRecord& record, u32* count)
+{
+    return stopped_count<&HistoryCounts::operations3>(record, count);
+}
+
+i16 cnc_rdalmhisno_impl(HandleRecord& record, u32* count)
+{
+    if (!alarm_history_live(record)) return stopped_count<&HistoryCounts::alarms>(record, count);
+    if (i16 failed = count_alarms(record)) return failed;
+    *count = record.history_counts.alarms;
+    return RC_OK;
+}
+
+i16 cnc_rdalmhisno3_impl(HandleRecord& record, u32* count)
+{
+    return stopped_count<&HistoryCounts::alarms3>(record, count);
+}
+
+i16 cnc_rdomhisno_impl(HandleRecord& record, u32* count)
+{
+    if (!param_bit(record, 3112, 2)) return NO_MESSAGE_HISTORY;
+    return stopped_count<&HistoryCounts::messages>(record, count);
+}
+
+} // namespace kalep
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+using namespace kalep;
+
+namespace
+{
+
+template <i16 (*read)(HandleRecord&, u32*)>
+i16 read_count16(HandleRecord& record, u16* count)
+{
+    u32 all;
+    const i16 result = read(record, &all);
+    if (result == RC_OK) *count = static_cast<u16>(all);
+    return result;
+}
+
+} // namespace
+
+KALEP_EXPORT i16 KALEP_CALL cnc_stopophis(u16 handle)
+{
+    return framed<history_stop>(handle);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_stopomhis(u16 handle)
+{
+    return framed<history_stop>(handle);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_startophis(u16 handle)
+{
+    return framed<history_start>(handle);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_startomhis(u16 handle)
+{
+    return framed<history_start>(handle);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_clearophis(u16 handle, i16 kind)
+{
+    return framed<history_clear>(handle, kind);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_clearomhis(u16 handle)
+{
+    return framed<history_clear>(handle, MESSAGES);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_backupophis(u16 handle)
+{
+    return framed<cnc_backupophis_impl>(handle);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdophisno(u16 handle, u16* count)
+{
+    return framed<read_count16<cnc_rdophisno_impl>>(handle, count);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_rdophisno3(u16 handle, u16* count)
+{
+    return framed<read_count16<cnc_rdophisno3_impl>>(handle, count);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_rdalmhisno(u16 handle, u16* count)
+{
+    return framed<read_count16<cnc_rdalmhisno_impl>>(handle, count);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_rdalmhisno3(u16 handle, u16* count)
+{
+    return framed<read_count16<cnc_rdalmhisno3_impl>>(handle, count);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_rdomhisno(u16 handle, u16* count)
+{
+    return framed<read_count16<cnc_rdomhisno_impl>>(handle, count);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdomhisinfo(u16, void*)
+{
+    return RC_NOT_AVAILABLE;
+}

@@ -1,0 +1,31 @@
+// Stops, starts and clears the controller's histories, and counts their records. They are read while the
+// handle has stopped them, within the counts of that moment.
+#pragma once
+
+#include "core/handle_record.h"
+
+namespace kalep
+{
+
+i16 history_stop(HandleRecord& record);
+i16 history_start(HandleRecord& record);
+i16 history_clear(HandleRecord& record, i16 kind);
+i16 cnc_backupophis_impl(HandleRecord& record);
+
+// Counts all records anew. The first count that is refused ends it.
+i16 refresh_history_counts(HandleRecord& record);
+
+// Whether alarms are also read while they are recorded.
+bool alarm_history_live(HandleRecord& record);
+
+// Whether cnc_rdophistry4 numbers operations in a way of its own, with a count of its own.
+bool has_extended_numbers(const HandleRecord& record);
+
+// RC_NOT_AVAILABLE while the history runs.
+i16 cnc_rdophisno_impl(HandleRecord& record, u32* count);
+i16 cnc_rdophisno3_impl(HandleRecord& record, u32* count);
+i16 cnc_rdalmhisno_impl(HandleRecord& record, u32* count); // while alarms are live, the count of this moment
+i16 cnc_rdalmhisno3_impl(HandleRecord& record, u32* count);
+i16 cnc_rdomhisno_impl(HandleRecord& record, u32* count);
+
+} // namespace kalep
