@@ -40,6 +40,153 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdomhisno(uint16_t handle, uint16_t* count);
 /* Always RC_NOT_AVAILABLE. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdomhisinfo(uint16_t handle, void* info);
 
+/* ---- Operations --------------------------------------------------------------------------------------- */
+
+typedef struct {
+    uint16_t year, month, day, hour, minute, second;
+} HistoryTime;
+
+/* A record of the operation history. Those that a function reads stand side by side, each with the length of
+ * its type, so the next one begins `length` bytes behind the start of this one. What the unnamed fields mean
+ * is up to the controller. */
+typedef struct {
+    uint16_t length; /* bytes of this record */
+    uint16_t type;   /* 65535: the controller has a type that the library doesn't know */
+    union {
+        struct { /* type 0 */
+            uint8_t code, field1;
+            uint16_t field2;
+            uint16_t fields[4]; /* cnc_rdophistry4 */
+        } operation;
+        struct { /* type 1: signals that changed */
+            uint16_t kind, number;
+            uint8_t changed, value; /* which bits did, and all bits afterwards */
+            uint16_t field1;
+            uint16_t fields[3]; /* cnc_rdophistry4 */
+        } signal;
+        struct { /* type 2 */
+            uint16_t group, number, axis;
+            HistoryTime time;
+            uint16_t field1;
+        } alarm;
+        struct { /* type 3 */
+            uint16_t event;
+            HistoryTime time;
+        } date;
+        struct {
+            uint16_t fields1[5];
+            uint32_t fields2[2];
+            uint16_t fields3[2];
+        } type4;
+        struct {
+            uint16_t fields1[6];
+            uint32_t fields2[3];
+            uint16_t fields3[2]; /* 65535: none */
+        } type5;
+        struct { /* type 6 */
+            uint16_t fields[2];
+            HistoryTime time;
+            char text[256];
+        } message;
+        struct {
+            uint16_t fields1[6];
+            uint32_t fields2[2];
+            uint16_t fields3[2]; /* 65535: none */
+        } type7;
+        struct {
+            uint16_t fields1[7];
+            uint32_t fields2[2];
+            uint16_t fields3[2]; /* 65535: none */
+        } type8;
+        struct { /* type 9: an alarm with the state of the machine */
+            uint16_t group, number, axis;
+            HistoryTime time;
+            uint16_t fields[4];
+            uint32_t values1[10];
+            uint8_t bytes1[10];
+            uint32_t values2[10];
+            uint8_t bytes2[10];
+            uint32_t values3[32];
+            uint8_t bytes3[32];
+            uint32_t values4[32];
+            uint8_t bytes4[32];
+        } alarm_state;
+        struct { /* type 10: the same with a text */
+            uint16_t group, number, axis;
+            HistoryTime time;
+            uint16_t fields[4];
+            char text[64];
+            uint32_t values1[10];
+            uint8_t bytes1[10];
+            uint32_t values2[10];
+            uint8_t bytes2[10];
+            uint32_t values3[32];
+            uint8_t bytes3[32];
+            uint32_t values4[32];
+            uint8_t bytes4[32];
+        } alarm_text_state;
+        struct {
+            uint32_t field1;
+            uint16_t fields2[4];
+            uint32_t fields3[2];
+            uint16_t fields4[2];
+        } type11;
+        struct {
+            uint16_t fields1[2];
+            uint16_t reserved;
+            uint16_t fields2[3];
+        } type12;
+        struct {
+            uint16_t fields1[2];
+            uint8_t fields2[8];
+            HistoryTime time;
+        } type13;
+        struct { /* type 14 of cnc_rdophistry3 and cnc_msr_rdhis_ohisrec */
+            uint8_t code, field1;
+            uint16_t field2;
+            char text[13];
+        } operation_text;
+        struct { /* type 14 of cnc_rdophistry4 */
+            uint8_t field1, field2;
+            uint16_t field3;
+            int16_t field4;
+            uint16_t fields5[3];
+            uint32_t fields6[3];
+            uint8_t field7;
+        } type14;
+        struct {
+            uint16_t fields1[2];
+            uint16_t reserved;
+            uint16_t fields2[3];
+            uint32_t values1[4];
+            uint8_t byte1;
+            uint8_t values2[4][4]; /* 32-bit numbers */
+            uint8_t byte2;
+        } type15;
+    } data;
+} OperationRecord;
+
+/* Reads the records from number `start` on to number `end`, which becomes that of the last one that was read.
+ * `length` is the size of `records` in bytes, then the bytes written. What finds no room is left for the next
+ * call; RC_LENGTH when that is the first record. cnc_rdophistry4 knows more types, and after a failure leaves
+ * both numbers as they were. After one of cnc_rdophistry3 they tell what was read before it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry3(uint16_t handle, uint16_t start, uint16_t* end,
+                                                uint16_t* length, void* records);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry4(uint16_t handle, uint16_t start, uint16_t* end,
+                                                uint16_t* length, void* records);
+
+/* Reads as cnc_rdophistry3 does the operations that were kept with a sample of the machine's state. No
+ * history has to be stopped. A `length` of 0 afterwards: there are none from `start` on. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdhis_ohisrec(uint16_t handle, int16_t sample, uint16_t start,
+                                                      uint16_t* end, uint16_t* length, void* records);
+
+/* Always RC_NOT_AVAILABLE, or RC_NUMBER when `start` is above `end`. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry2(uint16_t handle, uint16_t start, uint16_t* end,
+                                                uint16_t* length, void* records);
+
+/* Always RC_NOT_AVAILABLE. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry(uint16_t handle, uint32_t, uint32_t, uint32_t, uint32_t);
+
 /* ---- Signals in the operation history ----------------------------------------------------------------- */
 
 /* The operation history records changes of the signals in a list, whose entries count from 1. */

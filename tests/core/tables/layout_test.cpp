@@ -44,6 +44,16 @@ TEST(Layout, ItemsAreCopiedWhileTheyFit)
     }
 }
 
+TEST(Layout, CopiesRecordsInMemoryToo)
+{
+    constexpr std::byte SOURCE[] = {std::byte{1}, std::byte{2}, std::byte{3}, std::byte{4}, std::byte{5},
+                                    std::byte{6}, std::byte{7}, std::byte{8}, std::byte{9}};
+    constexpr LayoutItem ITEMS[] = {gathered<u8>(0, 1, 3, 4), moved<u16>(5, 7), cleared(7, 2)};
+    std::vector<std::byte> record(10, std::byte{99});
+    copy_by_layout(ITEMS, SOURCE, record);
+    EXPECT_EQ(values(record), (std::vector{2, 5, 8, 0, 99, 8, 9, 0, 0, 99}));
+}
+
 TEST(PathTableOperation, EachRecordHasItsFields)
 {
     Machine machine;
