@@ -2,10 +2,10 @@
  * What happened on the machine: the controller's histories, recorded machine states, and what it collects to
  * assist its operator.
  *
- * The histories of operations, alarms and messages are read while they are stopped: stop them, read the counts
- * and the records, start them again. RC_NOT_AVAILABLE tells that this handle has not stopped them. A handle
- * that is freed in between leaves the recording off. Another one can't start it at once, but has to stop it
- * first.
+ * The histories of operations, alarms and messages are read while they are stopped: stop them, read the
+ * counts and the records, start them again. RC_NOT_AVAILABLE tells that this handle has not stopped them. A
+ * handle that is freed in between leaves the recording off. Another one can't start it at once, but has to
+ * stop it first.
  */
 #ifndef KALEP_HISTORIES_H
 #define KALEP_HISTORIES_H
