@@ -159,12 +159,13 @@ i32 record_bytes(u32 points)
 
 // The points of a range end where the controller has no more. RC_NUMBER when it begins before the first one.
 template <typename Count, typename Step>
-i16 in_point_pieces(i16 first, Count* count, Step step)
+i16 in_point_pieces(const HandleRecord& record, i16 first, Count* count, Step step)
 {
-    return in_pieces(count, {.of = PIECE, .end = RC_NUMBER}, [&](u32 done, u32 n) -> Piece {
+    return in_pieces(count, {.of = PIECE}, [&](u32 done, u32 n) -> Piece {
         if (first < 0) return {RC_NUMBER, 0};
         const u32 start = first + done;
         u32 last = start + n - 1;
+        if (done > 0 && check_pitch_range(record, start, &last) == RC_NUMBER) return {RC_OK, 0};
         const i16 result = step(start, &last, &n, done);
         return {result, n};
     });
@@ -184,7 +185,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdpitchr(u16 handle, i16 first, i16 last, i16 le
             std::copy_n(values, *n, range->values + done);
             return RC_OK;
         };
-        if (i16 failed = in_point_pieces(first, &count, read)) return failed;
+        if (i16 failed = in_point_pieces(record, first, &count, read)) return failed;
         range->first = first;
         range->last = static_cast<i16>(first + count - 1);
         return RC_OK;
@@ -198,7 +199,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrpitchr(u16 handle, i16 length, const PitchReco
         if (range->first > range->last) return RC_NUMBER;
         u32 count = range->last - range->first + 1;
         if (length < record_bytes(count)) return RC_LENGTH;
-        return in_point_pieces(range->first, &count, [&](u32 start, u32* end, u32* n, u32 done) {
+        return in_point_pieces(record, range->first, &count, [&](u32 start, u32* end, u32* n, u32 done) {
             i16 values[PIECE];
             std::copy_n(range->values + done, *n, values);
             return has_words(record) ? i16{RC_NO_OPTION} : cnc_wrpitchr2_impl(record, start, end, n, values);
@@ -209,7 +210,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrpitchr(u16 handle, i16 length, const PitchReco
 KALEP_EXPORT i16 KALEP_CALL cnc_rdpitchr2(u16 handle, i16 first, u16* count, i16* values)
 {
     return framed(handle, {count, values}, [&](HandleRecord& record) {
-        return in_point_pieces(first, count, [&](u32 start, u32* last, u32* n, u32 done) {
+        return in_point_pieces(record, first, count, [&](u32 start, u32* last, u32* n, u32 done) {
             return cnc_rdpitchr2_impl(record, start, last, n, values + done);
         });
     });
@@ -218,7 +219,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdpitchr2(u16 handle, i16 first, u16* count, i16
 KALEP_EXPORT i16 KALEP_CALL cnc_wrpitchr2(u16 handle, i16 first, u16* count, const i16* values)
 {
     return framed(handle, {count, values}, [&](HandleRecord& record) {
-        return in_point_pieces(first, count, [&](u32 start, u32* last, u32* n, u32 done) {
+        return in_point_pieces(record, first, count, [&](u32 start, u32* last, u32* n, u32 done) {
             return cnc_wrpitchr2_impl(record, start, last, n, values + done);
         });
     });

@@ -100,6 +100,33 @@ TEST_F(PitchErrors, AreWrittenAsFarAsTheyFit)
     EXPECT_EQ(count, 0);
 }
 
+TEST_F(PitchErrors, AreNotWrittenWhereTheControllerRefuses)
+{
+    furnish(92, 1);
+    u32 refused_from = 1512;
+    machine.controller.on(0x2007, [&](const KernelQueueEntry& entry) {
+        return entry.arg1 < refused_from ? Answer{} : simulator::refused(RC_NUMBER);
+    });
+    std::vector<std::byte> memory(6 + 2500);
+    auto& range = *reinterpret_cast<PitchRecord*>(memory.data());
+    range.first = 1000;
+    range.last = 1599;
+    const std::vector<i16> values(2500);
+    u16 count = 600;
+    EXPECT_EQ(cnc_wrpitchr(h, 606, &range), RC_NUMBER);
+    EXPECT_EQ(cnc_wrpitchr2(h, 1000, &count, values.data()), RC_NUMBER);
+    EXPECT_EQ(count, 512);
+
+    // The range itself may end together with a piece.
+    refused_from = 5000;
+    range.first = 3128 - 512;
+    range.last = 3200;
+    count = 600;
+    EXPECT_EQ(cnc_wrpitchr(h, 606, &range), RC_OK);
+    EXPECT_EQ(cnc_wrpitchr2(h, 3128 - 512, &count, values.data()), RC_OK);
+    EXPECT_EQ(count, 512);
+}
+
 TEST_F(PitchErrors, HaveWordsOnControllersOfHighResolution)
 {
     machine.controller.set_parameters({{9809, simulator::BYTE, {0x01}}, {9922, simulator::BYTE, {0x20}}});
