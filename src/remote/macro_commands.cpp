@@ -25,7 +25,7 @@ constexpr Command COMMANDS[] = {
     {22, run<cnc_wrmacror_impl, A1, A2, COUNT, data_list<VALUES>>},
     {23, run<cnc_rdmacroinfo_impl, answer<10>>},
     {45, run<cnc_rdpmacror_impl, A1, A2, COUNT, list<VALUES, Range{A1, A2}>>},
-    {46, run<cnc_wrpmacror_impl, A1, A2, COUNT, data_list<VALUES>>},
+    {46, run<write_all_pmacros, A1, A2, COUNT, data_list<VALUES>>},
     {47, run<read_pmacro_info, answer<17>>},
     {167, run<cnc_rdmacror2_impl, A1, COUNT, list<F64, A2>>},
     {168, run<cnc_wrmacror2_impl, A1, COUNT32, data_list<F64>>},

@@ -102,6 +102,28 @@ TEST(MacroCommands, AnswerAsTheirFunctionsDo)
     });
 }
 
+// These clients don't learn how many values were written.
+TEST(MacroCommands, TellThatSomeValuesWereNotWritten)
+{
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    controller.set<u8>(123, 0, 0, 0, 1);
+    controller.answer(0x108A, simulator::answer_of<f64>({1}));
+    for (const u16 command : {0x2008, 0x2072})
+        controller.on(command, [](const KernelQueueEntry& entry) { // up to #531
+            if (entry.arg1 > 531) return simulator::refused(RC_NUMBER);
+            return simulator::Answer{.type = DATA_PAIRS,
+                                     .length = static_cast<i16>(entry.arg1 - entry.arg2 - 1)};
+        });
+    Client client;
+    ASSERT_GT(client.open(), 0);
+    for (const u16 command : {22, 46})
+        client.expect({
+            {{.command = command, .a1 = 500, .a2 = 531, .data = Bytes(32 * 8)}, 0, {}},
+            {{.command = command, .a1 = 500, .a2 = 532, .data = Bytes(33 * 8)}, RC_NUMBER, {}},
+        });
+}
+
 // Whatever a client wants or announces, no more is read or written than it sent or has room for.
 TEST(MacroCommands, RefuseWhatDoesNotFit)
 {

@@ -462,7 +462,9 @@ i16 write_range(HandleRecord& record, const MacroBodies& bodies, i16 length, con
     i32 end = range->last;
     if (range->first < 100 && !curpath_is_w_type(record)) return RC_NUMBER;
     if (i16 refused = cut_range(record, range->first, end)) return refused;
-    return CallersRange{range, length, range->first, end, record.macro_type != 0}.write_by(
+    const CallersRange callers{range, length, range->first, end, record.macro_type != 0};
+    return callers.write_by(
+        {.of = callers.PIECE}, // a shorter one was cut where the path has no more variables
         [&](auto... arguments) { return bodies.write(record, arguments...); });
 }
 

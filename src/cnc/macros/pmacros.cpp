@@ -165,6 +165,16 @@ i16 cnc_wrpmacror_impl(HandleRecord& record, u32 first, u32 last, u32* count, co
     });
 }
 
+i16 write_all_pmacros(HandleRecord& record, u32 first, u32 last, u32* count, const MacroValue* values)
+{
+    Available available;
+    u32 wanted = *count;
+    if (i16 failed = check_values(record, pmacro_kind(record), first, last, &wanted, available))
+        return failed;
+    const i16 result = cnc_wrpmacror_impl(record, first, last, count, values);
+    return result == RC_OK && *count < wanted ? i16{RC_NUMBER} : result;
+}
+
 // ---- Doubles -----------------------------------------------------------------------------------------
 
 namespace
@@ -413,8 +423,10 @@ i16 write_range(HandleRecord& record, u16 length, const PmacroRangeRecord* range
         if (result != RC_NOT_AVAILABLE) return result;
     }
     const bool mantissas = record.pmacro_type != 0 && !part.integers;
-    return CallersRange{range, length, range->first, part.last, mantissas}.write_by(
-        [&](auto... arguments) { return cnc_wrpmacror_impl(record, arguments...); });
+    const CallersRange callers{range, length, range->first, part.last, mantissas};
+    // Only the controller knows where the variables end: it is asked for the one that follows.
+    return callers.write_by({.of = callers.PIECE, .end = RC_NUMBER, .until_empty = true},
+                            [&](auto... arguments) { return cnc_wrpmacror_impl(record, arguments...); });
 }
 
 } // namespace

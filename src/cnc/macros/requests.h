@@ -57,9 +57,10 @@ struct CallersRange {
         return RC_OK;
     }
 
-    // Where a body wrote less than it was given, the next one goes on with the number that follows.
+    // write(first, last, &count, values). `pieces` tells what it means that a body wrote less than it was
+    // given.
     template <typename Write>
-    i16 write_by(Write write) const
+    i16 write_by(const Pieces& pieces, Write write) const
     {
         u32 total = last - first + 1;
         const auto write_piece = [&](u32 done, u32 n) -> Piece {
@@ -71,7 +72,7 @@ struct CallersRange {
             const i16 result = write(first + done, first + done + n - 1, &taken, values);
             return {result, taken};
         };
-        return in_pieces(&total, {.of = PIECE, .end = RC_NUMBER, .until_empty = true}, write_piece);
+        return in_pieces(&total, pieces, write_piece);
     }
 
 private:

@@ -143,6 +143,20 @@ TEST(CustomMacros, AreNotWrittenWhereTheyDoNotExist)
     EXPECT_EQ(cnc_wrmacror(handle, 7, range.get()), RC_LENGTH);
 }
 
+TEST(CustomMacros, AreNotWrittenWhereTheControllerRefuses)
+{
+    Machine machine;
+    machine.controller.on(0x2008, [](const KernelQueueEntry& entry) {
+        return entry.arg1 < 884 ? Answer{} : refused(RC_NUMBER);
+    });
+    Range range;
+    range->first = 500;
+    range->last = 899; // the second piece begins at #884
+    EXPECT_EQ(cnc_wrmacror(machine.handle(), 8 * 400 + 6, range.get()), RC_NUMBER);
+    range->last = 883;
+    EXPECT_EQ(cnc_wrmacror(machine.handle(), 8 * 400 + 6, range.get()), RC_OK);
+}
+
 TEST(CustomMacros, AreExchangedAsMantissas)
 {
     Machine machine;
