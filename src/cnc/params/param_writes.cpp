@@ -76,7 +76,7 @@ i16 write_one(HandleRecord& record, const ParamSink& sink, i16 length, const Rec
     const std::byte* const from = reinterpret_cast<const std::byte*>(&data->values);
     Pair values[MAX_AXES];
     for (u32 i = 0; i < count; ++i) values[i] = load_value<Pair>(from + bytes * i, bytes);
-    if (i16 failed = writer.write({number, axis, {values, bytes ? count : 0}, info.type})) return failed;
+    if (i16 failed = writer.write({number, axis, {values, count}, info.type})) return failed;
     return writer.finish();
 }
 
@@ -111,8 +111,7 @@ i16 read_items(HandleRecord& record, i32 length, const std::byte* list, Take tak
         ValuePair values[MAX_AXES];
         for (u32 i = 0; i < count; ++i) values[i] = load_value<ValuePair>(from + bytes * i, bytes);
         const i16 number = static_cast<i16>(head.number);
-        if (i16 failed = take(ParamWriteRecord{number, axis, {values, bytes ? count : 0}, type}))
-            return failed;
+        if (i16 failed = take(ParamWriteRecord{number, axis, {values, count}, type})) return failed;
         at += sizeof head + size;
     }
     return RC_OK;

@@ -297,6 +297,24 @@ TEST(ParamWriter, NothingIsWrittenOfAWrongList)
     machine.expect(cnc_wrparam(h, 8, &record), "2017(flags 20, type 6) 6 3 2 " + std::to_string(0x104FF));
 }
 
+// The controller judges them.
+TEST(ParamWriter, UnknownTypesAreSentWithoutAValue)
+{
+    Machine machine;
+    machine.controller.set_parameters({{1, WORD | SETTING, {}}, {2, WORD, {}}});
+    machine.controller.answer(0x2017, refused(RC_DATA));
+    const u16 h = machine.handle();
+    List list;
+    list.add<i16>(1, 5, 0, {});
+    list.add<i16>(2, PARAM_TYPE_WORD, 0, {7});
+    machine.expect(cnc_wrparas(h, list.length(), list.bytes.data()),
+                   "2017(flags 20, type 6) 0 0 1 " + std::to_string(0x105FF) + " 7 0 2 " +
+                       std::to_string(0x102FF),
+                   RC_DATA);
+    machine.expect(cnc_wrsets(h, 4, list.bytes.data()),
+                   "2017(flags A0, type 6) 0 0 1 " + std::to_string(0x105FF), RC_DATA);
+}
+
 TEST(ParamWriter, ListsOfSettingsAndOfTheWholeController)
 {
     Machine machine;
