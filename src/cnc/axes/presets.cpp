@@ -15,6 +15,19 @@
 namespace kalep
 {
 
+namespace
+{
+
+i32 standard_place(HandleRecord& record, AxisNumbering numbering, i32 axis)
+{
+    if (numbering == AxisNumbering::standard) return axis;
+    i32 path, index;
+    const i32 missing = axis_alt_to_path_index(record, record.path_index, axis, path, index);
+    return missing || path != record.path_index ? -1 : index;
+}
+
+} // namespace
+
 i16 find_written_axes(i16 axis, AllAxes all, i32 axes, std::size_t values, AxisRange& range)
 {
     if (axis == ALL_AXES)
@@ -33,7 +46,10 @@ i32 read_axis_decimals(HandleRecord& record, AxisNumbering numbering, const Axis
     const bool standard = numbering == AxisNumbering::standard;
     const auto read = [&] {
         const auto& digits = standard ? axis_decimal_digits : axis_decimal_digits_mapped;
-        for (u32 i = 0; i < axes.count; ++i) decimals.of_axes[i] = digits(record, axes.first + i);
+        for (u32 i = 0; i < axes.count; ++i) {
+            decimals.of_axes[i] = digits(record, axes.first + i);
+            decimals.standard_places[i] = standard_place(record, numbering, axes.first + i);
+        }
     };
     if (standard) {
         read();

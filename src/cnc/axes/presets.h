@@ -29,6 +29,10 @@ i16 find_written_axes(i16 axis, AllAxes all, i32 axes, std::size_t values, AxisR
 struct AxisDecimals {
     i32 of_axes[MAX_AXES]; // from the first written one on
 
+    // What the same axes are to requests that know only the standard numbering; -1: they belong to another
+    // path.
+    i32 standard_places[MAX_AXES];
+
     template <typename Value>
     i32 of(u32 i, const Value& value) const
     {

@@ -1,5 +1,6 @@
 #include "cnc/machine/controller.h"
 
+#include "cnc/axes/axis_numbering.h"
 #include "cnc/params/param_writer.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
@@ -44,18 +45,34 @@ constexpr u16 HAS_WORK_ZERO = 9825; // bit 3
 constexpr u16 WORK_ZEROS = 7182;
 constexpr u16 OTHER_WORK_ZEROS = 17003;
 
-i16 write_work_zeros(HandleRecord& record, i16 axis, const AxisRange& axes, std::span<const ValuePair> values)
+i16 write_work_zeros(HandleRecord& record, i16 axis, const AxisRange& axes, const AxisDecimals& decimals,
+                     std::span<const ValuePair> values)
 {
     ValuePair zeros[MAX_AXES];
-    for (u32 i = 0; i < axes.count; ++i) {
-        zeros[i] = values[i];
-        if (zeros[i].decimals < 0) zeros[i].decimals = axis_decimal_digits(record, axes.first + i);
-    }
+    for (u32 i = 0; i < axes.count; ++i) zeros[i] = {values[i].value, decimals.of(i, values[i])};
     const bool other = record.node_work_area->system.table153_flag6;
-    return write_params(record, {.number = other ? OTHER_WORK_ZEROS : WORK_ZEROS,
-                                 .axis = axis,
-                                 .values = {zeros, axes.count},
-                                 .type = PARAM_REAL});
+    return write_params(record,
+                        {.number = other ? OTHER_WORK_ZEROS : WORK_ZEROS,
+                         .axis = axis,
+                         .values = {zeros, axes.count},
+                         .type = PARAM_REAL},
+                        {.of_path = true});
+}
+
+// A request names neighbouring axes, from the first to the last.
+i16 set_work_zeros(HandleRecord& record, std::span<const i32> axes)
+{
+    bool wanted[MAX_AXES + 1] = {};
+    for (const i32 axis : axes) wanted[axis] = true;
+    for (i32 first = 0, last; first < MAX_AXES; first = last + 1) {
+        last = first;
+        if (!wanted[first]) continue;
+        while (wanted[last + 1]) ++last;
+        if (i16 failed =
+                ask(record, {.command = 0x21C2, .kind = 1, .arg1 = first, .arg2 = last, .type = DATA_WORDS}))
+            return failed;
+    }
+    return RC_OK;
 }
 
 } // namespace
@@ -65,15 +82,19 @@ i16 cnc_workzero_impl(HandleRecord& record, i16 axis, std::span<const ValuePair>
     u8 available;
     if (read_param_bit(record, HAS_WORK_ZERO, 0x08, available) != RC_OK) return RC_UNKNOWN;
     if (!available) return RC_NO_OPTION;
+    const auto numbering = axis_numbering(record);
+    i32 path_axes = 0;
+    read_numbered_axis_count(record, record.path_index, numbering, path_axes);
     AxisRange axes;
-    if (i16 wrong = find_written_axes(axis, all, path_axes_count(record), values.size(), axes)) return wrong;
+    if (i16 wrong = find_written_axes(axis, all, path_axes, values.size(), axes)) return wrong;
+    AxisDecimals decimals;
+    if (read_axis_decimals(record, numbering, axes, decimals) != 0) return RC_UNKNOWN;
+    const std::span places(decimals.standard_places, axes.count);
+    if (std::ranges::find(places, -1) != places.end()) return RC_ATTRIBUTE;
+
     if (!record.options[13])
-        if (i16 failed = write_work_zeros(record, axis, axes, values)) return failed;
-    return ask(record, {.command = 0x21C2,
-                        .kind = 1,
-                        .arg1 = axes.first,
-                        .arg2 = axes.first + axes.count - 1,
-                        .type = DATA_WORDS});
+        if (i16 failed = write_work_zeros(record, axis, axes, decimals, values)) return failed;
+    return set_work_zeros(record, places);
 }
 
 // ---- Actions -----------------------------------------------------------------------------------------

@@ -50,10 +50,11 @@ struct OffsetEntry64 {
 };
 inline constexpr u32 OFFSETS_IN_REQUEST = 32;
 
-// The controller knows the first number as `first`.
+// The controller knows the first number as `first`, and the axes in the numbering of the request.
 template <typename Value>
 i16 send_offsets(HandleRecord& record, Question question, u32 first, const OffsetValues& sent,
-                 const AxisDecimals& decimals, const Value* values)
+                 const AxisDecimals& decimals, const Value* values,
+                 AxisNumbering numbering = AxisNumbering::standard)
 {
     constexpr bool doubles = std::is_same_v<Value, DoublePosition>;
     using Entry = std::conditional_t<doubles, OffsetEntry64, OffsetEntry>;
@@ -61,6 +62,9 @@ i16 send_offsets(HandleRecord& record, Question question, u32 first, const Offse
     question.type = doubles ? DATA_MONITORS : DATA_QUADS;
     u32 count = sent.used();
     if (count == 0) return RC_OK;
+    const bool standard = numbering == AxisNumbering::standard;
+    const std::span places(decimals.standard_places, sent.axes.count);
+    if (standard && std::ranges::find(places, -1) != places.end()) return RC_ATTRIBUTE;
     return in_pieces(&count, {.of = OFFSETS_IN_REQUEST}, [&](u32 done, u32 n) -> Piece {
         Entry entries[OFFSETS_IN_REQUEST];
         for (u32 i = 0; i < n; ++i) {
@@ -69,7 +73,7 @@ i16 send_offsets(HandleRecord& record, Question question, u32 first, const Offse
             entries[i] = {.value = value.value,
                           .decimals = decimals.of(axis, value),
                           .number = first + sent.number(done + i),
-                          .axis = sent.axes.first + axis};
+                          .axis = standard ? places[axis] : sent.axes.first + axis};
         }
         question.data = std::span(entries, n);
         return {ask(record, question), n};

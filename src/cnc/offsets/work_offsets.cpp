@@ -131,9 +131,12 @@ struct Commands {
 constexpr Commands COMMANDS{0x2015, 0x2016}, COMMANDS_ALTERNATIVE_AXES{0x2234, 0x2235};
 
 template <typename Value>
-i16 write_offsets(HandleRecord& record, AxisNumbering numbering, u32 first, i16 axis, u32 last,
-                  u32 per_number, std::span<const Value> values)
+i16 write_offsets(HandleRecord& record, u32 first, i16 axis, u32 last, u32 per_number,
+                  std::span<const Value> values)
 {
+    constexpr bool doubles = std::is_same_v<Value, DoublePosition>; // have no commands for alternative axes
+    const auto numbering = axis_numbering(record);
+    const auto sent_in = doubles ? AxisNumbering::standard : numbering;
     Numbers numbers;
     if (i16 wrong = find_numbers(record, first, last, numbers)) return wrong;
     OffsetValues written;
@@ -141,14 +144,15 @@ i16 write_offsets(HandleRecord& record, AxisNumbering numbering, u32 first, i16 
             find_offset_values(record, numbering, numbers.count(), axis, per_number, values.size(), written))
         return wrong;
     AxisDecimals decimals;
-    read_axis_decimals(record, numbering, written.axes, decimals);
+    if (read_axis_decimals(record, numbering, written.axes, decimals) != 0 && sent_in != numbering)
+        return RC_UNKNOWN;
 
     const auto [standard, extended] =
-        numbering == AxisNumbering::standard ? COMMANDS : COMMANDS_ALTERNATIVE_AXES;
+        sent_in == AxisNumbering::standard ? COMMANDS : COMMANDS_ALTERNATIVE_AXES;
     const auto send = [&](u16 command, u32 from, u32 end, u32 counted_from) {
         written.numbers = end - from;
         return send_offsets(record, {.command = command}, numbers.alternative + from - counted_from, written,
-                            decimals, values.data() + (from - numbers.first) * written.per_number);
+                            decimals, values.data() + (from - numbers.first) * written.per_number, sent_in);
     };
     const u32 end = numbers.last + 1, split = std::clamp(numbers.standard, numbers.first, end);
     if (i16 failed = send(standard, numbers.first, split, 0)) return failed;
@@ -192,14 +196,14 @@ i16 read_zofs64(HandleRecord& record, u32 first, i16 axis, u32 last, u32 per_num
 i16 write_zofs(HandleRecord& record, u32 first, i16 axis, u32 last, u32 per_number,
                std::span<const ValuePair> values)
 {
-    return write_offsets(record, axis_numbering(record), first, axis, last, per_number, values);
+    return write_offsets(record, first, axis, last, per_number, values);
 }
 
 i16 write_zofs64(HandleRecord& record, u32 first, i16 axis, u32 last, u32 per_number,
                  std::span<const DoublePosition> values)
 {
     if (!record.node_work_area->config.function64_gate) return RC_NO_OPTION;
-    return write_offsets(record, AxisNumbering::standard, first, axis, last, per_number, values);
+    return write_offsets(record, first, axis, last, per_number, values);
 }
 
 i16 cnc_rdzofsinfo_impl(HandleRecord& record, u32* count)

@@ -62,13 +62,21 @@ i16 read_shift(HandleRecord& record, u16 set, i16 axis, u32 per_number, std::spa
 
 // ---- Writing -----------------------------------------------------------------------------------------
 
+enum Command : u16 {
+    SHFT = 0x2073,
+    SHFT_ALTERNATIVE_AXES = 0x2236,
+    SFMS = 0x20E8,
+};
+
 template <typename Value>
-i16 write_shift(HandleRecord& record, u16 command, AxisNumbering numbering, u16 set, i16 axis, u32 per_number,
+i16 write_shift(HandleRecord& record, Command command, u16 set, i16 axis, u32 per_number,
                 std::span<const Value> values)
 {
     constexpr u8 SECOND_SET = 0x20;
     constexpr u16 WRONG_SET = 100;
     if (nwa_mt_type(record) != MT_LATHE) return RC_NOT_AVAILABLE;
+    const auto numbering = axis_numbering(record);
+    const auto sent_in = command == SHFT_ALTERNATIVE_AXES ? numbering : AxisNumbering::standard;
     OffsetValues written;
     if (i16 wrong = find_offset_values(record, numbering, 1, axis, per_number, values.size(), written))
         return wrong;
@@ -76,21 +84,16 @@ i16 write_shift(HandleRecord& record, u16 command, AxisNumbering numbering, u16 
     AxisDecimals decimals;
     if (read_axis_decimals(record, numbering, written.axes, decimals) != 0) return RC_UNKNOWN;
     const u8 flags = record.options.write_flags() | (set ? SECOND_SET : 0);
-    return send_offsets(record, {.command = command, .flags = flags}, 0, written, decimals, values.data());
+    return send_offsets(record, {.command = command, .flags = flags}, 0, written, decimals, values.data(),
+                        sent_in);
 }
-
-enum Command : u16 {
-    SHFT = 0x2073,
-    SHFT_ALTERNATIVE_AXES = 0x2236,
-    SFMS = 0x20E8,
-};
 
 template <Command command>
 i16 write_shift64(HandleRecord& record, u16 set, i16 axis, u32 per_number,
                   std::span<const DoublePosition> values)
 {
     if (!record.node_work_area->config.function64_gate) return RC_NO_OPTION;
-    return write_shift(record, command, AxisNumbering::standard, set, axis, per_number, values);
+    return write_shift(record, command, set, axis, per_number, values);
 }
 
 } // namespace
@@ -110,15 +113,14 @@ i16 read_wkcdsfms_values(HandleRecord& record, u16 set, i16 axis, u32 per_number
 i16 write_wkcdshft_values(HandleRecord& record, u16 set, i16 axis, u32 per_number,
                           std::span<const ValuePair> values)
 {
-    const auto numbering = axis_numbering(record);
-    const Command command = numbering == AxisNumbering::standard ? SHFT : SHFT_ALTERNATIVE_AXES;
-    return write_shift(record, command, numbering, set, axis, per_number, values);
+    const bool standard = axis_numbering(record) == AxisNumbering::standard;
+    return write_shift(record, standard ? SHFT : SHFT_ALTERNATIVE_AXES, set, axis, per_number, values);
 }
 
 i16 write_wkcdsfms_values(HandleRecord& record, u16 set, i16 axis, u32 per_number,
                           std::span<const ValuePair> values)
 {
-    return write_shift(record, SFMS, axis_numbering(record), set, axis, per_number, values);
+    return write_shift(record, SFMS, set, axis, per_number, values);
 }
 
 // ---- Input limits ------------------------------------------------------------------------------------

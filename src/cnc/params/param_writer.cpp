@@ -93,6 +93,7 @@ i16 ParamWriter<Pair>::open(i32 first)
 {
     if (in_gap(sink_.guidance ? GLVN_GAPS : param_gaps(record_), first)) return RC_NUMBER;
     ParamScope scope = param_scope(record_, sink_.numbers);
+    if (sink_.of_path) scope.path = record_.path_index;
     if (std::is_same_v<Pair, RealPair>) scope.numbering = AxisNumbering::standard;
     const i16 failed = open_cursor(record_, scope, cursor_);
     open_ = !failed;
@@ -143,9 +144,9 @@ i16 ParamWriter<Pair>::send()
 template class ParamWriter<ValuePair>;
 template class ParamWriter<RealPair>;
 
-i16 write_params(HandleRecord& record, const ParamWriteRecord& item)
+i16 write_params(HandleRecord& record, const ParamWriteRecord& item, const ParamSink& sink)
 {
-    ParamWriter<ValuePair> writer(record, PARAM_SINK);
+    ParamWriter<ValuePair> writer(record, sink);
     if (i16 failed = writer.write(item)) return failed;
     return writer.finish();
 }

@@ -26,14 +26,15 @@ struct ParamWriting {
 using ParamWriteRecord = ParamWriting<ValuePair>;
 using ParamWriteRecord64 = ParamWriting<RealPair>;
 
-i16 write_params(HandleRecord& record, const ParamWriteRecord& item);
-
 // What exported functions choose from.
 struct ParamSink {
     ParamClass numbers = ParamClass::parameters;
     bool guidance = false; // only guidance parameters
+    bool of_path = false;  // also with LIBOPT_PARAM_COMMON
 };
 inline constexpr ParamSink PARAM_SINK, SETTING_SINK{ParamClass::settings}, GUIDANCE_SINK{.guidance = true};
+
+i16 write_params(HandleRecord& record, const ParamWriteRecord& item, const ParamSink& sink = PARAM_SINK);
 
 // How the controller gets a value.
 template <typename Pair>

@@ -124,6 +124,36 @@ TEST(ControllerServices, WorkZerosAreWrittenAndSet)
     machine.expect(cnc_workzero(h, 16, &all), "", RC_UNKNOWN);
 }
 
+// Callers may see other axes than the requests do, and the parameters of the whole controller.
+TEST(ControllerServices, WorkZerosGoToTheAxisThatCallersSee)
+{
+    Machine machine;
+    Controller& controller = machine.controller;
+    controller.set_parameters({HAS_WORK_ZERO, {7182, REAL | PER_AXIS, {}}});
+    controller.answer(0x21C2, {});
+    controller.set<i32>(264, 0, 2, 0, -1); // Z and X
+    controller.set<u32>(265, 0, 2);
+    controller.set<u32>(263, 0, 1);
+    controller.set<u32>(2, 8, 0x20); // Z has four decimals
+    const u16 h = machine.handle();
+    HandleRecord& record = machine.record();
+    record.options[LIBOPT_ALT_AXIS_MODE] = 1;
+    const AxisPresetRecord first{.axis = 1, .data = {77}}, all{.axis = -1, .data = {5, 6, 7}};
+    const std::string z = " 7182 " + std::to_string(0x402), x = " 7182 " + std::to_string(0x400);
+    machine.expect(cnc_workzero(h, 8, &first), "2017(flags 20, type 6) 77 4" + z + "; 21C2(2, 2)");
+    machine.expect(cnc_workzero(h, 16, &all),
+                   "2017(flags 20, type 6) 5 4" + z + " 6 3" + x + "; 21C2(); 21C2(2, 2)");
+    controller.set<i32>(264, 0, 4); // of path 2
+    machine.expect(cnc_workzero(h, 8, &first), "", RC_ATTRIBUTE);
+
+    record.options[LIBOPT_ALT_AXIS_MODE] = 0;
+    record.options[LIBOPT_PARAM_COMMON] = 1;
+    EXPECT_EQ(cnc_setpath(h, 2), RC_OK);
+    machine.posted();
+    machine.expect(cnc_workzero(h, 8, &first),
+                   "2017(path 2, flags 20, type 6) 77 3 7182 " + std::to_string(0x20400) + "; 21C2(path 2)");
+}
+
 // The caller names eight axes; the others keep their work zero.
 TEST(ControllerServices, AxesWithoutAValueKeepTheirWorkZero)
 {

@@ -249,10 +249,18 @@ TEST(WorkOffsets, KnowTheAlternativeNumbering)
     offset = {.number = 10008, .axis = 2, .data = {1}};
     machine.expect(cnc_wrzofs(h, 16, &offset), "2235(type 6) 1 3 10001 1");
 
-    // Doubles are sent in the standard one.
+    // Doubles are sent in the standard one, for the same axes.
     machine.record().node_work_area->config.function64_gate = 1;
-    const WorkOffset64Record z{.number = 6, .axis = 3, .data = {{0.5, -1}}};
-    machine.expect(cnc_wrzofs64(h, 24, &z), "2015(type 9) 0.5 3 0 6 2");
+    const WorkOffset64Record first{.number = 6, .axis = 1, .data = {{0.5, -1}}},
+        second{.number = 6, .axis = 2, .data = {{0.5, -1}}},
+        all{.number = 6, .axis = -1, .data = {{1, 3}, {2, 3}, {3, 3}}};
+    machine.expect(cnc_wrzofs64(h, 24, &second), "", RC_UNKNOWN); // nothing tells of changes
+    controller.set<u32>(263, 0, 1);
+    machine.expect(cnc_wrzofs64(h, 24, &second), "2015(type 9) 0.5 3 0 6 1");
+    machine.expect(cnc_wrzofs64(h, 24, &first), "", RC_ATTRIBUTE); // of path 2
+    controller.set<i32>(264, 0, 2, 0, 1);
+    controller.set<u32>(265, 0, 3);
+    machine.expect(cnc_wrzofs64(h, 56, &all), "2015(type 9) 1 3 0 6 2 2 3 0 6 0 3 3 0 6 1");
 }
 
 TEST(WorkOffsets, CheckTheirArguments)

@@ -111,6 +111,17 @@ TEST(WorkShift, KnowsTheAlternativeNumbering)
     machine.expect(cnc_wrwkcdshft(h, 8, &y), "", RC_UNKNOWN); // nothing tells of changes
     controller.set<u32>(263, 0, 1);
     machine.expect(cnc_wrwkcdshft(h, 8, &y), "2236(path 2, type 6) 10 4 0 0");
+
+    // The other requests know the standard one only.
+    machine.record().node_work_area->config.function64_gate = 1;
+    machine.expect(cnc_wrwkcdsfms(h, 8, &y), "", RC_ATTRIBUTE); // not of this path
+    controller.set<i32>(264, 4 * 32, 4, 3, -1);
+    controller.set<u32>(265, 4, 2);
+    const WorkShiftRecord z{.axis = 1, .data = {10}};
+    const WorkShift64Record exact{.axis = 1, .data = {{0.5, -1}}};
+    machine.expect(cnc_wrwkcdsfms(h, 8, &z), "20E8(path 2, type 6) 10 3 0 1");
+    machine.expect(cnc_wrwkcdshft64(h, 0, 24, &exact), "2073(path 2, type 9) 0.5 3 0 0 1");
+    machine.expect(cnc_wrwkcdsfms64(h, 0, 24, &exact), "20E8(path 2, type 9) 0.5 3 0 0 1");
 }
 
 TEST(WorkShift, ChecksItsArguments)
