@@ -61,12 +61,12 @@ void put(Record& to, const ExAxisNameRecord& name, const Value& value, i32 unit,
 // ---- Names and units, which seldom change ------------------------------------------------------------
 
 // RC_UNKNOWN where the controller does not tell when its configuration changes.
-i16 refresh_axis_cache(HandleRecord& record)
+i16 refresh_axis_cache(HandleRecord& record, AxisNumbering numbering)
 {
     AxisCache& cache = record.axis_cache;
     AxisCache::Key now{.read = true,
                        .path_index = record.path_index,
-                       .numbering = record.options[LIBOPT_ALT_AXIS_MODE],
+                       .numbering = static_cast<i32>(numbering),
                        .second_names = record.options[4096]};
     if (read_word71(record, now.generation) != 0) return RC_UNKNOWN;
     if (cache.key == now) return RC_OK;
@@ -74,12 +74,15 @@ i16 refresh_axis_cache(HandleRecord& record)
     cache = {};
     u32 count;
     const i16 every_name = record.options[4096] ? SECOND_NAMES + NAME_EACH : NAME_EACH;
-    if (i16 failed = read_axis_count(record, COUNT_AXES, &cache.axes)) return failed;
-    if (i16 failed = read_axis_names(record, every_name, cache.names, count)) return failed;
-    if (i16 failed = read_axis_unit_codes(record, UNITS_OF_AXES, cache.units, cache.machine_units))
-        return failed;
+    i32 axes;
+    if (read_numbered_axis_count(record, record.path_index, numbering, axes) != 0) return RC_UNKNOWN;
+    cache.axes = static_cast<u16>(axes);
+    if (i16 failed = read_axis_names_in(record, numbering, every_name, cache.names, count)) return failed;
     if (i16 failed =
-            read_axis_unit_codes(record, UNITS_OF_AXES_SHOWN, cache.units, cache.shown_machine_units))
+            read_axis_unit_codes_in(record, numbering, UNITS_OF_AXES, cache.units, cache.machine_units))
+        return failed;
+    if (i16 failed = read_axis_unit_codes_in(record, numbering, UNITS_OF_AXES_SHOWN, cache.units,
+                                             cache.shown_machine_units))
         return failed;
     cache.key = now;
     return RC_OK;
@@ -126,17 +129,18 @@ template <typename Position>
 using PositionReader = i16(HandleRecord& record, i16 kind, i16 axis, std::span<Position> positions,
                            u32& count);
 
+// `numbering`: in which the reader has its axes.
 template <typename Record, typename Position>
-i16 read_position_data(HandleRecord& record, PositionReader<Position>* read, u16 end_of_types, Types types,
-                       i16* count, Record* data)
+i16 read_position_data(HandleRecord& record, PositionReader<Position>* read, AxisNumbering numbering,
+                       u16 end_of_types, Types types, i16* count, Record* data)
 {
     if (!are_below(end_of_types, types)) return RC_ATTRIBUTE;
-    if (i16 failed = refresh_axis_cache(record)) return failed;
+    if (i16 failed = refresh_axis_cache(record, numbering)) return failed;
     const AxisCache& cache = record.axis_cache;
     u8 attribute;
     u32 status[MAX_AXES], all;
     if (i16 failed = read_path_flag164(record, &attribute)) return failed;
-    if (i16 failed = read_axis_status(record, AxisStatusKind::axes, ALL_AXES, status, all)) return failed;
+    if (i16 failed = read_axis_status_in(record, numbering, ALL_AXES, status, all)) return failed;
 
     return fill_rows(types, cache.axes, count, data, [&](u16 number, std::span<Record> row) -> i16 {
         const PositionType& type = POSITION_TYPES[number];
@@ -305,7 +309,7 @@ i16 read_axis_data(HandleRecord& record, u16 data_class, Types types, i16* count
 {
     switch (data_class) {
     case POSITIONS:
-        return read_position_data(record, read_positions, 19, types, count, data);
+        return read_position_data(record, read_positions, axis_numbering(record), 19, types, count, data);
     case SERVOS:
         return read_servo_data(record, types, count, data);
     case SPINDLES:
@@ -315,7 +319,8 @@ i16 read_axis_data(HandleRecord& record, u16 data_class, Types types, i16* count
     case SPEEDS:
         return read_speed_data(record, types, count, data);
     case PLAIN_POSITIONS:
-        return read_position_data(record, read_positions_plain, 15, types, count, data);
+        return read_position_data(record, read_positions_plain, AxisNumbering::standard, 15, types, count,
+                                  data);
     default:
         return RC_NUMBER;
     }
@@ -407,7 +412,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdaxisdata64(u16 handle, u16 data_class, const u
     if (i16 wrong = check_request(data_class, types, type_count, count)) return wrong;
     if (data_class != POSITIONS) return RC_NUMBER;
     return framed<read_position_data<AxisData64Record, DoublePosition>>(
-        handle, read_positions64, 18, Types(types, type_count), count, data);
+        handle, read_positions64, AxisNumbering::standard, 18, Types(types, type_count), count, data);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdposition(u16 handle, i16 type, i16* count, PosElementRecord* positions)

@@ -37,6 +37,56 @@ i16 read_names(i32 wanted, std::span<Name> names, u32& count, const Read& read)
     return there < 0 ? RC_UNKNOWN : RC_OK;
 }
 
+} // namespace
+
+// ---- Names as the kernel keeps them ------------------------------------------------------------------
+
+namespace
+{
+
+// An axis by its place in the path, or with another scope by its number in the controller.
+i32 read_plain_name(HandleRecord& record, AxisNumbering numbering, u32 scope, i32 axis, KernelName& name)
+{
+    if (scope) return read_axis_name44_direct(record, axis, name);
+    return read_axis_name44(record, record.path_index, axis, numbering, name);
+}
+
+i32 read_cut_name(HandleRecord& record, AxisNumbering numbering, u32 scope, i32 axis, KernelName& name)
+{
+    if (i32 missing = read_plain_name(record, numbering, scope, axis, name)) return missing;
+    u8 flags;
+    const i32 missing = scope ? read_axis_byte279_direct(record, axis, flags)
+                              : read_axis_byte279(record, record.path_index, axis, numbering, flags);
+    if (missing) return missing;
+    if (flags & 1) name.length = std::min<u32>(name.length, 1);
+    return 0;
+}
+
+i16 read_scoped_names(HandleRecord& record, AxisNumbering numbering, u32 scope, std::span<Name> names,
+                      u32& count, decltype(read_plain_name)* read)
+{
+    i32 axes = std::min<i32>(record.node_work_area->system.ctrl_axes, MAX_AXES);
+    if (!scope && read_numbered_axis_count(record, record.path_index, numbering, axes) != 0)
+        return RC_UNKNOWN;
+    return read_names(axes, names, count,
+                      [&](i32 axis, KernelName& name) { return read(record, numbering, scope, axis, name); });
+}
+
+} // namespace
+
+i16 read_exaxis_names(HandleRecord& record, u32 scope, std::span<Name> names, u32& count)
+{
+    return read_scoped_names(record, axis_numbering(record), scope, names, count, read_plain_name);
+}
+
+i16 read_exaxis_names_cut(HandleRecord& record, u32 scope, std::span<Name> names, u32& count)
+{
+    return read_scoped_names(record, axis_numbering(record), scope, names, count, read_cut_name);
+}
+
+namespace
+{
+
 // ---- What changes the name of an axis ----------------------------------------------------------------
 
 // Parameters of axes.
@@ -77,11 +127,12 @@ bool a_becomes_e(HandleRecord& record, std::span<const Name> names)
            std::ranges::none_of(names, [](const Name& name) { return name.name[0] == 'E'; });
 }
 
-i16 read_lathe_rules(HandleRecord& record, std::span<const Name> names, NameRules& rules)
+i16 read_lathe_rules(HandleRecord& record, AxisNumbering numbering, std::span<const Name> names,
+                     NameRules& rules)
 {
     u32 keeps_letters, keeps_names;
-    if (read_param_axis_bytes(record, NAME_OPTIONS, rules.options) ||
-        read_param_axis_bytes(record, RELATIVE_LETTER, rules.relative_letters) ||
+    if (read_param_axis_bytes(record, NAME_OPTIONS, rules.options, numbering) ||
+        read_param_axis_bytes(record, RELATIVE_LETTER, rules.relative_letters, numbering) ||
         read_path_word44(record, record.path_index, keeps_letters) ||
         read_axis_word44_4(record, record.path_index, 0, keeps_names))
         return RC_UNKNOWN;
@@ -92,22 +143,23 @@ i16 read_lathe_rules(HandleRecord& record, std::span<const Name> names, NameRule
     return RC_OK;
 }
 
-i16 read_name_rules(HandleRecord& record, std::span<const Name> names, bool second_names, NameRules& rules)
+i16 read_name_rules(HandleRecord& record, AxisNumbering numbering, std::span<const Name> names,
+                    bool second_names, NameRules& rules)
 {
-    if (read_param_axis_bytes(record, AXIS_LETTER, rules.letters)) return RC_UNKNOWN;
+    if (read_param_axis_bytes(record, AXIS_LETTER, rules.letters, numbering)) return RC_UNKNOWN;
     if (second_names) {
         u32 count;
         const auto read = [&](i32 axis, KernelName& name) {
-            return read_axis_name181(record, record.path_index, axis, axis_numbering(record), name);
+            return read_axis_name181(record, record.path_index, axis, numbering, name);
         };
-        if (read_param_axis_bytes(record, SECOND_NAME_USE, rules.second_name_use) ||
+        if (read_param_axis_bytes(record, SECOND_NAME_USE, rules.second_name_use, numbering) ||
             read_names(static_cast<i32>(names.size()), rules.second_names, count, read))
             return RC_UNKNOWN;
     }
     rules.has_replacements = record.node_work_area->system.table153_flag6;
-    if (rules.has_replacements && read_param_axis_bytes(record, REPLACEMENT, rules.replacements))
+    if (rules.has_replacements && read_param_axis_bytes(record, REPLACEMENT, rules.replacements, numbering))
         return RC_UNKNOWN;
-    return nwa_mt_type(record) == MT_LATHE ? read_lathe_rules(record, names, rules) : i16{RC_OK};
+    return nwa_mt_type(record) == MT_LATHE ? read_lathe_rules(record, numbering, names, rules) : i16{RC_OK};
 }
 
 // ---- The name of an axis -----------------------------------------------------------------------------
@@ -148,14 +200,20 @@ char axis_name_char(u8 value)
 
 i16 read_axis_names(HandleRecord& record, i16 kind, std::span<Name> names, u32& count)
 {
+    return read_axis_names_in(record, axis_numbering(record), kind, names, count);
+}
+
+i16 read_axis_names_in(HandleRecord& record, AxisNumbering numbering, i16 kind, std::span<Name> names,
+                       u32& count)
+{
     const bool second_names = record.options[4096] && kind >= SECOND_NAMES + NAME_EACH;
     if (second_names) kind -= SECOND_NAMES;
     if (kind < NAME_EACH || kind > NAME_RELATIVE) return RC_ATTRIBUTE;
-    if (kind == NAME_PLAIN) return read_exaxis_names(record, 0, names, count);
+    if (kind == NAME_PLAIN) return read_scoped_names(record, numbering, 0, names, count, read_plain_name);
 
     Name plain[MAX_AXES];
     u32 axes;
-    if (i16 failed = read_exaxis_names(record, 0, plain, axes)) return failed;
+    if (i16 failed = read_scoped_names(record, numbering, 0, plain, axes, read_plain_name)) return failed;
     const i16 first = kind == NAME_EACH ? i16{NAME_PLAIN} : kind;
     const i16 last = kind == NAME_EACH ? i16{NAME_RELATIVE} : kind;
     if (names.size() < axes * (last - first + 1)) return RC_LENGTH;
@@ -163,57 +221,12 @@ i16 read_axis_names(HandleRecord& record, i16 kind, std::span<Name> names, u32& 
     count = 0;
     if (axes == 0) return RC_OK;
     NameRules rules{};
-    if (i16 failed = read_name_rules(record, std::span(plain, axes), second_names, rules)) return failed;
+    if (i16 failed = read_name_rules(record, numbering, std::span(plain, axes), second_names, rules))
+        return failed;
     for (u32 axis = 0; axis < axes; ++axis)
         for (i16 each = first; each <= last; ++each)
             names[count++] = build_axis_name(rules, axis, plain[axis], each);
     return RC_OK;
-}
-
-// ---- Names as the kernel keeps them ------------------------------------------------------------------
-
-namespace
-{
-
-// An axis by its place in the path, or with another scope by its number in the controller.
-i32 read_plain_name(HandleRecord& record, u32 scope, i32 axis, KernelName& name)
-{
-    if (scope) return read_axis_name44_direct(record, axis, name);
-    return read_axis_name44(record, record.path_index, axis, axis_numbering(record), name);
-}
-
-i32 read_cut_name(HandleRecord& record, u32 scope, i32 axis, KernelName& name)
-{
-    if (i32 missing = read_plain_name(record, scope, axis, name)) return missing;
-    u8 flags;
-    const i32 missing =
-        scope ? read_axis_byte279_direct(record, axis, flags)
-              : read_axis_byte279(record, record.path_index, axis, axis_numbering(record), flags);
-    if (missing) return missing;
-    if (flags & 1) name.length = std::min<u32>(name.length, 1);
-    return 0;
-}
-
-i16 read_scoped_names(HandleRecord& record, u32 scope, std::span<Name> names, u32& count,
-                      i32 (*read)(HandleRecord& record, u32 scope, i32 axis, KernelName& name))
-{
-    i32 axes = std::min<i32>(record.node_work_area->system.ctrl_axes, MAX_AXES);
-    if (!scope && read_numbered_axis_count(record, record.path_index, axis_numbering(record), axes) != 0)
-        return RC_UNKNOWN;
-    return read_names(axes, names, count,
-                      [&](i32 axis, KernelName& name) { return read(record, scope, axis, name); });
-}
-
-} // namespace
-
-i16 read_exaxis_names(HandleRecord& record, u32 scope, std::span<Name> names, u32& count)
-{
-    return read_scoped_names(record, scope, names, count, read_plain_name);
-}
-
-i16 read_exaxis_names_cut(HandleRecord& record, u32 scope, std::span<Name> names, u32& count)
-{
-    return read_scoped_names(record, scope, names, count, read_cut_name);
 }
 
 // ---- Spindles ----------------------------------------------------------------------------------------

@@ -23,6 +23,8 @@ enum AxisNameKind : i16 {
 inline constexpr i16 SECOND_NAMES = 257;
 
 i16 read_axis_names(HandleRecord& record, i16 kind, std::span<ExAxisNameRecord> names, u32& count);
+i16 read_axis_names_in(HandleRecord& record, AxisNumbering numbering, i16 kind,
+                       std::span<ExAxisNameRecord> names, u32& count);
 
 // The first character of an axis's name can stand in a parameter, which has a byte for each axis. What a byte
 // stands for; 0: the name stays.

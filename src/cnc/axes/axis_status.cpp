@@ -29,30 +29,6 @@ u32 shown_positions(const HandleRecord& record, u8 display, i32 operation_mode, 
     return operation_mode >= 0 && operation_mode <= 2 ? 7 : 3;
 }
 
-i16 read_axis_words(HandleRecord& record, i16 axis, std::span<u32> words, u32& count)
-{
-    AxisRange axes;
-    if (i16 wrong = check_axis_argument(record, axis, words.size(), axes)) return wrong;
-    count = axes.count;
-    std::ranges::fill(words.first(count), 0);
-
-    std::array<u8, MAX_AXES> display{};
-    i32 operation_mode;
-    if (read_param_axis_bytes(record, AXIS_DISPLAY, display) != RC_OK ||
-        read_operation_mode(record, record.path_index, operation_mode) != 0)
-        return RC_UNKNOWN;
-    MappedAxes mapped;
-    u32 scale_words[MAX_AXES];
-    if (map_path_axes(record, record.path_index, axis_numbering(record), axes.first, axes.count, mapped) !=
-            0 ||
-        read_axis_rows(record, read_axis_flag_word65.table, mapped, scale_words) != 0)
-        return RC_OK;
-    for (u32 i = 0; i < mapped.count; ++i)
-        words[i] = shown_positions(record, display[axes.first + i], operation_mode, scale_words[i]) |
-                   (scale_words[i] & ~SCALE_WORD_BIT15) << 4;
-    return RC_OK;
-}
-
 constexpr u32 SPINDLE_STATUS = 3;
 constexpr i16 ACTIVE_SPINDLE = 0;
 
@@ -82,12 +58,36 @@ i16 read_spindle_words(HandleRecord& record, i16 spindle, std::span<u32> words, 
 
 } // namespace
 
+i16 read_axis_status_in(HandleRecord& record, AxisNumbering numbering, i16 axis, std::span<u32> words,
+                        u32& count)
+{
+    AxisRange axes;
+    if (i16 wrong = check_axis_argument(record, axis, words.size(), axes)) return wrong;
+    count = axes.count;
+    std::ranges::fill(words.first(count), 0);
+
+    std::array<u8, MAX_AXES> display{};
+    i32 operation_mode;
+    if (read_param_axis_bytes(record, AXIS_DISPLAY, display, numbering) != RC_OK ||
+        read_operation_mode(record, record.path_index, operation_mode) != 0)
+        return RC_UNKNOWN;
+    MappedAxes mapped;
+    u32 scale_words[MAX_AXES];
+    if (map_path_axes(record, record.path_index, numbering, axes.first, axes.count, mapped) != 0 ||
+        read_axis_rows(record, read_axis_flag_word65.table, mapped, scale_words) != 0)
+        return RC_OK;
+    for (u32 i = 0; i < mapped.count; ++i)
+        words[i] = shown_positions(record, display[axes.first + i], operation_mode, scale_words[i]) |
+                   (scale_words[i] & ~SCALE_WORD_BIT15) << 4;
+    return RC_OK;
+}
+
 i16 read_axis_status(HandleRecord& record, AxisStatusKind kind, i16 number, std::span<u32> words, u32& count)
 {
     switch (kind) {
     case AxisStatusKind::axes:
     case AxisStatusKind::axes2:
-        return read_axis_words(record, number, words, count);
+        return read_axis_status_in(record, axis_numbering(record), number, words, count);
     case AxisStatusKind::spindles:
         return read_spindle_words(record, number, words, count);
     }

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "core/handle_record.h"
+#include "core/tables/axes.h"
 
 namespace kalep
 {
@@ -16,6 +17,8 @@ inline constexpr u32 OTHER_MACHINE_POSITION = 1u << 26;
 // Of one axis or spindle, from 1 on, or of all with -1; spindle 0 is the path's active one. `count` becomes
 // the number of words that were asked for; those of axes and spindles that the path does not have are 0.
 i16 read_axis_status(HandleRecord& record, AxisStatusKind kind, i16 number, std::span<u32> words, u32& count);
+i16 read_axis_status_in(HandleRecord& record, AxisNumbering numbering, i16 axis, std::span<u32> words,
+                        u32& count);
 
 // Another word for each axis of the path, as many as there is room for.
 i16 cnc_rdaxisstatus_bg_impl(HandleRecord& record, std::span<u32> words, u32& count);

@@ -13,6 +13,12 @@ namespace kalep
 
 i16 read_axis_unit_codes(HandleRecord& record, i16 kind, std::span<u16> units, std::span<u16> machine_units)
 {
+    return read_axis_unit_codes_in(record, axis_numbering(record), kind, units, machine_units);
+}
+
+i16 read_axis_unit_codes_in(HandleRecord& record, AxisNumbering numbering, i16 kind, std::span<u16> units,
+                            std::span<u16> machine_units)
+{
     constexpr u16 MACHINE_AS_PROGRAMS = 3104; // parameter, bit 0
     constexpr u16 DEGREES = 2, FEED = 3;
     if (kind < UNITS_OF_PATH || kind > UNIT_OF_FEED + 1) return RC_ATTRIBUTE;
@@ -37,8 +43,7 @@ i16 read_axis_unit_codes(HandleRecord& record, i16 kind, std::span<u16> units, s
     const i32 room = static_cast<i32>(std::min(units.size(), machine_units.size()));
     const i32 axes = read_existing(room, [&](i32 axis) {
         u32 code;
-        if (i32 missing =
-                read_axis_unit_code_sel(record, record.path_index, axis, axis_numbering(record), code))
+        if (i32 missing = read_axis_unit_code_sel(record, record.path_index, axis, numbering, code))
             return missing;
         units[axis] = code & 1 ? DEGREES : unit;
         machine_units[axis] = code & 1 ? DEGREES : as_programs ? unit : machine_unit;

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "core/handle_record.h"
+#include "core/tables/axes.h"
 
 namespace kalep
 {
@@ -18,5 +19,7 @@ enum UnitKind : i16 {
 // Unit codes of programs and of the machine. The kinds of axes write one for each axis that the path has and
 // there is room for, the others one.
 i16 read_axis_unit_codes(HandleRecord& record, i16 kind, std::span<u16> units, std::span<u16> machine_units);
+i16 read_axis_unit_codes_in(HandleRecord& record, AxisNumbering numbering, i16 kind, std::span<u16> units,
+                            std::span<u16> machine_units);
 
 } // namespace kalep

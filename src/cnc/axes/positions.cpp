@@ -368,12 +368,12 @@ i16 read_positions_plain(HandleRecord& record, i16 kind, i16 axis, std::span<Val
     return read_kind(record, source, range, positions);
 }
 
-i16 for_axes_with_other_machine_position(HandleRecord& record, i16 axis,
+i16 for_axes_with_other_machine_position(HandleRecord& record, AxisNumbering numbering, i16 axis,
                                          FunctionRef<i16(u32 i, i16 number)> read)
 {
     if (!record.options[1024]) return RC_OK;
     u32 words[MAX_AXES], count;
-    if (i16 failed = read_axis_status(record, AxisStatusKind::axes, axis, words, count)) return failed;
+    if (i16 failed = read_axis_status_in(record, numbering, axis, words, count)) return failed;
     for (u32 i = 0; i < count; ++i) {
         if (!(words[i] & OTHER_MACHINE_POSITION)) continue;
         if (i16 failed = read(i, axis == ALL_AXES ? static_cast<i16>(i + 1) : axis)) return failed;
@@ -384,7 +384,8 @@ i16 for_axes_with_other_machine_position(HandleRecord& record, i16 axis,
 i16 for_other_machine_positions(HandleRecord& record, i16 kind, i16 axis,
                                 FunctionRef<void(u32 i, const ValuePair& position)> replace)
 {
-    return for_axes_with_other_machine_position(record, axis, [&](u32 i, i16 number) -> i16 {
+    const auto numbering = axis_numbering(record);
+    return for_axes_with_other_machine_position(record, numbering, axis, [&](u32 i, i16 number) -> i16 {
         ValuePair position;
         u32 one;
         if (i16 failed = read_positions(record, kind, number, {&position, 1}, one)) return failed;

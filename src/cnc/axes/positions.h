@@ -55,7 +55,7 @@ i16 read_positions_plain(HandleRecord& record, i16 kind, i16 axis, std::span<Val
 
 // With option 1024, axes with OTHER_MACHINE_POSITION (axis_status.h) have their machine position in a table
 // of its own: kind 30, scaled 31. Calls back for those among the requested ones; `i` counts from 0.
-i16 for_axes_with_other_machine_position(HandleRecord& record, i16 axis,
+i16 for_axes_with_other_machine_position(HandleRecord& record, AxisNumbering numbering, i16 axis,
                                          FunctionRef<i16(u32 i, i16 number)> read);
 i16 for_other_machine_positions(HandleRecord& record, i16 kind, i16 axis,
                                 FunctionRef<void(u32 i, const ValuePair& position)> replace);

@@ -85,9 +85,10 @@ i16 read_axis_items64(HandleRecord& record, i16 kind, i16 axis, std::span<Double
         return failed;
     if (kind == CONVERTED) return convert_units(record, range.first, positions.first(present));
     if (kind != POS_MACHINE) return RC_OK;
-    return for_axes_with_other_machine_position(record, axis, [&](u32 i, i16 number) {
-        return read(OTHER_MACHINE_TABLE, number - 1, Consistent::no, positions.subspan(i, 1), one);
-    });
+    return for_axes_with_other_machine_position(
+        record, AxisNumbering::standard, axis, [&](u32 i, i16 number) {
+            return read(OTHER_MACHINE_TABLE, number - 1, Consistent::no, positions.subspan(i, 1), one);
+        });
 }
 
 } // namespace

@@ -106,7 +106,7 @@ i16 load_axis_name_table(HandleRecord& record, const AlarmSource& source, AxisNu
 {
     u8 letters[MAX_AXES] = {};
     if (record.node_work_area->config.flag_11368 && !source.background)
-        if (read_param_axis_bytes(record, AXIS_LETTER, letters)) return RC_UNKNOWN;
+        if (read_param_axis_bytes(record, AXIS_LETTER, letters, numbering)) return RC_UNKNOWN;
     return read_names(names, [&](u32 axis, KernelName& name) {
         const i32 missing = read_axis_name44(record, record.path_index, axis, numbering, name);
         if (const char letter = axis_name_char(letters[axis]); letter && !missing) name.text[0] = letter;

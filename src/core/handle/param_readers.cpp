@@ -12,18 +12,21 @@ namespace kalep
 namespace
 {
 
-i16 read_current(HandleRecord& record, u16 number, i32 axis, ParamReadRecord& read)
+i16 read_current(HandleRecord& record, u16 number, i32 axis, ParamReadRecord& read,
+                 AxisNumbering numbering = AxisNumbering::standard)
 {
     ParamCursor cursor;
-    if (param_cursor_init(record, cursor, {.path = record.path_index}) != 0) return RC_UNKNOWN;
+    if (param_cursor_init(record, cursor, {.path = record.path_index, .numbering = numbering}) != 0)
+        return RC_UNKNOWN;
     return param_read(cursor, number, axis, read) == 0 ? RC_OK : RC_NUMBER;
 }
 
 template <typename T>
-i16 read_all_axes(HandleRecord& record, u16 number, std::span<T> values)
+i16 read_all_axes(HandleRecord& record, u16 number, std::span<T> values,
+                  AxisNumbering numbering = AxisNumbering::standard)
 {
     ParamReadRecord read;
-    if (i16 failed = read_current(record, number, ALL_ELEMENTS, read)) return failed;
+    if (i16 failed = read_current(record, number, ALL_ELEMENTS, read, numbering)) return failed;
     for (u32 i = 0; i < values.size(); ++i)
         values[i] = i < read.count ? static_cast<T>(read.values[i].value) : 0;
     return RC_OK;
@@ -60,9 +63,9 @@ i16 read_param_bit_on(HandleRecord& record, u16 number, i32 axis, u8 mask, u8& s
     return RC_OK;
 }
 
-i16 read_param_axis_bytes(HandleRecord& record, u16 number, std::span<u8> values)
+i16 read_param_axis_bytes(HandleRecord& record, u16 number, std::span<u8> values, AxisNumbering numbering)
 {
-    return read_all_axes(record, number, values);
+    return read_all_axes(record, number, values, numbering);
 }
 
 i16 read_param_axis_words(HandleRecord& record, u16 number, std::span<u16> values)

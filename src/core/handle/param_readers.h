@@ -5,6 +5,7 @@
 #include <span>
 
 #include "core/handle_record.h"
+#include "core/tables/axes.h"
 
 namespace kalep
 {
@@ -15,7 +16,8 @@ bool param_bit(HandleRecord& record, u16 number, int bit); // false when it can'
 i16 read_param_bit_on(HandleRecord& record, u16 number, i32 axis, u8 mask, u8& set); // of an axis, from 1 on
 
 // A value for each axis of the path, or the only one; zeros follow.
-i16 read_param_axis_bytes(HandleRecord& record, u16 number, std::span<u8> values);
+i16 read_param_axis_bytes(HandleRecord& record, u16 number, std::span<u8> values,
+                          AxisNumbering numbering = AxisNumbering::standard);
 i16 read_param_axis_words(HandleRecord& record, u16 number, std::span<u16> values);
 i16 read_param_axis_dwords(HandleRecord& record, u16 number, std::span<u32> values);
 

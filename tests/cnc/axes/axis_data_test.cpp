@@ -179,6 +179,36 @@ TEST(AxisData, KeepTheNamesOfTheirPath)
     EXPECT_EQ(names(machine), "QYZ");
 }
 
+// Its first axis is Z. Some positions are always in the standard numbering.
+TEST(AxisData, BelongToTheAxisThatIsShown)
+{
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    controller.set_parameters({{3104, simulator::BIT, {0}},
+                               {3115, simulator::BIT | simulator::PER_AXIS, {0, 0, 1}}, // hides Z
+                               {3132, simulator::BYTE | simulator::PER_AXIS, {'A', 'B', 'C'}}});
+    controller.set<i32>(264, 0, 2, 0, 1, -1);
+    controller.set<u32>(265, 0, 3);
+    controller.set<i32>(6, 0, 10, 3, 11, 3, 12, 3);
+    machine.record().options[LIBOPT_ALT_AXIS_MODE] = 1;
+
+    const Shown a{"A", 10, 3, 0, 1}, b{"B", 11, 3, 0, 1}, c{"C", 12, 3, 0, 0};
+    for (int again = 0; again < 2; ++again) {
+        const Read positions = read(machine, POSITIONS, {1}), plain = read(machine, PLAIN_POSITIONS, {1});
+        ASSERT_EQ(positions.result, RC_OK);
+        ASSERT_EQ(plain.result, RC_OK);
+        EXPECT_EQ(positions.rows[0], (std::vector{c, a, b}));
+        EXPECT_EQ(plain.rows[0], (std::vector{a, b, c}));
+    }
+    machine.record().node_work_area->config.function64_gate = 1;
+    AxisData64Record exact[3];
+    const u16 type = 0;
+    i16 count = 3;
+    EXPECT_EQ(cnc_rdaxisdata64(machine.handle(), POSITIONS, &type, 1, &count, exact), RC_OK);
+    EXPECT_EQ(name_of(exact[2].name), "C");
+    EXPECT_EQ(exact[2].flag, 0);
+}
+
 TEST(AxisData, OfServosAndSpindles)
 {
     Machine machine;

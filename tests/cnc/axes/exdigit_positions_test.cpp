@@ -55,6 +55,7 @@ TEST(ExDigitPositions, AreWrittenForThePathsAxes)
         {cnc_absolute2_exdgt, 296, 1, {1e15, 1e15 + 1, 1e15 + 2, OLD}},
     };
     machine.controller.set<i32>(264, 0, 4, 1, -1);
+    machine.controller.set<u32>(265, 0, 2);
     for (const auto& c : cases) {
         SCOPED_TRACE(c.symbol);
         ExDigitPositionRecord positions[4] = {{OLD, 0, 0}, {OLD, 0, 0}, {OLD, 0, 0}, {OLD, 0, 0}};

@@ -332,6 +332,11 @@ TEST(Alarms, FollowTheNumberingOfAxes)
     EXPECT_EQ(controller.count(0x1111), 32);
     EXPECT_EQ(messages(machine, cnc_rdalmmsg2), (Alarms{{500, 3, 1, "(X)OVERTRAVEL"}}));
     EXPECT_EQ(controller.count(0x1111), 32);
+
+    controller.set_parameters({{3132, simulator::BYTE | simulator::PER_AXIS, {'A', 'B', 'C'}}});
+    machine.record().node_work_area->config.flag_11368 = 1;
+    EXPECT_EQ(messages(machine, cnc_rdalmmsg), (Alarms{{500, 3, 1, "(B)OVERTRAVEL"}}));
+    EXPECT_EQ(messages(machine, cnc_rdalmmsg2), (Alarms{{500, 3, 1, "(A)OVERTRAVEL"}}));
 }
 
 TEST(Alarms, WithoutATextEndTheirKind)
