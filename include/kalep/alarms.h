@@ -145,6 +145,18 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_clearalm(uint16_t handle, int16_t flag);
 /* Only alarms of this kind, which is 0 or 2. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clralm(uint16_t handle, int16_t kind);
 
+/* ---- Requests and system alarms ----------------------------------------------------------------------- */
+
+/* Raises the alarm that asks for switching off, and an alarm by two numbers, which go to the controller as
+ * they are. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pwoff_alarm(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_req_alarm(uint16_t handle, int16_t first, int16_t second);
+
+/* The text of a system alarm, from number 1 on and of kind 1 or 2, in a field of `length` bytes. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsysalm(uint16_t handle, int16_t kind, int16_t number, int16_t length,
+                                             char* text);
+KALEP_EXPORT int16_t KALEP_CALL cnc_delsysalm(uint16_t handle);
+
 /* ---- Operator messages -------------------------------------------------------------------------------- */
 
 /* There is one message of each type. Types are 0 to 4, and on some controllers 0 to 16. `length` counts a

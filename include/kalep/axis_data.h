@@ -66,6 +66,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamic(uint16_t handle, int16_t axis, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamico8(uint16_t handle, int16_t axis, int16_t length,
                                                 DynamicO8Record* data);
 
+/* A word of the controller for each axis. `count` is the room, then the axes that the controller could have.
+ */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdaxisstatus_bg(uint16_t handle, int16_t* count, uint32_t* words);
+
 /* ---- Feed and speed ----------------------------------------------------------------------------------- */
 
 typedef struct {

@@ -80,6 +80,25 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetstart2(uint16_t handle, uint32_t rese
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramget2(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetend2(uint16_t handle);
 
+/* Files in SRAM have numbers. RC_DATA for one that is not there. */
+typedef struct {
+    uint32_t reserved;
+    uint32_t size; /* bytes */
+} SramFileRecord;
+typedef struct {
+    uint32_t reserved;
+    uint32_t address; /* by which the controller knows it */
+    uint32_t size;
+} SramFileAddressRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdfsraminfo(uint16_t handle, uint32_t file, SramFileRecord* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdfsraminfo2(uint16_t handle, uint32_t file, SramFileAddressRecord* info);
+
+/* Reads and writes 1 to 960 bytes of one, all within the file; else RC_LENGTH. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdfile_sram(uint16_t handle, uint32_t file, uint32_t offset,
+                                                int32_t length, void* buffer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrfile_sram(uint16_t handle, uint32_t file, uint32_t offset,
+                                                int32_t length, const void* data);
+
 /* ---- The memory card ---------------------------------------------------------------------------------- */
 
 /* The data files on the memory card, which the controller reads and writes itself. Their names have 1 to 19
@@ -126,5 +145,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_cexesramsize(uint16_t handle, int32_t* size)
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcexesram(uint16_t handle, int32_t offset, void* buffer, int32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcexesram(uint16_t handle, int32_t offset, const void* data,
                                                int32_t* count);
+
+/* What it tells about itself: four values of kind 0 to 5. RC_NO_OPTION without it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_read_cexeinfo(uint16_t handle, int16_t kind, uint32_t* info);
 
 #endif

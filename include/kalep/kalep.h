@@ -15,6 +15,7 @@
 #include <kalep/histories.h>
 #include <kalep/machine.h>
 #include <kalep/macros.h>
+#include <kalep/maintenance.h>
 #include <kalep/memory.h>
 #include <kalep/modal.h>
 #include <kalep/offsets.h>
@@ -33,6 +34,7 @@
 #include <kalep/programs.h>
 #include <kalep/punch_tools.h>
 #include <kalep/restart.h>
+#include <kalep/screens.h>
 #include <kalep/status.h>
 #include <kalep/tool_life.h>
 #include <kalep/tools.h>

@@ -36,8 +36,19 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_workzero(uint16_t handle, int16_t length, co
 /* Both arguments go to the controller as they are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrsignal_f(uint16_t handle, int16_t a, uint32_t b);
 
-/* Makes the controller take over cutting conditions that were written to parameters. */
+/* Makes the controller take over cutting conditions, or values for smoothing, that were written to
+ * parameters. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_set_cutcnd_exval(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_set_smth_exval(uint16_t handle);
+
+/* A state and two values that belong to it; they stay as they are in state 0. RC_NO_OPTION where the
+ * controller has none, 9 and 15 while it gives none. */
+typedef struct {
+    uint8_t state;
+    uint8_t reserved[3];
+    uint16_t values[2];
+} TplStateRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_tpl_read(uint16_t handle, TplStateRecord* state);
 
 /* ---- Index tables ------------------------------------------------------------------------------------- */
 

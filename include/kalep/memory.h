@@ -25,6 +25,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcncmem(uint16_t handle, int16_t type, uint
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcncmem(uint16_t handle, int16_t type, uint32_t address, uint32_t count,
                                              const void* items);
 
+/* The same in one of two modes, 0 and 1. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcncmem2(uint16_t handle, int16_t type, uint32_t address, uint32_t count,
+                                              void* items, int16_t mode);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrcncmem2(uint16_t handle, int16_t type, uint32_t address, uint32_t count,
+                                              const void* items, int16_t mode);
+
 /* ---- Work setting error ------------------------------------------------------------------------------- */
 
 typedef struct {

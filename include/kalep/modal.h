@@ -100,6 +100,25 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand64(uint16_t handle, int16_t type, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval(uint16_t handle, int32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval_ext(uint16_t handle, int32_t* count, int32_t* wanted);
 
+/* Whether each of the next three blocks has been prepared. */
+typedef struct {
+    uint16_t prepared[3];
+} BlockStatusRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_block_status(uint16_t handle, BlockStatusRecord* status);
+
+/* Two words of the next block. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdhdnxt(uint16_t handle, int32_t* first, int32_t* second);
+
+/* The values of the canned cycle. RC_MODE while none is active. */
+typedef struct {
+    struct {
+        double value;
+        int32_t word;
+        int32_t reserved;
+    } entries[4];
+} CannedCycleRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_cannedcycle(uint16_t handle, CannedCycleRecord* cycle);
+
 /* The number of the coordinate system. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcoordnum(uint16_t handle, int16_t* number);
 
@@ -166,5 +185,25 @@ typedef struct {
     int32_t values[192];
 } ScalingRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdscaling(uint16_t handle, ScalingRecord* scaling);
+
+/* ---- The tilted working plane -------------------------------------------------------------------------- */
+
+/* Its feature coordinates: an origin of kind 0 or 1, and three angles three times. RC_REJECTED while there
+ * are none; the record is filled all the same. */
+typedef struct {
+    uint32_t origin[3];
+    uint16_t angles[3][3];
+} TwpFeatureRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_twp_rdfcoord(uint16_t handle, int32_t kind, TwpFeatureRecord* feature);
+
+/* The matrix that belongs to a plane, which is described in one of five formats: 0 to 4. The description goes
+ * to the controller as it is; in format 3 without its first six values. */
+typedef struct {
+    double values[6];
+    uint8_t items[96]; /* as the format has them */
+} TwpPlaneRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_twp_rdfmt_mtrx(uint16_t handle, int16_t format,
+                                                   const TwpPlaneRecord* plane,
+                                                   double* matrix); /* 12 values */
 
 #endif

@@ -48,6 +48,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrseqsrch2(uint16_t handle, uint32_t numbe
 /* The state of the restart, in the controller's own codes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrdstatus(uint16_t handle, uint16_t* state);
 
+/* Which axis returns to the place at which the program stopped, from 1 on; none any more. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_setrstraxis(uint16_t handle, int16_t axis);
+KALEP_EXPORT int16_t KALEP_CALL cnc_clrrstraxis(uint16_t handle);
+
+/* How often the path has been reset: two counters. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_resetcntr(uint16_t handle, uint16_t* counters);
+
 /* ---- Overstore ---------------------------------------------------------------------------------------- */
 
 typedef struct {

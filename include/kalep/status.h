@@ -137,6 +137,19 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcmstatdata(uint16_t handle, uint32_t* bits
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovestate(uint16_t handle, int16_t axis, int16_t* count,
                                                 uint8_t* states);
 
+/* The second word tells how the path stands with its program, in the controller's own codes; 0 for others.
+ * The first one is left as it is. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo_kvt(uint16_t handle, uint16_t* words);
+
+/* The state of the data server. RC_NO_OPTION without one. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dtsvinfo(uint16_t handle, uint16_t* state);
+
+/* Which functions the controller has, a bit each. They are read anew, also for calls that follow. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_chkversion(uint16_t handle, uint32_t* functions);
+
+/* Two words that tell how the path's signals are assigned. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdioassigned(uint16_t handle, uint16_t* first, uint16_t* second);
+
 /* ---- Clock and timers --------------------------------------------------------------------------------- */
 
 /* The controller's calendar clock. */
@@ -169,6 +182,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start(uint16_t handle);
 /* Resets the path, as the reset key does. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_reset(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_reset2(uint16_t handle);
+
+/* Presses a key of the controller's keyboard, given in 8 bytes. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_sendkey(uint16_t handle, const uint8_t* key);
 
 /* The language of the controller's screen: its number from 0 on. RC_NOT_AVAILABLE while the controller keeps
  * its language. */

@@ -3,8 +3,11 @@
 #include <algorithm>
 #include <array>
 
+#include <kalep/axis_data.h>
+
 #include "cnc/axes/axis_numbering.h"
 #include "cnc/axes/positions.h"
+#include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
 #include "core/tables/axis_rows.h"
@@ -106,3 +109,17 @@ i16 cnc_rdaxisstatus_bg_impl(HandleRecord& record, std::span<u32> words, u32& co
 }
 
 } // namespace kalep
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+using namespace kalep;
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdaxisstatus_bg(u16 handle, i16* count, u32* words)
+{
+    return framed<Gate::capability>(handle, {count, words}, [=](HandleRecord& record) {
+        u32 read = 0;
+        const i16 result = cnc_rdaxisstatus_bg_impl(record, std::span(words, std::max<i16>(*count, 0)), read);
+        if (result == RC_OK) *count = static_cast<i16>(read);
+        return result;
+    });
+}

@@ -285,7 +285,7 @@ i16 cnc_cannedcycle_impl(HandleRecord& record, CannedCycleRecord* cycle)
     };
     if (read_consistently(BusyByte{record, row}, read_row) != 0) return RC_BUSY;
     if (!read.is_active) return RC_MODE;
-    for (auto& entry : read.data.entries) entry.unused = 0;
+    for (auto& entry : read.data.entries) entry.reserved = 0;
     *cycle = read.data;
     return RC_OK;
 }
@@ -350,4 +350,19 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdrepeatval_ext(u16 handle, i32* count, i32* wan
 KALEP_EXPORT i16 KALEP_CALL cnc_rdcoordnum(u16 handle, i16* number)
 {
     return framed<cnc_rdcoordnum_impl, Gate::capability>(handle, number);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_block_status(u16 handle, BlockStatusRecord* status)
+{
+    return framed<cnc_block_status_impl>(handle, status);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdhdnxt(u16 handle, i32* first, i32* second)
+{
+    return framed<cnc_rdhdnxt_impl, Gate::capability>(handle, first, second);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_cannedcycle(u16 handle, CannedCycleRecord* cycle)
+{
+    return framed<cnc_cannedcycle_impl>(handle, cycle);
 }

@@ -33,19 +33,10 @@ i16 cnc_rdcoordnum_impl(HandleRecord& record, i16* number);
 
 // ---- More about the blocks ---------------------------------------------------------------------------
 
-struct BlockStatusRecord {
-    u16 prepared[3]; // the first three blocks
-};
 i16 cnc_block_status_impl(HandleRecord& record, BlockStatusRecord* status);
 
 i16 cnc_rdhdnxt_impl(HandleRecord& record, i32* first, i32* second); // two words of the next block
 
-struct CannedCycleRecord {
-    struct {
-        f64 value;
-        i32 word, unused;
-    } entries[4];
-};
 i16 cnc_cannedcycle_impl(HandleRecord& record, CannedCycleRecord* cycle); // RC_MODE while none is active
 
 } // namespace kalep

@@ -5,6 +5,7 @@
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 #include "core/link/pieces.h"
+#include "core/tables/consistent.h"
 
 namespace kalep
 {
@@ -158,4 +159,29 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrsignal_f(u16 handle, i16 a, u32 b)
 KALEP_EXPORT i16 KALEP_CALL cnc_set_cutcnd_exval(u16 handle)
 {
     return framed<cnc_set_cutcnd_exval_impl, Gate::capability>(handle);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_set_smth_exval(u16 handle)
+{
+    return framed<cnc_set_smth_exval_impl, Gate::capability>(handle);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_tpl_read(u16 handle, TplStateRecord* state)
+{
+    return framed<Gate::capability>(handle, {state}, [=](HandleRecord& record) -> i16 {
+        struct Row {
+            u16 values[2];
+            u8 state, refusal, unused, busy;
+        };
+        const CncAddress place = kernel_symbol_address(record, 205);
+        if (!place) return RC_NO_OPTION;
+        Row row = kread<Row>(record, place);
+        if (row.refusal & 1) return 9;
+        if (row.refusal & 2) return 15;
+        const BusyByte busy{record, place + offsetof(Row, busy)};
+        if (read_consistently(busy, [&] { row = kread<Row>(record, place); }) != 0) return RC_BUSY;
+        state->state = row.state;
+        if (row.state) std::ranges::copy(row.values, state->values);
+        return RC_OK;
+    });
 }

@@ -311,6 +311,16 @@ i16 cnc_clralm_impl(HandleRecord& record, i16 kind)
 
 // ---- System alarms -----------------------------------------------------------------------------------
 
+static i16 request_alarm(HandleRecord& record, i16 first, i16 second)
+{
+    return ask(record, {.command = 0x0060, .arg1 = first, .arg2 = second});
+}
+
+i16 cnc_pwoff_alarm_impl(HandleRecord& record)
+{
+    return request_alarm(record, 0, 0);
+}
+
 i16 cnc_delsysalm_impl(HandleRecord& record)
 {
     return ask(record, {.command = 0x21A7, .kind = 1});
@@ -366,6 +376,30 @@ KALEP_EXPORT i16 KALEP_CALL cnc_clearalm(u16 handle, i16 flag)
 KALEP_EXPORT i16 KALEP_CALL cnc_clralm(u16 handle, i16 kind)
 {
     return framed<cnc_clralm_impl>(handle, kind);
+}
+
+// ---- Requests and system alarms ----------------------------------------------------------------------
+
+KALEP_EXPORT i16 KALEP_CALL cnc_pwoff_alarm(u16 handle)
+{
+    return framed<cnc_pwoff_alarm_impl, Gate::capability>(handle);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_req_alarm(u16 handle, i16 first, i16 second)
+{
+    return framed<request_alarm, Gate::capability>(handle, first, second);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdsysalm(u16 handle, i16 kind, i16 number, i16 length, char* text)
+{
+    return framed<Gate::capability>(handle, {text}, [=](HandleRecord& record) {
+        return cnc_rdsysalm_impl(record, kind, number, std::span(text, std::max<i16>(length, 0)));
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_delsysalm(u16 handle)
+{
+    return framed<cnc_delsysalm_impl, Gate::capability>(handle);
 }
 
 // ---- Records of alarms -------------------------------------------------------------------------------

@@ -46,6 +46,8 @@ i16 cnc_rdalmmsg3_impl(HandleRecord& record, i16 type, std::span<AlarmMessageRec
 i16 cnc_clearalm_impl(HandleRecord& record, i16 flag);
 i16 cnc_clralm_impl(HandleRecord& record, i16 kind);
 
+i16 cnc_pwoff_alarm_impl(HandleRecord& record);
+
 // ---- System alarms -----------------------------------------------------------------------------------
 
 i16 cnc_delsysalm_impl(HandleRecord& record);

@@ -215,3 +215,25 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdoverstoremode(u16 handle, u32* mode)
 {
     return framed<cnc_rdoverstoremode_impl, Gate::capability>(handle, mode);
 }
+
+KALEP_EXPORT i16 KALEP_CALL cnc_setrstraxis(u16 handle, i16 axis)
+{
+    return framed<cnc_setrstraxis_impl, Gate::capability>(handle, axis);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_clrrstraxis(u16 handle)
+{
+    return framed<cnc_clrrstraxis_impl, Gate::capability>(handle);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_resetcntr(u16 handle, u16* counters)
+{
+    return framed(handle, {counters}, [=](HandleRecord& record) {
+        ResetCounter counter;
+        const i16 result = cnc_resetcntr_impl(record, &counter);
+        if (result == RC_OK) {
+            counters[0] = counter.first;
+            counters[1] = counter.second;
+        }
+        return result;
+    });
+}

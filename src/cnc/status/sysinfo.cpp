@@ -391,3 +391,18 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdmdlconfig2(u16 handle, void* record)
 {
     return framed<not_supported>(handle, record);
 }
+
+KALEP_EXPORT i16 KALEP_CALL cnc_dtsvinfo(u16 handle, u16* state)
+{
+    return framed<cnc_dtsvinfo_impl, Gate::capability>(handle, state);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_chkversion(u16 handle, u32* functions)
+{
+    return framed<cnc_chkversion_impl>(handle, functions);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdioassigned(u16 handle, u16* first, u16* second)
+{
+    return framed<cnc_rdioassigned_impl, Gate::capability>(handle, first, second);
+}

@@ -184,3 +184,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrmenuswitch(u16 handle, i16 mask, i16 switches)
 {
     return framed<cnc_wrmenuswitch_impl, Gate::capability>(handle, mask, switches);
 }
+
+KALEP_EXPORT i16 KALEP_CALL cnc_sendkey(u16 handle, const u8* key)
+{
+    return framed<cnc_sendkey_impl, Gate::capability>(handle, key);
+}

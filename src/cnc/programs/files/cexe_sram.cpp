@@ -124,3 +124,13 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrcexesram(u16 handle, i32 offset, const void* d
 {
     return framed<write_cexe_sram, Gate::capability>(handle, offset, data, count);
 }
+
+KALEP_EXPORT i16 KALEP_CALL cnc_read_cexeinfo(u16 handle, i16 kind, u32* info)
+{
+    return framed(handle, {info}, [=](HandleRecord& record) {
+        u32 values[4];
+        const i16 result = cnc_read_cexeinfo_impl(record, kind, &values);
+        if (result == RC_OK) std::ranges::copy(values, info);
+        return result;
+    });
+}

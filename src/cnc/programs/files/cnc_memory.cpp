@@ -155,3 +155,14 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrcncmem(u16 handle, i16 type, u32 address, u32 
 {
     return framed<cnc_wrcncmem_impl>(handle, type, address, count, items);
 }
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdcncmem2(u16 handle, i16 type, u32 address, u32 count, void* items, i16 mode)
+{
+    return framed<cnc_rdcncmem2_impl, Gate::capability>(handle, type, address, count, items, mode);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_wrcncmem2(u16 handle, i16 type, u32 address, u32 count, const void* items,
+                                          i16 mode)
+{
+    return framed<cnc_wrcncmem2_impl, Gate::capability>(handle, type, address, count, items, mode);
+}

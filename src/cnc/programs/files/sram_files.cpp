@@ -1,5 +1,8 @@
 #include "cnc/programs/files/sram_files.h"
 
+#include <kalep/files.h>
+
+#include "core/handle/frame.h"
 #include "core/tables/file_tables.h"
 
 namespace kalep
@@ -64,3 +67,30 @@ i16 cnc_wrfile_sram_impl(HandleRecord& record, u32 file, u32 offset, i32 length,
 }
 
 } // namespace kalep
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+using namespace kalep;
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdfsraminfo(u16 handle, u32 file, SramFileRecord* info)
+{
+    return framed<Gate::capability>(handle, {info}, [=](HandleRecord& record) {
+        return cnc_rdfsraminfo_impl(record, file, &info->size);
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdfsraminfo2(u16 handle, u32 file, SramFileAddressRecord* info)
+{
+    return framed<Gate::capability>(handle, {info}, [=](HandleRecord& record) {
+        return cnc_rdfsraminfo2_impl(record, file, &info->address, &info->size);
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdfile_sram(u16 handle, u32 file, u32 offset, i32 length, void* buffer)
+{
+    return framed<cnc_rdfile_sram_impl, Gate::capability>(handle, file, offset, length, buffer);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_wrfile_sram(u16 handle, u32 file, u32 offset, i32 length, const void* data)
+{
+    return framed<cnc_wrfile_sram_impl, Gate::capability>(handle, file, offset, length, data);
+}

@@ -1,0 +1,102 @@
+/*
+ * Maintenance items, and what the machine and its devices consume.
+ */
+#ifndef KALEP_MAINTENANCE_H
+#define KALEP_MAINTENANCE_H
+
+#include <kalep/types.h>
+
+/* ---- Maintenance items -------------------------------------------------------------------------------- */
+
+/* The controller keeps ten items, from 1 on. `count` is the items wanted, then those that were read; a range
+ * that reaches beyond the last one is cut. */
+typedef struct {
+    char name[62];
+} MaintItemName;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpm_mcnitem(uint16_t handle, int16_t first, int16_t* count,
+                                                 MaintItemName* names);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpm_mcnitem(uint16_t handle, int16_t first, int16_t count,
+                                                 const MaintItemName* names);
+
+typedef struct {
+    char name[62];
+    uint8_t reserved[2];
+    int32_t values[4];
+} MaintItemRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpm_item(uint16_t handle, int16_t first, int16_t* count,
+                                              MaintItemRecord* items);
+
+/* Writes what `kind` names: 0 clears the items, 1 writes the names, 3 and 4 the second and the third value,
+ * and 65535 everything. RC_DATA for a name that is empty or too long, or a negative value: the detail words
+ * (cnc_getdtailerr) are its field, numbered alike, and its item. Nothing is written then. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpm_item(uint16_t handle, int16_t first, uint16_t kind, int16_t count,
+                                              const MaintItemRecord* items);
+
+/* Has the controller save or clear its maintenance data. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_save_maint(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_clear_maint(uint16_t handle);
+
+/* ---- The power consumption monitor -------------------------------------------------------------------- */
+
+typedef struct {
+    uint32_t values[4];
+} PowcRecord;
+
+/* Of a cycle, from 0 to 7, in one of two forms. Cycle -1 deletes the data of all. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_cycle_data(uint16_t handle, uint16_t cycle, uint16_t form,
+                                                       PowcRecord* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_powc_del_cycle_data(uint16_t handle, int16_t cycle);
+
+/* Of kind 0 to 3. `count` is the rows wanted, 1 to 30, then those that were read. All 30 rows are written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_history(uint16_t handle, uint16_t kind, int16_t* count,
+                                                    PowcRecord* rows);
+
+/* Clears the integrated values, and tells when that was done. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_powc_clear_inte(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_clear_time(uint16_t handle, uint32_t* time);
+
+/* What devices outside of the controller consume. `what` is 0 to 7, 100 or 110. */
+typedef struct {
+    uint32_t values[8];
+    uint16_t word;
+    uint8_t bytes[2];
+} PowcOuterSetting;
+KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_outer_set(uint16_t handle, PowcOuterSetting* setting);
+KALEP_EXPORT int16_t KALEP_CALL cnc_powc_wr_outer_set(uint16_t handle, uint16_t what,
+                                                      const PowcOuterSetting* setting);
+
+/* ---- The power consumption meter ---------------------------------------------------------------------- */
+
+/* Values as the controller has them. `kind` is 0. */
+typedef struct {
+    uint32_t head;
+    uint16_t words[2];
+    uint32_t values[484];
+} PwcmConsumption;
+typedef struct {
+    uint32_t head;
+    uint16_t words[4];
+    uint32_t values[645];
+} PwcmConsumption2;
+typedef struct {
+    uint32_t head;
+    struct {
+        uint8_t bytes[36];
+        uint32_t values[18];
+    } entries[3];
+} PwcmHistory;
+KALEP_EXPORT int16_t KALEP_CALL cnc_pwcm_rd_consump(uint16_t handle, uint16_t kind, PwcmConsumption* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pwcm_rd_consump2(uint16_t handle, uint16_t kind, PwcmConsumption2* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pwcm_rd_consump_his(uint16_t handle, PwcmHistory* history);
+KALEP_EXPORT int16_t KALEP_CALL cnc_pwcm_clear_consump(uint16_t handle);
+
+/* The names of the peripheral devices that it reports: 168 bytes as the controller has them. A new name has 1
+ * to 20 bytes. RC_DATA when the controller refuses it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd_peripheral_name(uint16_t handle, char* names);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wr_peripheral_name(uint16_t handle, int16_t device, uint32_t length,
+                                                       const char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_clear_peripheral_name(uint16_t handle, int16_t device);
+
+#endif
