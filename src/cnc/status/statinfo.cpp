@@ -419,7 +419,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdmovestate(u16 handle, i16 axis, i16* count, u8
 KALEP_EXPORT i16 KALEP_CALL cnc_statinfo_kvt(u16 handle, u16* words)
 {
     return framed(handle, {words}, [=](HandleRecord& record) -> i16 {
-        i32 bits;
+        u32 bits;
         if (read_status_bits(record, record.path_index, bits) != 0) return RC_UNKNOWN;
         const u16 state = bits >> 15 & 0x17;
         constexpr u16 TOLD[] = {1, 2, 4, 5, 6, 18, 20};

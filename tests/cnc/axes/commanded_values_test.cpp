@@ -249,5 +249,5 @@ TEST(Blocks, TellTheirCannedCycle)
     EXPECT_EQ(cnc_cannedcycle_impl(record, &cycle), RC_OK);
     EXPECT_EQ(cycle.entries[3].value, 2.5);
     EXPECT_EQ(cycle.entries[3].word, 3);
-    EXPECT_EQ(cycle.entries[3].unused, 0);
+    EXPECT_EQ(cycle.entries[3].reserved, 0);
 }

@@ -168,3 +168,25 @@ TEST(ControllerServices, AxesWithoutAValueKeepTheirWorkZero)
     EXPECT_EQ(read_digits(machine, 7182, 10), (std::vector<i32>{1, 2, 3, 4, 5, 6, 7, 8, 9, 9}));
     EXPECT_EQ(machine.controller.posted.back().entry.arg2, 7u);
 }
+
+TEST(TplState, IsReadWhileTheControllerGivesOne)
+{
+    constexpr u32 STATE = 205;
+    Machine machine;
+    const u16 h = machine.handle();
+    TplStateRecord state{.state = 7, .values = {7, 7}};
+    EXPECT_EQ(cnc_tpl_read(h, &state), RC_NO_OPTION);
+    machine.controller.set<u16>(STATE, 0, 10, 11);
+    EXPECT_EQ(cnc_tpl_read(h, &state), RC_OK);
+    EXPECT_EQ(state.state, 0);
+    EXPECT_EQ(state.values[1], 7);
+    machine.controller.set<u8>(STATE, 4, 2);
+    EXPECT_EQ(cnc_tpl_read(h, &state), RC_OK);
+    EXPECT_EQ(state.values[1], 11);
+    machine.controller.set<u8>(STATE, 7, 1); // the kernel writes
+    EXPECT_EQ(cnc_tpl_read(h, &state), RC_BUSY);
+    for (const auto& [refusal, result] : {std::pair(1, 9), {2, 15}}) {
+        machine.controller.set<u8>(STATE, 5, refusal);
+        EXPECT_EQ(cnc_tpl_read(h, &state), result);
+    }
+}

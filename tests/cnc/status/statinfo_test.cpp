@@ -180,3 +180,15 @@ TEST(MoveState, IsOneByteAnAxis)
         EXPECT_EQ(std::vector<u8>(states, states + c.states.size()), c.states) << c.axis;
     }
 }
+
+TEST(StatInfo, TellsHowThePathStandsWithItsProgram)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    for (const auto& [bits, state] : {std::pair(1, 1), {3, 0}, {8 + 4, 4}, {20, 20}, {21, 0}, {0, 0}}) {
+        machine.controller.set<u32>(1, 28, static_cast<u32>(bits) << 15);
+        u16 words[] = {7, 7, 7};
+        EXPECT_EQ(cnc_statinfo_kvt(h, words), RC_OK);
+        EXPECT_EQ(std::vector(words, words + 3), (std::vector<u16>{7, static_cast<u16>(state), 7})) << bits;
+    }
+}
