@@ -32,6 +32,7 @@ std::span<const Command> param_commands();
 std::span<const Command> program_commands();
 std::span<const Command> program_text_commands();
 std::span<const Command> status_commands();
+std::span<const Command> tool_life_commands();
 std::span<const Command> tool_offset_commands();
 std::span<const Command> work_offset_commands();
 
@@ -55,6 +56,7 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     program_commands,      //
     program_text_commands, //
     status_commands,       //
+    tool_life_commands,    //
     tool_offset_commands,  //
     work_offset_commands,  //
 };
