@@ -187,6 +187,112 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry2(uint16_t handle, uint16_t start,
 /* Always RC_NOT_AVAILABLE. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry(uint16_t handle, uint32_t, uint32_t, uint32_t, uint32_t);
 
+/* ---- Alarms and operator messages --------------------------------------------------------------------- */
+
+/* These histories are read while they are stopped, from entry `first` to entry `last`, which count from 1.
+ * `length` is the buffer's, in bytes. It receives a HistoryRange and the records behind it; a range that
+ * reaches beyond the history ends with its last entry. RC_LENGTH when the buffer is too small; part of it may
+ * have been written. */
+typedef struct {
+    uint16_t first, last; /* entries that were read */
+} HistoryRange;
+
+typedef struct {
+    uint16_t group;
+    uint16_t number;
+    uint16_t axis; /* from 1 on; 0: of no axis */
+    HistoryTime time;
+    uint16_t length;
+    uint16_t word; /* its meaning is up to the controller */
+    uint16_t reserved;
+    char text[32];
+} AlarmHistoryRecord3;
+
+typedef struct {
+    uint16_t group;
+    uint16_t number;
+    uint16_t axis;
+    HistoryTime time;
+    uint16_t length;
+    uint16_t word;
+    uint16_t reserved;
+    char text[64];
+} AlarmHistoryRecord4;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhistry3(uint16_t handle, uint16_t first, uint16_t last,
+                                                 uint16_t length, void* buffer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhistry4(uint16_t handle, uint16_t first, uint16_t last,
+                                                 uint16_t length, void* buffer);
+
+/* What the controller knows about an alarm besides. */
+typedef struct {
+    uint32_t values1[10];
+    uint8_t bytes1[10];
+    uint8_t reserved1[2];
+    uint32_t values2[10];
+    uint8_t bytes2[10];
+    uint8_t reserved2[2];
+    uint32_t values3[32];
+    uint8_t bytes3[32];
+    uint32_t values4[32];
+    uint8_t bytes4[32];
+} AlarmHistoryDetails;
+
+typedef struct {
+    uint16_t group;
+    uint16_t number;
+    uint16_t axis;
+    HistoryTime time;
+    uint16_t length;
+    uint16_t words[4];
+    char text[64];
+    AlarmHistoryDetails details;
+} AlarmHistoryRecord5;
+
+/* With LIBOPT_ALARM_HISTORY_LIVE some controllers need not be stopped for it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhistry5(uint16_t handle, uint16_t first, uint16_t last,
+                                                 uint16_t length, void* buffer);
+
+typedef struct {
+    uint16_t words[2];
+    HistoryTime time;
+    char text[256];
+} OperatorMessageHistoryRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdomhistry2(uint16_t handle, uint16_t first, uint16_t last,
+                                                uint16_t length, void* buffer);
+
+/* The same with texts in UTF-16. Buffers for which the functions above would need 32768 bytes are refused
+ * with RC_LENGTH. */
+typedef struct {
+    uint16_t group;
+    uint16_t number;
+    uint16_t axis;
+    HistoryTime time;
+    uint16_t length;
+    uint16_t word;
+    uint16_t reserved;
+    uint16_t text[64];
+} AlarmHistoryWideRecord4;
+
+typedef struct {
+    uint16_t words[2];
+    HistoryTime time;
+    uint16_t text[256];
+} OperatorMessageHistoryWideRecord;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhistry4_w(uint16_t handle, uint16_t first, uint16_t last,
+                                                   uint16_t length, void* buffer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdomhistry2_w(uint16_t handle, uint16_t first, uint16_t last,
+                                                  uint16_t length, void* buffer);
+
+/* Older forms, which no controller has any more: RC_NOT_AVAILABLE. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhistry(uint16_t handle, uint16_t first, uint16_t last,
+                                                uint16_t length, void* buffer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhistry2(uint16_t handle, uint16_t first, uint16_t last,
+                                                 uint16_t length, void* buffer);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdomhistry(uint16_t handle, uint32_t, uint32_t, uint32_t);
+
 /* ---- Signals in the operation history ----------------------------------------------------------------- */
 
 /* The operation history records changes of the signals in a list, whose entries count from 1. */

@@ -21,9 +21,18 @@ i16 set_recording(HandleRecord& record, bool on)
     return ask(record, {.command = 0x0051, .arg1 = on, .type = DATA_WORDS});
 }
 
-i16 count_alarms(HandleRecord& record)
+Question alarm_count(HandleRecord& record)
 {
-    return ask(record, {.command = 0x1097, .arg1 = alarm_history_live(record)}, record.history_counts.alarms);
+    return {.command = 0x1097, .arg1 = alarm_history_live(record)};
+}
+
+// Older controllers don't know all the histories: then there is nothing to read.
+i16 count_records(HandleRecord& record, const Question& question, u32& count)
+{
+    const i16 result = ask(record, question, count);
+    if (result != RC_NOT_AVAILABLE) return result;
+    count = 0;
+    return RC_OK;
 }
 
 template <u32 HistoryCounts::*counted>
@@ -49,18 +58,18 @@ bool has_extended_numbers(const HandleRecord& record)
 i16 refresh_history_counts(HandleRecord& record)
 {
     HistoryCounts& counts = record.history_counts;
-    if (i16 failed = ask(record, {.command = 0x1042}, counts.operations3)) return failed;
-    if (i16 failed = ask(record, {.command = 0x1043}, counts.alarms3)) return failed;
-    if (i16 failed = ask(record, {.command = 0x1096}, counts.operations)) return failed;
-    if (i16 failed = count_alarms(record)) return failed;
-    if (i16 failed = ask(record, {.command = 0x108B}, counts.messages)) return failed;
+    if (i16 failed = count_records(record, {.command = 0x1042}, counts.operations3)) return failed;
+    if (i16 failed = count_records(record, {.command = 0x1043}, counts.alarms3)) return failed;
+    if (i16 failed = count_records(record, {.command = 0x1096}, counts.operations)) return failed;
+    if (i16 failed = count_records(record, alarm_count(record), counts.alarms)) return failed;
+    if (i16 failed = count_records(record, {.command = 0x108B}, counts.messages)) return failed;
     if (check_laser_option(record) == RC_OK)
-        if (i16 failed = ask(record, {.command = 0x1108}, counts.laser_alarms)) return failed;
+        if (i16 failed = count_records(record, {.command = 0x1108}, counts.laser_alarms)) return failed;
     if (!has_extended_numbers(record)) return RC_OK;
-    return ask(record, {.command = 0x1115}, counts.operations_extended);
+    return count_records(record, {.command = 0x1115}, counts.operations_extended);
 }
 
-// Older controllers don't have all the counts, so one that is refused does not matter here.
+// Once the recording has stopped, a count that can't be had doesn't matter.
 i16 history_stop(HandleRecord& record)
 {
     if (record.history_stopped) return RC_BUSY;
@@ -104,7 +113,7 @@ i16 cnc_rdophisno3_impl(HandleRecord& record, u32* count)
 i16 cnc_rdalmhisno_impl(HandleRecord& record, u32* count)
 {
     if (!alarm_history_live(record)) return stopped_count<&HistoryCounts::alarms>(record, count);
-    if (i16 failed = count_alarms(record)) return failed;
+    if (i16 failed = ask(record, alarm_count(record), record.history_counts.alarms)) return failed;
     *count = record.history_counts.alarms;
     return RC_OK;
 }

@@ -12,7 +12,7 @@ i16 history_start(HandleRecord& record);
 i16 history_clear(HandleRecord& record, i16 kind);
 i16 cnc_backupophis_impl(HandleRecord& record);
 
-// Counts all records anew. The first count that is refused ends it.
+// Counts all records anew. A history that the controller doesn't know has none; another failure ends it.
 i16 refresh_history_counts(HandleRecord& record);
 
 // Whether alarms are also read while they are recorded.

@@ -94,6 +94,19 @@ TEST_F(Histories, AreCountedAgainWhenTheyWereCleared)
     EXPECT_EQ(count(cnc_rdophisno), 0);
 }
 
+TEST_F(Histories, ThatAnOlderControllerDoesNotKnowHaveNoRecords)
+{
+    EXPECT_EQ(cnc_stopophis(h), RC_OK);
+    for (const u16 command : {OPERATIONS, ALARMS})
+        machine.controller.answer(command, refused(RC_NOT_AVAILABLE));
+    machine.controller.answer(MESSAGES, answer_of<u32>({6}));
+    EXPECT_EQ(cnc_clearophis(h, 0), RC_OK);
+    EXPECT_EQ(count(cnc_rdalmhisno3), 2);
+    EXPECT_EQ(count(cnc_rdophisno), 0);
+    EXPECT_EQ(count(cnc_rdalmhisno), 0);
+    EXPECT_EQ(count(cnc_rdomhisno), 6);
+}
+
 TEST_F(Histories, OfSomeMachinesHaveMoreCounts)
 {
     NodeWorkArea& node = *machine.record().node_work_area;
