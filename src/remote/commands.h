@@ -31,7 +31,9 @@ std::span<const Command> operator_commands();
 std::span<const Command> param_commands();
 std::span<const Command> program_commands();
 std::span<const Command> program_text_commands();
+std::span<const Command> punch_tool_commands();
 std::span<const Command> status_commands();
+std::span<const Command> tool_commands();
 std::span<const Command> tool_life_commands();
 std::span<const Command> tool_offset_commands();
 std::span<const Command> work_offset_commands();
@@ -55,7 +57,9 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     param_commands,        //
     program_commands,      //
     program_text_commands, //
+    punch_tool_commands,   //
     status_commands,       //
+    tool_commands,         //
     tool_life_commands,    //
     tool_offset_commands,  //
     work_offset_commands,  //

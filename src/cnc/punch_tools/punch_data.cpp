@@ -14,6 +14,12 @@ i16 cnc_rdtoolinfo_impl(HandleRecord& record, ToolDataInfo* info)
     return read_tool_data_info(record, *info) == 0 ? RC_OK : RC_NOT_AVAILABLE;
 }
 
+i16 read_tool_info(HandleRecord& record, ToolDataInfo* info)
+{
+    if (i16 failed = check_punch_option(record)) return failed;
+    return path_tool_data_flag(record) ? cnc_rdtoolinfo_impl(record, info) : i16{RC_NO_OPTION};
+}
+
 // ---- Ranges ------------------------------------------------------------------------------------------
 
 namespace
@@ -110,10 +116,7 @@ using namespace kalep;
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdtoolinfo(u16 handle, ToolDataInfo* info)
 {
-    return framed<Gate::capability>(handle, {info}, [&](HandleRecord& record) -> i16 {
-        if (i16 failed = check_punch_option(record)) return failed;
-        return path_tool_data_flag(record) ? cnc_rdtoolinfo_impl(record, info) : i16{RC_NO_OPTION};
-    });
+    return framed<read_tool_info, Gate::capability>(handle, info);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdtooldata(u16 handle, i16 first, i16* count, ToolDataRecord* tools)

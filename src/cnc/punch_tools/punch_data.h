@@ -7,7 +7,9 @@
 namespace kalep
 {
 
-i16 cnc_rdtoolinfo_impl(HandleRecord& record, ToolDataInfo* info); // also on paths that only have multi-tools
+// The first one also answers on paths that only have multi-tools.
+i16 cnc_rdtoolinfo_impl(HandleRecord& record, ToolDataInfo* info);
+i16 read_tool_info(HandleRecord& record, ToolDataInfo* info);
 
 // All tools of the range must exist. `count`: the tools wanted, then those that were read or taken.
 i16 cnc_rdtooldata_impl(HandleRecord& record, i16 first, i16* count, ToolDataRecord* tools);

@@ -14,13 +14,12 @@ namespace kalep
 i16 cnc_tool_in3_impl(HandleRecord& record, u16* number, const ToolMngExtRecord* tool,
                       const ToolEdgeRecord* edges)
 {
-    constexpr u32 MAX_EDGES = 5;
     struct {
         ToolMngExtRecord tool;
-        ToolEdgeRecord edges[MAX_EDGES];
+        ToolEdgeRecord edges[MAX_TOOL_EDGES];
     } sent{};
     const u32 count = has_edge_data(record) ? tool->fields.edges : 0;
-    if (count > MAX_EDGES) return refuse(record, RC_DATA, 19);
+    if (count > MAX_TOOL_EDGES) return refuse(record, RC_DATA, 19);
     if (count > 0 && !edges) return RC_DATA;
     to_controller(*tool, sent.tool, has_edge_data(record));
     for (u32 i = 0; i < count; ++i) sent.edges[i] = edge_to_controller(edges[i]);

@@ -9,6 +9,8 @@
 namespace kalep
 {
 
+inline constexpr u32 MAX_TOOL_EDGES = 5;
+
 // `edges` may be null for a tool without any.
 i16 cnc_tool_in3_impl(HandleRecord& record, u16* number, const ToolMngExtRecord* tool,
                       const ToolEdgeRecord* edges);
