@@ -13,6 +13,7 @@
 #include <kalep/files.h>
 #include <kalep/handles.h>
 #include <kalep/histories.h>
+#include <kalep/learning.h>
 #include <kalep/machine.h>
 #include <kalep/macros.h>
 #include <kalep/maintenance.h>
@@ -35,6 +36,7 @@
 #include <kalep/punch_tools.h>
 #include <kalep/restart.h>
 #include <kalep/screens.h>
+#include <kalep/servo.h>
 #include <kalep/status.h>
 #include <kalep/tool_life.h>
 #include <kalep/tools.h>

@@ -1,0 +1,149 @@
+#include "cnc/servo/servo_transfer.h"
+
+#include <kalep/servo.h>
+
+#include "cnc/programs/transfer/memory_card_route.h"
+#include "cnc/programs/transfer/segments.h"
+#include "core/handle/frame.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+// A transfer is prepared by one request, and then opened as a stream.
+struct Direction {
+    u16 prepare, older, extended; // commands
+};
+constexpr Direction READ = {0x2152, 0x2153, 0x304D};
+constexpr Direction WRITE = {0x2155, 0x2156, 0x304E};
+constexpr u16 END_READ = 0x2154, END_WRITE = 0x2157, STOP = 0x2158;
+
+bool is_last(const HandleRecord& record, const Direction& direction)
+{
+    const u16 command = record.transfer.last.command;
+    return command == direction.older || command == direction.extended;
+}
+
+i16 start(HandleRecord& record, const Direction& direction, i16 number)
+{
+    const TransferQueue queue(record); // the stop must not reach a transfer that is already open
+    if (queue.result() != RC_OK) return queue.result();
+    if (memcard_transfers(record)) return RC_BUSY;
+    if (i16 refused = ask(record, {.command = direction.prepare, .kind = 1, .arg1 = number})) return refused;
+    const i16 kind = transfer_kind(record);
+    const u16 command = kind == EXTENDED_COMMANDS ? direction.extended : direction.older;
+    const i16 result = start_transfer(record, {.command = command, .kind = kind});
+    if (result != RC_OK) cnc_svdtstopexec_impl(record);
+    return result;
+}
+
+// The end of the data is told by the status alone.
+i16 with_status(i16 result, u16* status, u16 moved, u16 ended)
+{
+    *status = result == RC_OK || result == RC_NOT_READY ? moved
+              : result == RC_END_OF_DATA                ? ended
+                                                        : u16{SVDT_FAILED};
+    return result == RC_END_OF_DATA ? i16{RC_OK} : result;
+}
+
+} // namespace
+
+i16 cnc_svdtstartrd_impl(HandleRecord& record, i16 number)
+{
+    return start(record, READ, number);
+}
+
+i16 cnc_svdtrddata_impl(HandleRecord& record, u16* status, u32* size, void* buffer)
+{
+    if (!is_last(record, READ)) return RC_NOT_AVAILABLE;
+    const i16 result = upload_data(record, size, buffer);
+    return with_status(result, status, record.transfer.last.at_end ? SVDT_END_OF_DATA : SVDT_READ,
+                       SVDT_END_OF_DATA);
+}
+
+i16 cnc_svdtendrd_impl(HandleRecord& record)
+{
+    if (!is_last(record, READ)) return RC_NOT_AVAILABLE;
+    upload_end(record);
+    return ask(record, {.command = END_READ, .kind = 1});
+}
+
+i16 cnc_svdtstartwr_impl(HandleRecord& record, i16 number)
+{
+    return start(record, WRITE, number);
+}
+
+i16 cnc_svdtwrdata_impl(HandleRecord& record, u16* status, u32* size, const void* buffer)
+{
+    const i16 result = is_last(record, WRITE) ? download_data(record, size, buffer) : i16{RC_NOT_AVAILABLE};
+    return with_status(result, status, SVDT_WRITTEN, SVDT_ENDED_EARLIER);
+}
+
+i16 cnc_svdtendwr_impl(HandleRecord& record)
+{
+    u16& command = record.transfer.last.command;
+    if (command == END_WRITE) return ask(record, {.command = END_WRITE, .kind = 1});
+    if (!is_last(record, WRITE) || !has_open_stream(record)) return RC_NOT_AVAILABLE;
+    download_end(record); // the controller tells with the second end what became of the data
+    command = END_WRITE;
+    return RC_BUSY;
+}
+
+i16 cnc_svdtstopexec_impl(HandleRecord& record)
+{
+    return ask(record, {.command = STOP, .kind = 1});
+}
+
+} // namespace kalep
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+using namespace kalep;
+
+namespace
+{
+
+// A failure leaves the caller's size.
+template <auto Body, typename Buffer>
+i16 move_segment(HandleRecord& record, u16* status, i32* size, Buffer* buffer)
+{
+    u32 moved = *size;
+    const i16 result = Body(record, status, &moved, buffer);
+    if (result == RC_OK) *size = static_cast<i32>(moved);
+    return result;
+}
+
+} // namespace
+
+KALEP_EXPORT i16 KALEP_CALL cnc_svdtstartrd(u16 handle, i16 number)
+{
+    return framed<cnc_svdtstartrd_impl>(handle, number);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_svdtrddata(u16 handle, u16* status, i32* size, void* buffer)
+{
+    return framed<move_segment<cnc_svdtrddata_impl, void>>(handle, status, size, buffer);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_svdtendrd(u16 handle)
+{
+    return framed<cnc_svdtendrd_impl>(handle);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_svdtstartwr(u16 handle, i16 number)
+{
+    return framed<cnc_svdtstartwr_impl>(handle, number);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_svdtwrdata(u16 handle, u16* status, i32* size, const void* buffer)
+{
+    return framed<move_segment<cnc_svdtwrdata_impl, const void>>(handle, status, size, buffer);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_svdtendwr(u16 handle)
+{
+    return framed<cnc_svdtendwr_impl>(handle);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_svdtstopexec(u16 handle)
+{
+    return framed<cnc_svdtstopexec_impl>(handle);
+}
