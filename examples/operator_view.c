@@ -84,7 +84,7 @@ static int16_t show_tool(uint16_t handle)
     TlifeToolRecord2 tool;
     TlifeGroupValue life, count;
     int16_t result = cnc_rd1tlifedat2(handle, 0, 0, &tool);
-    if (result == RC_NO_OPTION || result == RC_NUMBER) return RC_OK; /* the path has no groups of tools */
+    if (result == RC_NO_OPTION || (result == RC_OK && tool.group == 0)) return RC_OK; /* no group is in use */
     if (result == RC_OK) result = cnc_rdlife(handle, 0, &life);
     if (result == RC_OK) result = cnc_rdcount(handle, 0, &count);
     if (result != RC_OK) return result;
