@@ -41,5 +41,6 @@
 #include <kalep/tool_life.h>
 #include <kalep/tools.h>
 #include <kalep/types.h>
+#include <kalep/waves.h>
 
 #endif

@@ -74,7 +74,7 @@ i16 start_transfer(HandleRecord& record, const Question& start, Text name)
     if (memcard_transfers(record) && !memcard_wants_stream(record)) return RC_BUSY; // it gets all segments
     if (name.size() > LONGEST_NAME) return refuse(record, RC_DATA, 1);
     Question question = start;
-    if (question.data.bytes.empty()) {
+    if (question.data.bytes.empty() && question.type == DATA_NONE) {
         question.data = std::span(name);
         question.type = DATA_BYTES_4;
     }

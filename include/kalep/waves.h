@@ -1,0 +1,179 @@
+/*
+ * What the controller samples of its axes and signals: the waveform diagnosis, and the data and waves of SOC.
+ *
+ * All calls work on the handle's path. They answer RC_NO_OPTION on nodes without the capability flag.
+ */
+#ifndef KALEP_WAVES_H
+#define KALEP_WAVES_H
+
+#include <kalep/types.h>
+
+/* ---- What is sampled ---------------------------------------------------------------------------------- */
+
+enum {
+    WAVE_KIND_SIGNAL = 13,  /* a PMC signal */
+    WAVE_KIND_NONE = 0xFFFF /* nothing; a write leaves such a channel as it is */
+};
+
+typedef struct {
+    uint16_t kind; /* WAVE_KIND_..., or the kind of data of an axis */
+    uint16_t reserved;
+    union {
+        struct {
+            uint16_t signal_word;
+            char letter; /* X, G, Y, F, M or N */
+            uint8_t bit;
+            uint16_t address;
+            uint16_t reserved;
+        } signal;
+        int32_t axis_mask; /* bit 0: the first axis. 0 switches the channel off */
+    } source;
+} WaveChannel3;
+
+typedef struct {
+    /* 0 none; 1 to 3, 10 to 13, 20, 100 to 103, 111 to 113 and 120 are those of the controller */
+    uint16_t condition;
+    uint16_t condition_word;
+    char signal_letter; /* of the condition's signal; 0: none */
+    uint8_t signal_bit;
+    uint16_t signal_address;
+    uint16_t condition_number;
+    uint16_t condition_word2, condition_word3;
+    uint16_t reserved;
+    int32_t condition_value1, condition_value2;
+    uint16_t wave_channel_word, signal_channel_word; /* bit 0 is not written */
+    /* 0 to 3 sample data of axes, and 8 to 11 a signal beside each of them. 12 to 39 sample signals. */
+    WaveChannel3 channels[40];
+} WaveParam3;
+
+/* What a write has sent before it fails stays in effect. The detail error (cnc_getdtailerr) says what was
+ * wrong, and in its second word in which channel. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwaveprm3(uint16_t handle, WaveParam3* settings);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrwaveprm3(uint16_t handle, const WaveParam3* settings);
+
+/* Always RC_NOT_AVAILABLE. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwaveprm(uint16_t handle, void* settings);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwaveprm2(uint16_t handle, void* settings);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrwaveprm(uint16_t handle, const void* settings);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrwaveprm2(uint16_t handle, const void* settings);
+
+/* ---- Samples ------------------------------------------------------------------------------------------ */
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_wavestart(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wavestop(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wavestat(uint16_t handle, int16_t* state);
+
+typedef struct {
+    uint8_t year; /* of the century */
+    uint8_t month, day, hour, minute, second;
+} WaveTime;
+
+typedef struct {
+    uint16_t channel;
+    uint16_t kind;   /* as in WaveChannel3 */
+    uint16_t source; /* the axis, from 1 on; of a signal its signal_word */
+    char letter;     /* from here on only of signals */
+    uint8_t bit;
+    uint16_t address;
+    uint16_t reserved;
+    WaveTime time;
+    uint16_t channel_word;
+    uint16_t samples[1]; /* and the others */
+} WaveData3;
+
+/* Samples of one of the channels 0 to 3 and 8 to 39 of WaveParam3, from number `start` on; signals are 0
+ * or 1. `count`: those wanted, then those that there were. RC_NOT_READY when there are none yet. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavedata3(uint16_t handle, int16_t channel, int32_t start,
+                                                int32_t* count, WaveData3* data);
+
+typedef struct {
+    uint16_t channel;
+    uint8_t reserved[4];
+    WaveTime times[2];
+    uint16_t reserved2[2];
+    uint16_t samples[1]; /* and the others */
+} WaveData2;
+
+/* The same by the controller's own channels: 0 to 47 values, 64 to 95 signals, and 128 to 131 the channels 0
+ * to 3 of WaveParam3. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavedata2(uint16_t handle, int16_t channel, int32_t start,
+                                                int32_t* count, WaveData2* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavecount(uint16_t handle, int16_t channel, int32_t* count);
+
+/* RC_NOT_AVAILABLE, once its arguments are right. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavedata(uint16_t handle, int16_t channel, int16_t selector,
+                                               int32_t start, int32_t* count, void* data);
+
+/* ---- SOC tool data ------------------------------------------------------------------------------------ */
+/* A table of values for tools, of which a call reads or writes a part: some rows and some columns, whose
+ * cells go row by row. The counts become those that were read or written, for only so many cells fit into one
+ * call. */
+
+typedef struct {
+    uint16_t attribute;
+    uint8_t attribute2;
+    uint8_t reserved;
+} SocAttrCell;
+
+/* The type of its column says what a cell holds: 0 and 1 a byte, 2 a word, 3 two words, 4 all bytes. */
+typedef union {
+    uint8_t bytes[8];
+    uint16_t word;
+    uint32_t two_words;
+} SocDataCell;
+
+/* The table with 65 rows and 26 columns. The columns 0 and 1 have the type 0, the others 2. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_tlatrr(uint16_t handle, int16_t row, int16_t* rows, int16_t column,
+                                                 int16_t* columns, int16_t* all_rows, int16_t* all_columns,
+                                                 SocAttrCell* cells);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_tldat(uint16_t handle, int16_t row, int16_t* rows, int16_t column,
+                                                int16_t* columns, uint32_t, SocDataCell* cells);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrsoc_tldat(uint16_t handle, int16_t row, int16_t* rows, int16_t column,
+                                                int16_t* columns, const SocDataCell* cells);
+
+/* The table as the controller has it. The counts are 0 after a failure. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_tlattr2(uint16_t handle, int16_t row, int16_t* rows, int16_t column,
+                                                  int16_t* columns, int16_t* all_rows, int16_t* all_columns,
+                                                  SocAttrCell* cells);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_tldat2(uint16_t handle, int16_t row, int16_t* rows, int16_t column,
+                                                 int16_t* columns, SocDataCell* cells);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrsoc_tldat2(uint16_t handle, int16_t row, int16_t* rows, int16_t column,
+                                                 int16_t* columns, const int8_t* column_types,
+                                                 const SocDataCell* cells);
+
+/* ---- SOC data and waves ------------------------------------------------------------------------------- */
+
+typedef struct {
+    uint16_t group0;
+    uint16_t group1;
+    uint16_t reserved[2];
+    uint16_t group2[3];
+    uint16_t reserved2;
+    uint16_t group3[4];
+    uint16_t reserved3[2];
+    uint16_t group4[4];
+    uint16_t reserved4[2];
+    uint16_t group5[2];
+    uint16_t reserved5[2];
+    uint8_t group6;
+    uint8_t reserved6[3];
+    uint16_t group6_words[4];
+    uint32_t group6_values[2];
+    uint32_t reserved7;
+} SocCurrentData;
+
+/* Fills one group, or all of them with -1, and leaves the others as they are. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_curdat(uint16_t handle, int16_t group, SocCurrentData* data);
+
+/* A wave is read in pieces between its start and its end. `params` are four values; what they mean is up to
+ * the controller. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start(uint16_t handle, int16_t value);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start2(uint16_t handle, int16_t value, const uint32_t* params);
+/* `count`: the words wanted, up to 16383, then those that came. RC_NOT_READY when there are none yet,
+ * RC_END_OF_DATA when no more come. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave(uint16_t handle, int32_t* count, uint16_t* words);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_end(uint16_t handle);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_soc_wave_setchnl(uint16_t handle, uint32_t channel);
+
+#endif
