@@ -12,7 +12,7 @@
 
 enum {
     WAVE_KIND_SIGNAL = 13,  /* a PMC signal */
-    WAVE_KIND_NONE = 0xFFFF /* nothing; a write leaves such a channel as it is */
+    WAVE_KIND_NONE = 0xFFFF /* nothing */
 };
 
 typedef struct {
@@ -46,7 +46,8 @@ typedef struct {
     WaveChannel3 channels[40];
 } WaveParam3;
 
-/* What a write has sent before it fails stays in effect. The detail error (cnc_getdtailerr) says what was
+/* A write leaves channels with WAVE_KIND_NONE as they are; only the signal beside a channel that is written
+ * goes. What has been sent before a failure stays in effect. The detail error (cnc_getdtailerr) says what was
  * wrong, and in its second word in which channel. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdwaveprm3(uint16_t handle, WaveParam3* settings);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrwaveprm3(uint16_t handle, const WaveParam3* settings);
