@@ -325,33 +325,32 @@ namespace
 
 struct FineTorque {
     u8 present, unused;
-    u8 widths[2], bytes[2];
+    u8 widths[2], data_kinds[2];
     u8 unused2[18];
-    u32 stored[2];
-    CncAddress counts[2];
+    CncAddress data[2], counts[2];
 };
 constexpr PathField<FineTorque> read_fine_torque{{.symbol = 171, .row = 40}};
 static_assert(sizeof(FineTorque) == 40);
 
 } // namespace
 
-i32 read_ftrq_info(HandleRecord& record, u32 path, u32 kind, FtrqInfo& info)
+i32 read_ftrq_info(HandleRecord& record, u32 path, u32 mode, FtrqInfo& info)
 {
     constexpr u8 BITS[] = {8, 16, 32, 32};
     FineTorque torque;
     if (i32 absent = read_fine_torque(record, path, torque)) return absent;
-    if (kind > 1 || (kind == 1 && !info.present)) return NOT_FOUND;
-    info = {torque.present, BITS[torque.widths[kind] & 3], torque.bytes[kind]};
+    if (mode > 1 || (mode == 1 && !torque.present)) return NOT_FOUND;
+    info = {torque.present, BITS[torque.widths[mode] & 3], torque.data_kinds[mode]};
     return 0;
 }
 
-i32 read_ftrq_store_count(HandleRecord& record, u32 path, u32 kind, FtrqStoreCount& count)
+i32 read_ftrq_store_count(HandleRecord& record, u32 path, u32 mode, FtrqStoreCount& count)
 {
     FineTorque torque;
     if (i32 absent = read_fine_torque(record, path, torque)) return absent;
-    if (kind > 1) return NOT_FOUND;
-    const CncAddress data = torque.counts[kind];
-    count = {torque.stored[kind], data ? kread<u32>(record, data) : 0};
+    if (mode > 1) return NOT_FOUND;
+    const CncAddress stored = torque.counts[mode];
+    count = {torque.data[mode], stored ? kread<u32>(record, stored) : 0};
     return 0;
 }
 

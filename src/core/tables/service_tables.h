@@ -132,14 +132,16 @@ inline constexpr NodeField<CncAddress> find_index_information{{.symbol = 228}, 4
 
 // ---- Fine torque -------------------------------------------------------------------------------------
 
+// Of mode 0 or 1; mode 1 has information only where the function is present.
 struct FtrqInfo {
-    u8 present, bits, byte;
+    u8 present, bits, data_kind;
 };
-i32 read_ftrq_info(HandleRecord& record, u32 path, u32 kind, FtrqInfo& info);
+i32 read_ftrq_info(HandleRecord& record, u32 path, u32 mode, FtrqInfo& info);
 struct FtrqStoreCount {
-    u32 stored, data;
+    CncAddress data;
+    u32 stored; // how many
 };
-i32 read_ftrq_store_count(HandleRecord& record, u32 path, u32 kind, FtrqStoreCount& count);
+i32 read_ftrq_store_count(HandleRecord& record, u32 path, u32 mode, FtrqStoreCount& count);
 
 // ---- Servo buses -------------------------------------------------------------------------------------
 

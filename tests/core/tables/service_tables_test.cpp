@@ -180,20 +180,24 @@ TEST(ServiceTables, FineTorqueHasTwoKinds)
     controller.set<u32>(171, 40 + 24, 10, 11, 0, controller.table(399));
     controller.set<u32>(399, 0, 99);
     FtrqInfo info{};
-    EXPECT_EQ(read_ftrq_info(machine.record(), 1, 1, info), NOT_FOUND) << "present is not known yet";
-    EXPECT_EQ(read_ftrq_info(machine.record(), 1, 0, info), 0);
-    EXPECT_EQ((std::vector<int>{info.present, info.bits, info.byte}), (std::vector{1, 8, 6}));
     EXPECT_EQ(read_ftrq_info(machine.record(), 1, 1, info), 0);
-    EXPECT_EQ((std::vector<int>{info.present, info.bits, info.byte}), (std::vector{1, 16, 7}));
+    EXPECT_EQ((std::vector<int>{info.present, info.bits, info.data_kind}), (std::vector{1, 16, 7}));
+    EXPECT_EQ(read_ftrq_info(machine.record(), 1, 0, info), 0);
+    EXPECT_EQ((std::vector<int>{info.present, info.bits, info.data_kind}), (std::vector{1, 8, 6}));
     EXPECT_EQ(read_ftrq_info(machine.record(), 1, 2, info), NOT_FOUND);
 
     FtrqStoreCount count{7, 7};
     EXPECT_EQ(read_ftrq_store_count(machine.record(), 1, 0, count), 0);
-    EXPECT_EQ(count.stored, 10u);
-    EXPECT_EQ(count.data, 0u);
+    EXPECT_EQ(count.data, 10u);
+    EXPECT_EQ(count.stored, 0u);
     EXPECT_EQ(read_ftrq_store_count(machine.record(), 1, 1, count), 0);
-    EXPECT_EQ(count.stored, 11u);
-    EXPECT_EQ(count.data, 99u);
+    EXPECT_EQ(count.data, 11u);
+    EXPECT_EQ(count.stored, 99u);
+
+    controller.set<u8>(171, 40, 0);
+    EXPECT_EQ(read_ftrq_info(machine.record(), 1, 0, info), 0);
+    EXPECT_EQ(info.present, 0);
+    EXPECT_EQ(read_ftrq_info(machine.record(), 1, 1, info), NOT_FOUND);
 }
 
 TEST(ServiceTables, ACommentHasTheLinesThatItHas)
