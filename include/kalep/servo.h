@@ -1,10 +1,225 @@
 /*
- * Servo drives and spindles.
+ * What servos and spindles do, what they are, and the functions around their torque, load and heat.
+ *
+ * Monitors are read in the moment of the call. Lists have an element for each axis or spindle of the path
+ * that callers see; one that the path does not have is 0.
  */
 #ifndef KALEP_SERVO_H
 #define KALEP_SERVO_H
 
 #include <kalep/types.h>
+
+/* ---- Servos ------------------------------------------------------------------------------------------- */
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdloopgain(uint16_t handle, int32_t* gains);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcurrent(uint16_t handle, int16_t* currents); /* of the motors */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvspeed(uint16_t handle, int32_t* speeds);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvtsa(uint16_t handle, int16_t* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvtcmd(uint16_t handle, int16_t* torques); /* commanded */
+
+/* Type 0: speed, 1: load meter, 2: load torque. Of one axis or spindle, from 1, or of all of the path with
+ * -1. `count` is the room in `values`, then how many were read. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsvmonitor(uint16_t handle, int16_t type, int16_t axis, int16_t* count,
+                                                int32_t* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdspmonitor(uint16_t handle, int16_t type, int16_t spindle,
+                                                int16_t* count, int32_t* values);
+
+/* ---- Spindles ----------------------------------------------------------------------------------------- */
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdnspdl(uint16_t handle, int16_t* spindles); /* how many the path has */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmode(uint16_t handle, int16_t* modes);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlalm(uint16_t handle, uint8_t* alarms);
+
+/* The signals to and from the control of each spindle, four bytes a spindle. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdctrldi(uint16_t handle, uint8_t* inputs);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdctrldo(uint16_t handle, uint8_t* outputs);
+
+/* Position errors: of each spindle, of two synchronised ones (0 without any), and of the selected one. */
+typedef struct {
+    int32_t master, slave;
+} SyncPositionErrors;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdposerrs(uint16_t handle, int32_t* errors);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdposerrs2(uint16_t handle, SyncPositionErrors* errors);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdposerrz(uint16_t handle, int32_t* error);
+
+/* Synchronous errors: of two synchronised spindles (0 without any), and of the selected one. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsynerrsy(uint16_t handle, int32_t* error);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsynerrrg(uint16_t handle, int32_t* error);
+
+/* ---- Identification of the drives --------------------------------------------------------------------- */
+
+/* Texts, which have no terminator when they fill their field. What they tell is up to the controller. */
+typedef struct {
+    char text1[20], text2[10], text3[22], text4[9], text5[22], text6[12], text7[22], text8[12];
+} ServoIdRecord;
+
+typedef struct {
+    char text1[20], text2[10], text3[20], text4[10], text5[22], text6[12], text7[22], text8[12];
+} SpindleIdRecord;
+
+typedef struct {
+    char text1[20], text2[10], text3[22], text4[9], text5[22], text6[12], text7[22], text8[12];
+    char text9[9], text10[9], text11[22], text12[9], text13[22], text14[9];
+} ServoIdRecord2;
+
+typedef struct {
+    char text1[20], text2[10], text3[20], text4[10], text5[22], text6[12], text7[22], text8[12];
+    char text9[9];
+} SpindleIdRecord2;
+
+/* Of a drive that is connected. Two numbers select it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdservoid(uint16_t handle, int16_t number1, int16_t number2,
+                                              ServoIdRecord* drive);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdservoid2(uint16_t handle, int16_t number1, int16_t number2,
+                                               ServoIdRecord2* drive);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdspindleid(uint16_t handle, int16_t number1, int16_t number2,
+                                                SpindleIdRecord* drive);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdspindleid2(uint16_t handle, int16_t number1, int16_t number2,
+                                                 SpindleIdRecord2* drive);
+
+/* What the controller keeps of them in its FROM. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdfromservoid(uint16_t handle, int16_t number, ServoIdRecord* drive);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdfromservoid2(uint16_t handle, int16_t number, ServoIdRecord2* drive);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdfromspindleid(uint16_t handle, int16_t number, SpindleIdRecord* drive);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdfromspindleid2(uint16_t handle, int16_t number,
+                                                     SpindleIdRecord2* drive);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrfromservoid(uint16_t handle, int16_t number,
+                                                  const ServoIdRecord* drive);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrfromservoid2(uint16_t handle, int16_t number,
+                                                   const ServoIdRecord2* drive);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrfromspindleid(uint16_t handle, int16_t number,
+                                                    const SpindleIdRecord* drive);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrfromspindleid2(uint16_t handle, int16_t number,
+                                                     const SpindleIdRecord2* drive);
+KALEP_EXPORT int16_t KALEP_CALL cnc_clrfromsvspid(uint16_t handle); /* forgets all of them */
+
+/* ---- Torque ------------------------------------------------------------------------------------------- */
+
+typedef struct {
+    int16_t type;     /* 0: axes, 1: spindles */
+    int16_t axis;     /* from 1, or -1 for all */
+    int16_t data[96]; /* one value, or one for each axis that callers see */
+} TorqueDataRecord;
+
+/* The load torque. `length` is the room at `torques` in bytes: the whole record is enough. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_loadtorq(uint16_t handle, int16_t type, int16_t axis, int16_t length,
+                                             TorqueDataRecord* torques);
+
+/* Limits the torque of axes; `type` is not read. The limits go one by one: when one is refused, those before
+ * it hold. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtrqlimit(uint16_t handle, int16_t length,
+                                               const TorqueDataRecord* limits);
+
+/* Fine torque sensing: saves its data in the FROM, loads them from there, or copies them. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_ftrq_from_save(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_ftrq_from_load(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_ftrq_data_copy(uint16_t handle);
+
+typedef struct {
+    uint8_t present;
+    uint8_t bits; /* of a sample: 8, 16 or 32 */
+    uint8_t data_kind;
+    uint8_t reserved;
+} FineTorqueInfo;
+
+/* What is stored, in mode 0 or 1. Data count from 1. `address` is where one lies in the controller's memory,
+ * and `size` how long it is in bytes; 0, and no address, where nothing is stored. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdftrq_info(uint16_t handle, int16_t mode, FineTorqueInfo* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdftrq_storecount(uint16_t handle, int16_t mode, uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdftrq_data(uint16_t handle, int16_t mode, int32_t index, int16_t* size,
+                                                uint32_t* address);
+
+/* ---- Heat of the spindles ----------------------------------------------------------------------------- */
+
+typedef struct {
+    uint32_t value1, value2;
+    uint16_t word;
+    uint16_t reserved;
+} SmrtlmPoint;
+
+/* How a spindle heats up. What the fields mean is up to the controller. */
+typedef struct {
+    uint16_t select1, select2; /* go to the controller */
+    uint32_t value;
+    uint16_t word;
+    uint16_t reserved;
+    SmrtlmPoint points1[9], points2[9];
+} SmrtlmGraph;
+
+typedef struct {
+    uint16_t select1, select2;
+    uint16_t has_points;
+    uint16_t reserved;
+    union {
+        SmrtlmPoint points[9]; /* with `has_points` */
+        struct {
+            uint32_t value;
+            uint16_t word;
+        } single; /* without */
+    } data;
+} SmrtlmGraphWrite;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_smrtlm_rdspchrgrh(uint16_t handle, int16_t number1, int16_t number2,
+                                                      SmrtlmGraph* graph);
+KALEP_EXPORT int16_t KALEP_CALL cnc_smrtlm_wrspchrgrh(uint16_t handle, int16_t number,
+                                                      const SmrtlmGraphWrite* graph);
+KALEP_EXPORT int16_t KALEP_CALL cnc_smrtlm_wrfromspchrgrh(uint16_t handle); /* saves them in the FROM */
+
+typedef struct {
+    uint32_t value;
+    uint16_t state; /* 3: there is no such spindle */
+    uint16_t word;
+} SmrtlmValue;
+
+typedef struct {
+    int32_t mode; /* which `values2` are wanted: 0 or 1 */
+    SmrtlmValue values1[4], values2[4];
+} SmrtlmData;
+
+/* Type 0: of the path's selected spindle, 1: of spindle `spindle`, from 1. A call that fails clears the
+ * values. For a wrong spindle the detail error (cnc_getdtailerr) is 1, for a wrong mode 2. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_smrtlm_rddata(uint16_t handle, int16_t type, int16_t spindle,
+                                                  SmrtlmData* data);
+
+/* ---- Load data of the spindles ------------------------------------------------------------------------ */
+
+/* The controller's data as they come. */
+typedef struct {
+    uint8_t bytes[120];
+} SpindleLoadData;
+
+typedef struct {
+    uint8_t bytes[110];
+} SpindleLoadPlot;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrslodata(uint16_t handle, int16_t number1, uint32_t value,
+                                              int16_t number2);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdslodata(uint16_t handle, SpindleLoadData* data);
+/* `count` is the room in `plots`, 1 to 8, then how many there were. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsloplot(uint16_t handle, SpindleLoadPlot* plots, int16_t* count);
+
+/* ---- States of the paths ------------------------------------------------------------------------------ */
+
+/* The interpolation type, two bytes, and that of background editing. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdipltp(uint16_t handle, uint8_t* type);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdipltp_bg(uint16_t handle, uint8_t* type);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdofslength(uint16_t handle,
+                                                uint32_t* lengths); /* two, of tool offsets */
+KALEP_EXPORT int16_t KALEP_CALL cnc_aux_statinfo(uint16_t handle, uint32_t* states);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdselected_path_no(uint16_t handle, uint16_t* path); /* on the panel */
+
+/* The head check of one path, from 1, or of all with -1. There must be room for as many as were asked for. */
+typedef struct {
+    uint16_t count;
+    struct {
+        uint16_t state;
+        uint16_t cause; /* 0: none, else 1 to 11 */
+    } paths[15];
+} HeadCheckInfo;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_hdck_nochange_info(uint16_t handle, int16_t path, HeadCheckInfo* info);
 
 /* ---- Transfer of servo data --------------------------------------------------------------------------- */
 

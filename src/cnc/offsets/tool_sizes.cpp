@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include <kalep/servo.h>
+
 #include "core/handle/frame.h"
 #include "core/link/pieces.h"
 #include "core/tables/file_tables.h"
@@ -158,6 +160,16 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrtlgeomsize_ext2(u16 handle, i16 select, i16 op
                                                   const ToolGeomSizeExt2Record* sizes)
 {
     return framed<cnc_wrtlgeomsize_ext2_impl>(handle, select, option, start, count, sizes);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdofslength(u16 handle, u32* lengths)
+{
+    return framed<Gate::capability>(handle, {lengths}, [=](HandleRecord& record) -> i16 {
+        u32 words[2];
+        if (i16 failed = cnc_rdofslength_impl(record, words)) return failed;
+        std::ranges::copy(words, lengths);
+        return RC_OK;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rd_anmtlradius(u16 handle, u16 kind, i16 start, i16* count,

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include <kalep/servo.h>
+
 #include "cnc/status/timers.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
@@ -370,6 +372,19 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdsyshard_str(u16 handle, i16 start, i16* count,
 KALEP_EXPORT i16 KALEP_CALL cnc_chglang(u16 handle, i8 language)
 {
     return framed<cnc_chglang_impl, Gate::capability>(handle, language);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdipltp(u16 handle, u8* type)
+{
+    return framed<Gate::capability>(
+        handle, {type}, [=](HandleRecord& record) { return cnc_rdipltp_impl(record, &type[0], &type[1]); });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdipltp_bg(u16 handle, u8* type)
+{
+    return framed<Gate::capability>(handle, {type}, [=](HandleRecord& record) {
+        return cnc_rdipltp_bg_impl(record, &type[0], &type[1]);
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_settpnlcalib(u16 handle, i16 value)
