@@ -1,6 +1,7 @@
 #include "cnc/axes/presets.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "cnc/axes/axis_numbering.h"
 #include "cnc/axes/axis_records.h"
@@ -89,23 +90,34 @@ template <typename Entry, typename Value>
 i16 write_axes(HandleRecord& record, Command command, DataType type, i16 axis, std::span<const Value> values,
                AllAxes all)
 {
-    const auto numbering =
-        command == RELATIVE_ALTERNATIVE ? AxisNumbering::alternative : AxisNumbering::standard;
+    const auto numbering = axis_numbering(record);
     i32 path_axes = 0;
     read_numbered_axis_count(record, record.path_index, numbering, path_axes);
     AxisRange axes;
     if (i16 wrong = find_written_axes(axis, all, path_axes, values.size(), axes)) return wrong;
 
     AxisDecimals decimals;
-    read_axis_decimals(record, numbering, axes, decimals);
+    const i32 unsteady = read_axis_decimals(record, numbering, axes, decimals);
+    i32 places[MAX_AXES];
+    if (command == RELATIVE_ALTERNATIVE)
+        std::iota(places, places + axes.count, axes.first);
+    else if (unsteady)
+        return RC_UNKNOWN;
+    else
+        std::copy_n(decimals.standard_places, axes.count, places);
+    const std::span used(places, axes.count);
+    if (std::ranges::find(used, -1) != used.end()) return RC_ATTRIBUTE;
+
     Entry entries[MAX_AXES];
-    for (u32 i = 0; i < axes.count; ++i) entries[i] = {values[i].value, decimals.of(i, values[i])};
-    return ask(record, {.command = command,
-                        .kind = 1,
-                        .arg1 = axes.first,
-                        .arg2 = axes.first + axes.count - 1,
-                        .data = std::span(entries, axes.count),
-                        .type = type});
+    for (u32 i = 0; i < axes.count; ++i) entries[places[i]] = {values[i].value, decimals.of(i, values[i])};
+    return for_neighbours(used, [&](i32 first, i32 last) -> i16 {
+        return ask(record, {.command = command,
+                            .kind = 1,
+                            .arg1 = first,
+                            .arg2 = last,
+                            .data = std::span(entries + first, last + 1 - first),
+                            .type = type});
+    });
 }
 
 i16 write_axis_preset(HandleRecord& record, Command command, i16 axis, std::span<const ValuePair> values,

@@ -44,6 +44,21 @@ struct AxisDecimals {
 i32 read_axis_decimals(HandleRecord& record, AxisNumbering numbering, const AxisRange& axes,
                        AxisDecimals& decimals);
 
+// A request names neighbouring axes: calls send(first, last) for each row of them.
+template <typename Send>
+i16 for_neighbours(std::span<const i32> axes, Send send)
+{
+    bool wanted[MAX_AXES + 1] = {};
+    for (const i32 axis : axes) wanted[axis] = true;
+    for (i32 first = 0, last; first < i32{MAX_AXES}; first = last + 1) {
+        last = first;
+        if (!wanted[first]) continue;
+        while (wanted[last + 1]) ++last;
+        if (i16 failed = send(first, last)) return failed;
+    }
+    return RC_OK;
+}
+
 i16 cnc_wrrelpos_impl(HandleRecord& record, i16 axis, std::span<const ValuePair> values, AllAxes all);
 i16 cnc_prstwkcd_impl(HandleRecord& record, i16 axis, std::span<const ValuePair> values, AllAxes all);
 i16 write_axis_preset_2002(HandleRecord& record, i16 axis, std::span<const ValuePair> values, AllAxes all);

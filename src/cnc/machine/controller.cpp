@@ -60,22 +60,6 @@ i16 write_work_zeros(HandleRecord& record, i16 axis, const AxisRange& axes, cons
                         {.of_path = true});
 }
 
-// A request names neighbouring axes, from the first to the last.
-i16 set_work_zeros(HandleRecord& record, std::span<const i32> axes)
-{
-    bool wanted[MAX_AXES + 1] = {};
-    for (const i32 axis : axes) wanted[axis] = true;
-    for (i32 first = 0, last; first < MAX_AXES; first = last + 1) {
-        last = first;
-        if (!wanted[first]) continue;
-        while (wanted[last + 1]) ++last;
-        if (i16 failed =
-                ask(record, {.command = 0x21C2, .kind = 1, .arg1 = first, .arg2 = last, .type = DATA_WORDS}))
-            return failed;
-    }
-    return RC_OK;
-}
-
 } // namespace
 
 i16 cnc_workzero_impl(HandleRecord& record, i16 axis, std::span<const ValuePair> values, AllAxes all)
@@ -95,7 +79,9 @@ i16 cnc_workzero_impl(HandleRecord& record, i16 axis, std::span<const ValuePair>
 
     if (!record.options[13])
         if (i16 failed = write_work_zeros(record, axis, axes, decimals, values)) return failed;
-    return set_work_zeros(record, places);
+    return for_neighbours(places, [&](i32 first, i32 last) -> i16 {
+        return ask(record, {.command = 0x21C2, .kind = 1, .arg1 = first, .arg2 = last, .type = DATA_WORDS});
+    });
 }
 
 // ---- Actions -----------------------------------------------------------------------------------------

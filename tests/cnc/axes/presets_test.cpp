@@ -52,6 +52,7 @@ TEST(Presets, SendAPairForEachAxis)
     simulator::Controller& controller = machine.controller;
     controller.set<i32>(264, 0, 4, 1, -1); // the alternative numbering: Z of path 2, then Y
     controller.set<u32>(265, 0, 2);
+    controller.table(263); // counts its changes
     controller.set<u32>(2, 4, 0x21); // Y has four decimals
     controller.answer_unknown({});
     for (const u16 command : {0x2001, 0x201A}) controller.answer(command, {});
@@ -63,7 +64,14 @@ TEST(Presets, SendAPairForEachAxis)
     machine.expect(cnc_canmovrlap(h, 3), "201B(2, 2, type 5) 0 0");
     record.options[LIBOPT_ALT_AXIS_MODE] = 1;
     machine.expect(cnc_wrrelpos(h, 16, &all), "2233(0, 1, type 5) 1500 3 -2 4");
-    machine.expect(cnc_prstwkcd(h, 16, &all), "201A(0, 2, type 5) 1500 3 -2 4 3 3");
+    machine.expect(cnc_prstwkcd(h, 16, &all), "", RC_ATTRIBUTE); // has no command for the other path's Z
+
+    controller.set<i32>(264, 0, 2, 0, 1); // Z, X and Y
+    controller.set<u32>(265, 0, 3);
+    const AxisPresetRecord z{.axis = 1, .data = {1500}};
+    machine.expect(cnc_prstwkcd(h, 8, &z), "201A(2, 2, type 5) 1500 3");
+    machine.expect(cnc_prstwkcd(h, 16, &all), "201A(0, 2, type 5) -2 3 3 4 1500 3");
+    machine.expect(cnc_canmovrlap(h, 3), "201B(1, 1, type 5) 0 0");
 }
 
 TEST(Presets, TakeDoublesWhereTheControllerHasThem)
