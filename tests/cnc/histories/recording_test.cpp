@@ -27,7 +27,7 @@ struct Histories : testing::Test {
     }
 
     // The count that a function tells, or minus its result.
-    int count(i16 KALEP_CALL read(u16, u16*))
+    int count(i16(KALEP_CALL* read)(u16, u16*))
     {
         u16 count = 77;
         const i16 result = read(h, &count);
@@ -41,8 +41,8 @@ struct Histories : testing::Test {
 
 TEST_F(Histories, AreCountedWhileTheyAreStopped)
 {
-    i16 KALEP_CALL (*const readers[])(u16, u16*) = {cnc_rdophisno3, cnc_rdalmhisno3, cnc_rdophisno,
-                                                    cnc_rdalmhisno, cnc_rdomhisno};
+    i16(KALEP_CALL* const readers[])(u16, u16*) = {cnc_rdophisno3, cnc_rdalmhisno3, cnc_rdophisno,
+                                                   cnc_rdalmhisno, cnc_rdomhisno};
     for (const auto read : readers) EXPECT_EQ(count(read), -RC_NOT_AVAILABLE);
     machine.expect(cnc_startophis(h), "", RC_NOT_AVAILABLE);
     machine.expect(cnc_stopomhis(h), std::string("0051(); ") + COUNTS);
