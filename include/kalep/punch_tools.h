@@ -87,8 +87,10 @@ typedef union {
 } PunchToolValue;
 
 /* `number` 0 stands for the control of the tools. Where there are multi-tools, 5001 and higher numbers stand
- * for them. Items count from 0, in this order: control      1, 2, 3, 4, 5 tools        1, 6, 2, 3, 4, 5, 7,
- * 10, 11, 12, 13, 9, 8 multi-tools  17, 9, 21, 22, 23, 24, 25, 8, 20 */
+ * for them. Items count from 0, in this order:
+ * - control: 1, 2, 3, 4, 5
+ * - tools: 1, 6, 2, 3, 4, 5, 7, 10, 11, 12, 13, 9, 8
+ * - multi-tools: 17, 9, 21, 22, 23, 24, 25, 8, 20 */
 typedef struct {
     uint16_t number;
     uint16_t item;
@@ -124,8 +126,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd2punchtl_ex(uint16_t handle, PunchToolItem
  * of which must exist; it becomes how many were read or written, 0 for a wrong range. A value that can't be
  * written tells in the detail errors which one of its zone it is, from 1 on, and the number of the zone.
  *
- * Zones are parameters of the controller. With library option 22 they go to and come from where it uses them.
- */
+ * Zones are parameters of the controller. With this library option (cnc_setlibopt) they go to and come from
+ * where it uses them. */
+enum { LIBOPT_ZONE_DIRECT = 22 };
 
 /* By parameter 16500, the first two values are a zone's limits or its width and its centre. */
 typedef struct {
@@ -150,8 +153,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolzone(uint16_t handle, int16_t first, u
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolzone(uint16_t handle, int16_t first, uint16_t* count,
                                                const ToolZone* zones);
 
-/* The safety zone that is selected: 0 for none, and 0xFFFF when the controller names one that doesn't exist.
- */
+/* The safety zone that is selected: 0 for none, 0xFFFF when the controller names one that doesn't exist. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetzone(uint16_t handle, uint16_t* zone);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrsetzone(uint16_t handle, int16_t zone);
 

@@ -78,9 +78,12 @@ Piece write_tool_records(HandleRecord& record, i16 first, std::span<const Tool> 
     for (u32 i = 0; i < count; ++i)
         convert_record(kind.layout, reinterpret_cast<const std::byte*>(&tools[i]), kind.layout,
                        reinterpret_cast<std::byte*>(&sent[i]));
-    const Reply reply =
-        ask(record,
-            {.command = kind.write, .kind = 1, .arg1 = first, .arg2 = count, .data = std::span(sent, count)});
+    const Reply reply = ask(record, {.command = kind.write,
+                                     .kind = 1,
+                                     .arg1 = first,
+                                     .arg2 = count,
+                                     .data = std::span(sent, count),
+                                     .flags = PUNCH_WRITE});
     if (reply != RC_OK) refuse(record, reply, reply.detail, reply.third);
     return {reply, static_cast<u32>(std::max<i16>(reply.length, 0))}; // the answer's length counts tools
 }

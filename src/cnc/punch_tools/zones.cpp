@@ -75,7 +75,7 @@ i16 one_by_one(u16* count, Step step)
 // The handle may want zones as the kernel has them, instead of their parameters.
 bool goes_directly(const HandleRecord& record)
 {
-    return record.options[22];
+    return record.options[LIBOPT_ZONE_DIRECT];
 }
 
 template <typename Zone>
@@ -92,9 +92,12 @@ i16 send_zones(HandleRecord& record, u16 command, i16 first, u16* count, const Z
 {
     Zone sent[std::size(TOOL_ZONES)]{};
     for (u32 i = 0; i < *count; ++i) convert_record<layout, layout>(zones[i], sent[i]);
-    const Reply reply =
-        ask(record,
-            {.command = command, .kind = 1, .arg1 = first, .arg2 = *count, .data = std::span(sent, *count)});
+    const Reply reply = ask(record, {.command = command,
+                                     .kind = 1,
+                                     .arg1 = first,
+                                     .arg2 = *count,
+                                     .data = std::span(sent, *count),
+                                     .flags = PUNCH_WRITE});
     *count = static_cast<u16>(std::clamp<i32>(reply.length, 0, *count));
     if (reply == RC_OK) return RC_OK;
     return refuse(record, reply.status ? i16{RC_DATA} : reply.result, reply.detail, reply.third);

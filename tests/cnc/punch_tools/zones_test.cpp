@@ -12,7 +12,6 @@ namespace
 {
 
 constexpr u32 PLACES = 198, ZONE_AXIS = 4;
-constexpr i32 ZONES_DIRECTLY = 22;                             // an option
 constexpr u8 MORE_SAFETY_ZONES = 0x10, MORE_TOOL_ZONES = 0x20; // of 16503
 
 // The zones' parameters hold their own numbers, in units of the last decimal place.
@@ -205,7 +204,7 @@ TEST(Zones, AreReadAndSentDirectly)
     ZoneMachine machine;
     Controller& controller = machine.controller;
     const u16 h = machine.handle();
-    machine.record().options[ZONES_DIRECTLY] = 1;
+    machine.record().options[LIBOPT_ZONE_DIRECT] = 1;
     SafetyZone zones[2] = {{.flags = 7, .reserved = 9, .values = {1, 2, 3}}, {.flags = 1, .values = {4}}};
     ToolZone tool_zones[2] = {{.flags = 1, .reserved = 9, .values = {5, 6}}, {}};
     u16 count = 2;
@@ -236,6 +235,28 @@ TEST(Zones, AreReadAndSentDirectly)
     EXPECT_EQ(cnc_wrtoolzone(h, 2, &count, tool_zones), RC_BUSY) << "nobody said that the data are wrong";
 }
 
+TEST(PunchWrites, AreAlwaysMarked)
+{
+    ZoneMachine machine;
+    set_punch_tools(machine.controller, {{1}});
+    const u16 h = machine.handle();
+    HandleRecord& record = machine.record();
+    record.options[LIBOPT_ZONE_DIRECT] = record.options[LIBOPT_REQUEST_NOFLAG10] = 1;
+    record.node_work_area->config.request_flag10_cond = 1;
+    for (const u16 command : {0x2222, 0x2223, 0x21B4}) machine.controller.answer(command, {.length = 1});
+    u16 zones = 1;
+    i16 tools = 1;
+    const SafetyZone safety_zone{};
+    const ToolZone tool_zone{};
+    const ToolDataRecord tool{};
+    EXPECT_EQ(cnc_wrsafetyzone(h, 1, &zones, &safety_zone), RC_OK);
+    EXPECT_EQ(machine.controller.posted.back().entry.flags, 0x14);
+    EXPECT_EQ(cnc_wrtoolzone(h, 1, &zones, &tool_zone), RC_OK);
+    EXPECT_EQ(machine.controller.posted.back().entry.flags, 0x14);
+    EXPECT_EQ(cnc_wrtooldata(h, 1, &tools, &tool), RC_OK);
+    EXPECT_EQ(machine.controller.posted.back().entry.flags, 0x14);
+}
+
 TEST(Zones, OneIsActive)
 {
     ZoneMachine machine(false, MORE_TOOL_ZONES);
@@ -255,7 +276,7 @@ TEST(Zones, OneIsActive)
     EXPECT_EQ(zone.zone, 13);
     EXPECT_EQ(zone.values[1], 16943);
 
-    machine.record().options[ZONES_DIRECTLY] = 1;
+    machine.record().options[LIBOPT_ZONE_DIRECT] = 1;
     EXPECT_EQ(cnc_rdacttlzone(h, &zone), RC_DATA);
     controller.set<u32>(PLACES, 36, controller.table(PLACES, 0x1000));
     controller.set<i32>(PLACES, 0x1000 + 12 * 12, 0, 131, 132);
