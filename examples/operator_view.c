@@ -50,16 +50,32 @@ static int16_t show_axes(uint16_t handle)
     AxisNameRecord names[96];
     AxisPositionRecord positions, distances;
     uint16_t digits, decimals[96], machine_decimals[96];
-    int16_t axes = 96;
+    int32_t speeds[96], loads[96];
+    int16_t axes = 96, speed_count = 96, load_count = 96;
     int16_t result = cnc_rdaxisname(handle, &axes, names);
     if (result == RC_OK) result = cnc_getfigure(handle, 0, &digits, decimals, machine_decimals);
     if (result == RC_OK) result = cnc_absolute(handle, -1, sizeof positions, &positions);
     if (result == RC_OK) result = cnc_distance(handle, -1, sizeof distances, &distances);
+    if (result == RC_OK) result = cnc_rdsvmonitor(handle, 0, -1, &speed_count, speeds);
+    if (result == RC_OK) result = cnc_rdsvmonitor(handle, 1, -1, &load_count, loads);
     if (result != RC_OK) return result;
-    for (int i = 0; i < axes; ++i)
-        printf("            %c %10.*f   %10.*f to go\n", names[i].name, decimals[i],
+    for (int i = 0; i < axes && i < speed_count && i < load_count; ++i)
+        printf("            %c %10.*f   %10.*f to go   %5d/min   load %3d%%\n", names[i].name, decimals[i],
                with_decimals(positions.data[i], decimals[i]), decimals[i],
-               with_decimals(distances.data[i], decimals[i]));
+               with_decimals(distances.data[i], decimals[i]), speeds[i], loads[i]);
+    return RC_OK;
+}
+
+static int16_t show_spindles(uint16_t handle)
+{
+    int32_t speeds[32], loads[32];
+    int16_t speed_count = 32, load_count = 32;
+    int16_t result = cnc_rdspmonitor(handle, 0, -1, &speed_count, speeds);
+    if (result == RC_OK) result = cnc_rdspmonitor(handle, 1, -1, &load_count, loads);
+    if (result != RC_OK) return result;
+    for (int i = 0; i < speed_count && i < load_count; ++i)
+        printf("            Spindle %d                         %5d/min   load %3d%%\n", i + 1, speeds[i],
+               loads[i]);
     return RC_OK;
 }
 
@@ -105,7 +121,8 @@ static int16_t show_path(uint16_t handle, uint16_t path)
            status.emergency ? ", EMERGENCY" : "", status.alarm ? ", ALARM" : "");
     result = show_alarms(handle);
     if (result == RC_OK) result = show_tool(handle);
-    return result == RC_OK ? show_axes(handle) : result;
+    if (result == RC_OK) result = show_axes(handle);
+    return result == RC_OK ? show_spindles(handle) : result;
 }
 
 static void show_bytes(const PmcRangeRecord* range)

@@ -1,4 +1,6 @@
 // Where the axes of the standard controller are, and how its programs move them.
+#include <cstdlib>
+
 #include "core/tables/path_tables.h"
 #include "simulator/controller.h"
 
@@ -21,6 +23,15 @@ constexpr u32 ALWAYS_ZERO[] = {10, 11, 51}; // delays and the last skip
 constexpr u32 FEED = 8;                     // of each path
 constexpr u32 SPEED = 9;                    // of each spindle
 constexpr u32 SCALES = 65;                  // none: a word for each axis
+
+// What the drives do, of each axis and each spindle.
+constexpr u32 SERVO_SPEEDS = 29;
+constexpr u32 SERVO_CURRENTS = 28; // with decimals
+constexpr u32 SERVO_LOADS = 25, SERVO_TORQUES = 37;
+constexpr u32 SPINDLE_LOADS = 24, SPINDLE_MONITORS = 36, SPINDLE_TORQUES = 38;
+
+constexpr i32 HOLDING_LOAD = 4; // percent, of an axis that stands
+constexpr i32 PITCH = 10'000;   // a turn of the motor moves an axis so far
 
 constexpr i32 DECIMALS = 3;
 constexpr i32 WORK_ORIGIN = -200'000; // where the machine has the origin of the program, on every axis
@@ -52,6 +63,10 @@ void Controller::run_program(u32 path, bool runs)
     set<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path + RUN_STATE, runs ? STARTED : STOPPED);
     set<i32>(FEED, 8 * path, runs ? 1200 : 0, 0);
     set<i32>(SPEED, 8 * path, runs ? 500 : 0, 0); // each path has a spindle
+    const u16 load = runs ? 25 + 10 * path : 0;
+    set<u16>(SPINDLE_LOADS, 4 * path, load);
+    set<i32>(SPINDLE_MONITORS, 12 * path, load);
+    set<i32>(SPINDLE_TORQUES, 4 * path, load);
 }
 
 void Controller::move_axes(u32 milliseconds)
@@ -59,7 +74,8 @@ void Controller::move_axes(u32 milliseconds)
     u32 axis = 0;
     for (u32 path = 0; path < std::size(axes_); ++path) {
         u32& time = run_times_[path];
-        if (get<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path + RUN_STATE) == STARTED) {
+        const bool runs = get<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path + RUN_STATE) == STARTED;
+        if (runs) {
             use_tool(path, (time % 1000 + milliseconds) / 1000);
             time += milliseconds;
         }
@@ -74,6 +90,13 @@ void Controller::move_axes(u32 milliseconds)
             set<i32>(ABSOLUTE, 8 * axis, position + shifts_[ABSOLUTE][axis], DECIMALS);
             set<i32>(MACHINE, 8 * axis, position + WORK_ORIGIN, DECIMALS);
             set<i32>(DISTANCE, 8 * axis, end - position, DECIMALS);
+
+            const i32 turns_a_minute = runs ? (end - start) * (60'000 / TIME_TO_CORNER) / PITCH : 0;
+            const u16 load = HOLDING_LOAD + std::abs(turns_a_minute) / 5;
+            set<i32>(SERVO_SPEEDS, 4 * axis, turns_a_minute);
+            set<i32>(SERVO_CURRENTS, 16 * axis, load, 0);
+            set<u16>(SERVO_LOADS, 4 * axis, load);
+            set<i32>(SERVO_TORQUES, 4 * axis, load);
         }
     }
 }

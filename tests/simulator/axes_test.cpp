@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <kalep/positions.h>
+#include <kalep/servo.h>
 #include <kalep/status.h>
 
 #include "support/machine.h"
@@ -29,4 +30,24 @@ TEST(StandardController, MovesTheAxesOfARunningProgram)
 
     EXPECT_EQ(cnc_setpath(handle, 2), RC_OK);
     EXPECT_EQ(position(), std::pair(40'000, 0)); // the lathe never started
+}
+
+TEST(StandardController, LoadsTheDrivesOfARunningProgram)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    const auto monitor = [&](auto& read, i16 type) {
+        i32 values[4] = {};
+        i16 count = 4;
+        machine.controller.move_axes(1000);
+        EXPECT_EQ(read(handle, type, -1, &count, values), RC_OK);
+        return std::vector(values, values + count);
+    };
+    EXPECT_EQ(monitor(cnc_rdsvmonitor, 0), (std::vector<i32>{0, 0, 0}));
+    EXPECT_EQ(monitor(cnc_rdspmonitor, 1), (std::vector<i32>{0}));
+    EXPECT_EQ(cnc_start(handle), RC_OK);
+    EXPECT_EQ(monitor(cnc_rdsvmonitor, 0), (std::vector<i32>{120, 0, -10})); // along X, and down
+    EXPECT_EQ(monitor(cnc_rdsvmonitor, 1), (std::vector<i32>{28, 4, 6}));
+    EXPECT_EQ(monitor(cnc_rdspmonitor, 0), (std::vector<i32>{500}));
+    EXPECT_EQ(monitor(cnc_rdspmonitor, 1), (std::vector<i32>{25}));
 }
