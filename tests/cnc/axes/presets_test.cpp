@@ -52,7 +52,7 @@ TEST(Presets, SendAPairForEachAxis)
     simulator::Controller& controller = machine.controller;
     controller.set<i32>(264, 0, 4, 1, -1); // the alternative numbering: Z of path 2, then Y
     controller.set<u32>(265, 0, 2);
-    controller.table(263); // counts its changes
+    controller.table(263);           // counts its changes
     controller.set<u32>(2, 4, 0x21); // Y has four decimals
     controller.answer_unknown({});
     for (const u16 command : {0x2001, 0x201A}) controller.answer(command, {});
