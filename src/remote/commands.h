@@ -24,6 +24,7 @@ std::span<const Command> data_server_commands();
 std::span<const Command> device_commands();
 std::span<const Command> file_commands();
 std::span<const Command> folder_commands();
+std::span<const Command> history_commands();
 std::span<const Command> machine_commands();
 std::span<const Command> macro_commands();
 std::span<const Command> modal_commands();
@@ -50,6 +51,7 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     device_commands,       //
     file_commands,         //
     folder_commands,       //
+    history_commands,      //
     machine_commands,      //
     macro_commands,        //
     modal_commands,        //

@@ -33,7 +33,7 @@ void extend_sign(std::byte* callers)
     std::memcpy(callers + at, &number, sizeof number);
 }
 
-constexpr TextField NO_TEXT{}, MESSAGE{20, 256}, ALARM_TEXT{32, 64};
+constexpr TextPlace NO_TEXT{}, MESSAGE{20, 256}, ALARM_TEXT{32, 64};
 
 constexpr OperationType TYPES[] = {
     {0, 0, 20, 16, 8, 0, NO_TEXT, nullptr, LAYOUT<copied<u16>(4, 7)>,

@@ -16,7 +16,7 @@ struct OphisWorkRecord {
 };
 static_assert(sizeof(OphisWorkRecord) == 44);
 
-struct TextField {
+struct TextPlace {
     u16 at, size;
 };
 
@@ -28,7 +28,7 @@ struct OperationType {
     u16 callers_size;  // of a caller's record
     u16 callers_size3; // the same in the third version; 0: there is no such record
     u16 year;          // its place in the work record, or 0; the controller counts from 2000 on
-    TextField text;
+    TextPlace text;
     void (*finish)(std::byte* callers); // what layouts can't say, or null
     std::span<const LayoutItem> fields; // of the work record; a packed record has them at the same places
     std::span<const LayoutItem> callers = {}; // to the caller's record; none: at the same places, too
