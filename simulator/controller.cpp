@@ -131,6 +131,7 @@ Controller::Controller(const Setup& setup)
     furnish_tools();
     furnish_tool_life();
     furnish_work_offsets();
+    sampler_.furnish();
     card_.publish();
     dnc_.publish();
     set_process(platform::process_id()); // complete: from here on the controller runs

@@ -26,6 +26,7 @@
 #include "simulator/from.h"
 #include "simulator/memory_card.h"
 #include "simulator/pmc.h"
+#include "simulator/sampler.h"
 
 namespace kalep::simulator
 {
@@ -216,6 +217,7 @@ public:
     From& from() { return from_; }
     MemoryCard& card() { return card_; }
     Dnc& dnc() { return dnc_; }
+    Sampler& sampler() { return sampler_; }
 
     // Has the C executor run the module in this file.
     void run_executor(const std::string& module);
@@ -297,6 +299,7 @@ private:
     From from_{*this};
     MemoryCard card_{*this};
     Dnc dnc_{*this};
+    Sampler sampler_{*this};
     platform::SharedMemory executed_; // path of the C executor's module
 };
 

@@ -35,6 +35,7 @@
 #include <kalep/programs.h>
 #include <kalep/punch_tools.h>
 #include <kalep/restart.h>
+#include <kalep/sampling.h>
 #include <kalep/screens.h>
 #include <kalep/servo.h>
 #include <kalep/status.h>

@@ -135,6 +135,8 @@ struct HandleRecord {
     TransferState transfer;
     u8 data_server_stream; // cnc/programs/files/data_server_streams.h; 0: none is open
 
+    u16 sampled_channels; // of the node's Sampling, those that the handle declared last
+
     bool remote_locked;
     u8 remote_challenge[4];
     AlarmRotation alarm_rotation;

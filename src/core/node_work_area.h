@@ -267,6 +267,20 @@ struct DataServerPlaces {
     CncAddress read_state, write_state;
 };
 
+inline constexpr u32 SAMPLING_CHANNELS = 8;
+
+// What the controller samples for the node's handles (cnc/servo/sampling.h).
+struct Sampling {
+    struct Channel {
+        u32 total; // samples in all
+        u16 words; // samples in each record; 0: not in use
+    } channels[SAMPLING_CHANNELS];
+    u16 width;                        // of a record, in words
+    u32 delivered[SAMPLING_CHANNELS]; // samples of each channel, since the start
+    u32 key;                          // from the controller; goes along with most requests
+    u16 position_items;               // cnc/servo/position_sampling.cpp
+};
+
 struct NodeWorkArea {
     SystemWords system;
     PathSystemRow path_rows[MAX_PATHS];
@@ -284,6 +298,7 @@ struct NodeWorkArea {
     NodeConfig config;
     PathBlock paths[MAX_PATHS];
     FolderReading folder_reading;
+    Sampling sampling;
     MemoryImage image;
 };
 

@@ -88,6 +88,18 @@ void unlock_channel(HandleRecord& record, int lane, int kind)
     channel_lock(record, lane, kind).release();
 }
 
+void give_back_channel(HandleRecord& record, int lane, int kind)
+{
+    NodeLock& channel = channel_lock(record, lane, kind);
+    while (channel.thread == platform::thread_id()) channel.release();
+}
+
+void Channel::keep()
+{
+    kept_ = true;
+    channel_lock(record_, lane_, kind_).owner = &record_; // another one of the thread may have left it taken
+}
+
 void release_channels(HandleRecord& record, Drain drain)
 {
     if (!node_channels(record.node)) return;

@@ -46,7 +46,8 @@ void close_channel_locks(u16 node);
 // RC_OK; RC_BUSY when it is taken and the call does not wait; RC_SIMULATOR_GONE when the simulator ended
 // while waiting; RC_SYSTEM.
 i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait);
-void unlock_channel(HandleRecord& record, int lane, int kind); // nothing in a thread that doesn't hold it
+void unlock_channel(HandleRecord& record, int lane, int kind);    // nothing in a thread that doesn't hold it
+void give_back_channel(HandleRecord& record, int lane, int kind); // however often the thread has taken it
 
 void release_channels(HandleRecord& record,
                       Drain drain); // all that the record holds, and what it posted there
@@ -78,7 +79,7 @@ public:
     Channel(const Channel&) = delete;
 
     i16 result() const { return result_; }
-    void keep() { kept_ = true; } // until somebody calls unlock_channel
+    void keep(); // until somebody gives it back; it belongs to the handle from now on
 
 private:
     HandleRecord& record_;

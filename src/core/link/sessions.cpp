@@ -209,7 +209,12 @@ i16 stream_read_segment(HandleRecord& record, const Question& stream, std::byte*
 Reply stream_session_end(HandleRecord& record, const Question& stream, Ending ending)
 {
     OwnStream own(record, stream);
-    if (!own.entry) return {RC_NOT_AVAILABLE};
+    const int lane = request_lane(record, own.request);
+    if (!own.entry) {
+        // The handle's stream may have been dropped: nobody else could have given the channel back.
+        if (!own.session.owner) give_back_channel(record, lane, own.request.kind);
+        return {RC_NOT_AVAILABLE};
+    }
     KernelQueueEntry& entry = *own.entry;
     if (ending != Ending::cancel && (stream.command == SAMPLING || stream.command == SAMPLING2))
         if (stream_state(entry) == StreamState::ready || stream_pending(entry) > 0) return {RC_NOT_READY};
@@ -219,10 +224,23 @@ Reply stream_session_end(HandleRecord& record, const Question& stream, Ending en
     const i16 in_vain =
         wait_for_answer(Patience(record), [&] { return poll_stream(record, own.request, entry); });
     own.session = {};
-    unlock_channel(record, request_lane(record, own.request), own.request.kind);
+    give_back_channel(record, lane, own.request.kind);
     if (in_vain) return {in_vain};
     const i16 result = if_simulator_lives(record, request_status_to_result(record, own.request));
     return reply_of(result, own.request, 0);
+}
+
+void drop_stream(HandleRecord& record, const Question& stream)
+{
+    const KernelRequest request = request_of(stream);
+    const int lane = request_lane(record, request);
+    Session& session = session_of(record, request);
+    if (session.state != SESSION_STREAM) return;
+    if (session.owner)
+        if (KernelQueueEntry* entry = queue_entry(record, session.path_index, lane, request.kind))
+            free_entry(record, *entry, Drain::yes);
+    session = {};
+    give_back_channel(record, lane, request.kind);
 }
 
 // ---- File sessions -----------------------------------------------------------------------------------

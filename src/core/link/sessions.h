@@ -53,6 +53,10 @@ Reply stream_session_end(HandleRecord& record, const Question& stream, Ending en
 
 bool stream_session_owned(const HandleRecord& record, const Question& stream);
 
+// Cancels whatever stream the node has in the queue of this one. Its handle owns none from then on; if that
+// is another thread's, the channel stays taken until the handle ends a stream there or is closed.
+void drop_stream(HandleRecord& record, const Question& stream);
+
 // ---- File sessions -----------------------------------------------------------------------------------
 // A long job of the kernel that hands out answers while it runs; what one means tells its status.
 // RC_NOT_AVAILABLE when there is no such job.

@@ -46,11 +46,12 @@ StreamRecord read_stream_record(HandleRecord& record, const Question& stream, st
     const i16 in_vain = wait_for_answer(Patience(record, false), [&] {
         for (;;) {
             u32 size = room.size() - read.bytes;
+            read.end = STREAM_OPEN;
             read.result = stream_read_segment(record, stream, room.data() + read.bytes, size, read.end);
-            read.bytes += size;
+            if (read.result == RC_OK) read.bytes += size;
             if (read.bytes == room.size() || read.end == STREAM_ENDED || read.end == STREAM_FINISHED)
                 return true;
-            if (size > 0) continue;
+            if (read.result == RC_OK && size > 0) continue;
             const bool comes_later = read.result == RC_NOT_READY || read.end == STREAM_DRAINED;
             return !comes_later || read.bytes == 0;
         }

@@ -1,0 +1,183 @@
+/*
+ * Samples of what the servo drives and spindles do, taken by the controller in its own time.
+ *
+ * Up to eight channels are declared first, then a sampling is started, read while it runs, and ended:
+ *
+ *     cnc_sdsetchnl(handle, 2, channels);
+ *     cnc_sdstartsmpl(handle, 1, 0, words);
+ *     do result = cnc_sdreadsmpl(handle, &status, 100, buffers); while (result == RC_OK && status != 0);
+ *     cnc_sdendsmpl(handle);
+ *
+ * The channels belong to the controller: whoever declares some replaces those of other handles. One sampling
+ * runs at a time, and only the handle that started it reads and ends it. The controller comes with the
+ * meaning of the data numbers, the codes of signals and the arguments of the starts.
+ */
+#ifndef KALEP_SAMPLING_H
+#define KALEP_SAMPLING_H
+
+#include <kalep/types.h>
+
+/* ---- Channels ----------------------------------------------------------------------------------------- */
+
+/* Bits of a channel's flags. The lowest four are its rate: each step doubles it. */
+enum { SD_CHANNEL_USED = 0x0400, SD_CHANNEL_RATE = 0x000F };
+
+typedef struct {
+    int8_t number; /* 1 to 8 */
+    int8_t signal; /* a servo axis from 1 on, or a negative code of a spindle or another signal */
+    uint8_t reserved[2];
+    uint32_t samples; /* in all */
+    uint16_t flags;
+    int16_t data; /* what is sampled */
+} SdChannel;
+
+/* A part of a channel whose signal consists of several. */
+typedef struct {
+    uint16_t first; /* 0: no more parts */
+    uint8_t second, third;
+    uint16_t fourth;
+} SdChannelPart;
+
+typedef struct {
+    uint16_t number; /* 1 to 8 */
+    int16_t signal;
+    uint32_t samples;
+    uint16_t flags;
+    int16_t data;
+    SdChannelPart parts[16];
+} SdChannel2;
+
+/* Declare 1 to 8 channels. RC_UNKNOWN when the controller doesn't tell how fast it samples. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdsetchnl(uint16_t handle, int16_t count, const SdChannel* channels);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdsetchnl2(uint16_t handle, int16_t count, const SdChannel2* channels);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdclrchnl(uint16_t handle); /* there are none afterwards */
+
+/* ---- Samplings ---------------------------------------------------------------------------------------- */
+
+typedef struct {
+    int32_t first;
+    int16_t second;
+    int8_t third;
+    uint8_t fourth;
+    uint16_t fifth;
+} SdStart2Params;
+
+/* Start a sampling; RC_DATA or RC_REJECTED without channels, RC_BUSY while another handle of the thread has
+ * one. `words` gets how many samples of each of the eight channels come at a time. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmpl(uint16_t handle, int16_t path, int32_t value, int16_t* words);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmpl2(uint16_t handle, int16_t path, int16_t second,
+                                                 const SdStart2Params* params);
+/* Until it has ended, cnc_sdread1shot is refused. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmplb(uint16_t handle, int16_t a, int32_t b, int16_t c,
+                                                 int16_t path, uint32_t d);
+
+/* End the handle's sampling. RC_REJECTED: cnc_sdendsmpl, while there are samples to come or to read; the
+ * others, when the handle has none. cnc_sdendsmpl2 ends those of cnc_sdstartsmpl2 at any time. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdendsmpl(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdendsmpl2(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdcancelsmpl(uint16_t handle);
+
+/* Where the samples of a channel go. */
+typedef struct {
+    uint16_t* samples;
+    uint32_t* count; /* how many have come by this call */
+} SdReadBuffer;
+
+/* Reads the sampling of cnc_sdstartsmpl or cnc_sdstartsmplb, up to `count` times as many samples as come at a
+ * time, and waits for them. `buffers` has one for each declared channel, up to the last that is in use.
+ * `status`: 1 more comes, 0 that was all, 0xFFFF nothing is there yet. RC_NOT_READY: all has been read.
+ * RC_REJECTED when the handle has no such sampling. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl(uint16_t handle, uint16_t* status, int32_t count,
+                                               const SdReadBuffer* buffers);
+/* The same for cnc_sdstartsmpl2. `status` is the controller's own word for the last samples, at which that is
+ * not 0 the call ends; its bit 15 is set when that was all. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl2(uint16_t handle, uint16_t* status, int32_t count,
+                                                const SdReadBuffer* buffers);
+
+/* The current values of the channels, up to 8, without a sampling. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdread1shot(uint16_t handle, uint16_t* values);
+
+/* ---- The key ------------------------------------------------------------------------------------------ */
+/* A word of the controller that goes along with the requests of all handles from cnc_sdstartocp on. */
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartocp(uint16_t handle, uint32_t value);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdendocp(uint16_t handle);
+/* Also ends the sampling that runs, whoever started it. If that was another thread, the next one starts when
+ * the handle there has ended its sampling, too, or is freed. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdclrocp(uint16_t handle);
+
+/* ---- Amplifiers --------------------------------------------------------------------------------------- */
+
+typedef struct {
+    uint16_t first, second, third;
+    uint8_t fourth, fifth;
+    uint16_t reserved[3]; /* not written */
+} SdTiroInfo;
+
+/* `count`: the room in `records`, then how many there are; at most 8. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdtiroinfo(uint16_t handle, int16_t* count, SdTiroInfo* records);
+
+/* ---- Channels by what they show ----------------------------------------------------------------------- */
+/* The functions above with other channels: data are named by kinds of their own, and all channels take the
+ * same number of samples. */
+
+typedef struct {
+    uint16_t kind;  /* of data: 0 to 46 for axes, 0 to 23 for spindles */
+    uint8_t number; /* 1 to 8 */
+    int8_t target;  /* a servo axis from 1 on, a spindle from -1 down, or a code of another signal */
+    uint8_t mode;   /* 0 to 15 */
+    uint8_t rate;   /* 0, or 2 for all axes */
+} SdtChannelRecord;
+
+typedef struct {
+    SdtChannelRecord channel;
+    SdChannelPart parts[16];
+} SdtChannel2Record;
+
+/* `samples`: at least 8, or -1. RC_DATA with a detail (cnc_getdtailerr): 3 samples, or axes and spindles at
+ * different rates; 20 kind, 21 number, 22 target, 23 mode, 24 rate. cnc_sdtsetchnl2 adds 30 to the details
+ * that cnc_sdsetchnl2 has from 20 on. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdtsetchnl(uint16_t handle, int16_t count, int32_t samples,
+                                               const SdtChannelRecord* channels);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdtsetchnl2(uint16_t handle, int16_t count, int32_t samples,
+                                                const SdtChannel2Record* channels);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdtclrchnl(uint16_t handle);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdtstartsmpl(uint16_t handle, int16_t path, int32_t value);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdtstartsmpl2(uint16_t handle, int16_t path, int16_t second,
+                                                  const SdStart2Params* params);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdtendsmpl(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdtendsmpl2(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdtcancelsmpl(uint16_t handle);
+
+/* `length`: how many samples of a channel that has the basic rate, at least 8. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdtreadsmpl(uint16_t handle, uint16_t* status, int32_t length,
+                                                const SdReadBuffer* buffers);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdtreadsmpl2(uint16_t handle, uint16_t* status, int32_t length,
+                                                 const SdReadBuffer* buffers);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdtread1shot(uint16_t handle, uint16_t* values);
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdtstartocp(uint16_t handle, uint32_t value);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdtendocp(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdtclrocp(uint16_t handle);
+
+/* ---- Positions ---------------------------------------------------------------------------------------- */
+
+/* Starts the sampling of items that are named by a byte each. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_stpossmpl(uint16_t handle, uint16_t count, const uint8_t* items);
+
+typedef struct {
+    uint16_t head[2];
+    uint16_t values[6]; /* of the first items; those that there are not stay as they are */
+} PosSample;
+
+/* `count`: the room in `samples`, then how many have come. It doesn't wait for more. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpossmpl(uint16_t handle, int32_t* count, PosSample* samples);
+KALEP_EXPORT int16_t KALEP_CALL cnc_endpossmpl(uint16_t handle);
+
+/* The same functions by other names. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_stkeldasmpl(uint16_t handle, uint16_t count, const uint8_t* items);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdkeldasmpl(uint16_t handle, int32_t* count, PosSample* samples);
+KALEP_EXPORT int16_t KALEP_CALL cnc_edkeldasmpl(uint16_t handle);
+
+#endif
