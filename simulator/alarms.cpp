@@ -38,6 +38,7 @@ void Controller::publish_alarms(u32 path)
 void Controller::raise_alarm(u32 path, const Alarm& alarm)
 {
     alarms_[path].push_back(alarm);
+    if (records_histories_) past_alarms_.push_back({alarm, clock()});
     publish_alarms(path);
 }
 
@@ -49,7 +50,8 @@ void Controller::clear_alarms(u32 path, std::optional<u32> kind)
 
 void Controller::show_message(u32 path, u32 type, u32 number, std::string_view text)
 {
-    messages_[path][type] = {number, std::string(text)};
+    const Message& message = messages_[path][type] = {number, std::string(text)};
+    if (records_histories_) past_messages_.push_back({type, message, clock()});
     set<u32>(STATUS, STATUS_BYTES * path + MESSAGES, 1);
 }
 

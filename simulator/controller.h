@@ -187,7 +187,8 @@ public:
     // Adds a value that stays in force, of a letter or an axis.
     void keep_value(const ProgramBlock& block, std::string_view address, double value, i32 decimals = 0);
 
-    // What a path tells its operator: any alarms, and one message of each type from 0 to 16.
+    // What a path tells its operator: any alarms, and one message of each type from 0 to 16. Both also go to
+    // their histories, unless somebody has stopped these.
     void raise_alarm(u32 path, const Alarm& alarm);
     void clear_alarms(u32 path, std::optional<u32> kind = {}); // all, or those of a kind
     void show_message(u32 path, u32 type, u32 number, std::string_view text);
@@ -260,6 +261,16 @@ private:
         std::string text;
     };
 
+    struct PastAlarm {
+        Alarm alarm;
+        std::chrono::sys_seconds time;
+    };
+    struct PastMessage {
+        u32 type;
+        Message message;
+        std::chrono::sys_seconds time;
+    };
+
     void map_areas(const Setup& setup);
     void publish_directories();
     void furnish_tables();
@@ -268,6 +279,7 @@ private:
     void furnish_modal_data();
     void furnish_answers();
     void furnish_alarms();
+    void furnish_histories();
     void furnish_macros();
     void furnish_parameters();
     void furnish_programs();
@@ -288,6 +300,9 @@ private:
     std::map<u32, std::map<u32, i32>> shifts_;       // by preset positions, for each table and axis
     std::map<u32, std::vector<Alarm>> alarms_;       // by path
     std::map<u32, std::map<u32, Message>> messages_; // by path and type
+    bool records_histories_ = true;
+    std::vector<PastAlarm> past_alarms_; // of all paths
+    std::vector<PastMessage> past_messages_;
     std::string server_path_, server_data_; // the file that is streamed, and what is still to be sent
     std::map<u16, platform::SharedMemory> areas_;
     platform::SharedMemory area_list_;

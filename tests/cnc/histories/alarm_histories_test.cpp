@@ -71,6 +71,8 @@ struct Stopped : Machine {
         controller.set<u16>(153, 0, transfer_mode);
         for (const u16 command : {0x1042, 0x1043, 0x1096, 0x1097, 0x108B})
             controller.answer(command, answer_of<u32>({entries}));
+        for (const u16 newer : {0x218A, 0x2172, 0x218C, 0x2173})
+            controller.answer(newer, simulator::refused(RC_NOT_AVAILABLE));
         controller.answer(0x0051, {});
         EXPECT_EQ(cnc_stopophis(handle()), RC_OK);
         posted();
