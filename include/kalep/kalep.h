@@ -38,6 +38,7 @@
 #include <kalep/sampling.h>
 #include <kalep/screens.h>
 #include <kalep/servo.h>
+#include <kalep/servo_bus.h>
 #include <kalep/status.h>
 #include <kalep/tool_life.h>
 #include <kalep/tools.h>

@@ -1,0 +1,248 @@
+/*
+ * The serial buses that connect the controller to its servo amplifiers, spindle amplifiers and pulse modules.
+ * Controllers have one of two generations, and functions for each: those with vlnk_ and those with qvlk_ in
+ * their names. What the unnamed fields mean is up to the controller.
+ *
+ * Lists are read from `start` on. `count` is the rows wanted, then those that were read, as a list may end
+ * before. Lines, units and axes are numbered from 1 on. A write that fails leaves what was written before.
+ *
+ * Some rows have 32-bit fields at odd places. Copy such a field instead of taking a pointer or a reference to
+ * it.
+ */
+#ifndef KALEP_SERVO_BUS_H
+#define KALEP_SERVO_BUS_H
+
+#include <kalep/types.h>
+
+/* ---- The first generation: what is connected ---------------------------------------------------------- */
+
+/* The lines and what they connect. Only as many lines are written as there are. */
+typedef struct {
+    uint16_t line_count; /* up to 8 */
+    struct {
+        uint16_t amplifiers, pulse_modules;
+    } lines[8];
+} VlnkInfo;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdvlnk_info(uint16_t handle, VlnkInfo* info);
+
+#pragma pack(push, 1)
+typedef struct {
+    uint16_t words[2];
+    uint32_t values[8];
+    uint16_t word;
+    uint32_t value;
+} VlnkAmpRow;
+typedef struct {
+    uint16_t word;
+    uint8_t reserved[2];
+    uint32_t values[11];
+    uint16_t words[5];
+} VlnkMainteRow;
+#pragma pack(pop)
+typedef struct {
+    uint16_t words[2];
+    uint32_t values[14];
+} VlnkPlsmodRow;
+
+/* The amplifiers and the pulse modules of a line. RC_ATTRIBUTE when there is no such line. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdvlnk_amp(uint16_t handle, int16_t line, int16_t start, int16_t* count,
+                                               VlnkAmpRow* rows);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdvlnk_plsmod(uint16_t handle, int16_t line, int16_t start,
+                                                  int16_t* count, VlnkPlsmodRow* rows);
+
+/* Maintenance data of the controller's axes. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdvlnk_mainte(uint16_t handle, int16_t start, int16_t* count,
+                                                  VlnkMainteRow* rows);
+
+/* ---- The first generation: settings ------------------------------------------------------------------- */
+
+/* Gives the amplifiers of a line their axis numbers. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrvlnk_axis_num(uint16_t handle, int16_t line, int16_t start,
+                                                    int16_t count, const uint16_t* numbers);
+
+/* The settings of the controller's axes. Only `settings` are written; the controller knows what `selector`
+ * selects. */
+typedef struct {
+    uint16_t word;
+    uint8_t reserved[2];
+    uint32_t values[3];
+    uint16_t settings[7];
+    uint8_t reserved2[2];
+} VlnkAxisRow;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdvlnk_axis(uint16_t handle, int16_t start, int16_t* count,
+                                                VlnkAxisRow* rows);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrvlnk_axis(uint16_t handle, int16_t start, int16_t selector,
+                                                int16_t count, const VlnkAxisRow* rows);
+
+/* Has the controller set up the bus by itself, or reset it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_vlnk_autoset(uint16_t handle, int16_t value);
+KALEP_EXPORT int16_t KALEP_CALL cnc_vlnk_reset(uint16_t handle, int16_t value);
+
+/* ---- The second generation: what is connected --------------------------------------------------------- */
+
+/* `mode` is 0 or 1, else RC_DATA. Only as many lines are written as the controller has, 3 or 4. */
+typedef struct {
+    uint8_t byte;
+    uint8_t reserved;
+    uint16_t word;
+    struct {
+        uint16_t words[4];
+    } lines[4];
+} QvlkInfo;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_info(uint16_t handle, uint16_t mode, QvlkInfo* info);
+
+/* The slave units of a line. */
+typedef struct {
+    uint16_t word;
+    uint8_t bytes[2];
+} QvlkSlvuntRow;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_slvunt(uint16_t handle, int16_t mode, int16_t line, int16_t start,
+                                                  int16_t* count, QvlkSlvuntRow* rows);
+
+/* Its servos, spindles and pulse modules. */
+typedef struct {
+    uint16_t words[2];
+    uint32_t value;
+    uint8_t reserved[4]; /* stays as it was */
+} QvlkSluSvRow;
+typedef struct {
+    uint16_t words[2];
+    uint32_t value;
+} QvlkSluSpRow;
+#pragma pack(push, 1)
+typedef struct {
+    uint16_t words[9];
+    uint32_t values[8];
+} QvlkSluPmRow;
+#pragma pack(pop)
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_slu_sv(uint16_t handle, int16_t line, int16_t start,
+                                                  int16_t* count, QvlkSluSvRow* rows);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_slu_sp(uint16_t handle, int16_t line, int16_t start,
+                                                  int16_t* count, QvlkSluSpRow* rows);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_slu_pm(uint16_t handle, int16_t line, int16_t start,
+                                                  int16_t* count, QvlkSluPmRow* rows);
+
+/* The units of the bus itself, which begin with 0. */
+typedef struct {
+    uint16_t words[2];
+    uint32_t value;
+} QvlkVlnkuntRow;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_vlnkunt(uint16_t handle, int16_t line, int16_t start,
+                                                   int16_t* count, QvlkVlnkuntRow* rows);
+
+/* ---- The second generation: settings ------------------------------------------------------------------ */
+
+#pragma pack(push, 1)
+typedef struct {
+    uint16_t word1;
+    uint32_t values[7];
+    uint16_t word2;
+    uint32_t value;
+} QvlkAsAmpRow;
+typedef struct {
+    uint16_t word1;
+    uint32_t values1[4];
+    uint16_t word2;
+    uint32_t values2[6];
+} QvlkAsPlsmodRow;
+typedef struct {
+    uint16_t word1;
+    uint32_t value;
+    uint16_t word2;
+    uint32_t values[2];
+    uint16_t settings[10];
+} QvlkAsSvAxisRow;
+#pragma pack(pop)
+
+/* How the servo amplifiers, spindle amplifiers and pulse modules of a line are set. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_as_amp_sv(uint16_t handle, int16_t line, int16_t start,
+                                                     int16_t* count, QvlkAsAmpRow* rows);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_as_amp_sp(uint16_t handle, int16_t line, int16_t start,
+                                                     int16_t* count, QvlkAsAmpRow* rows);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_as_plsmod(uint16_t handle, int16_t line, int16_t start,
+                                                     int16_t* count, QvlkAsPlsmodRow* rows);
+
+/* Gives the amplifiers of a line their axis numbers or spindle numbers. Here lines begin with 0. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_axis_num(uint16_t handle, int16_t line, int16_t start,
+                                                       int16_t count, const uint16_t* numbers);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_spdl_num(uint16_t handle, int16_t line, int16_t start,
+                                                       int16_t count, const uint16_t* numbers);
+
+/* The settings of the servo axes. Only `settings` are written; the controller knows what `selector`
+ * selects. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_as_sv_axis(uint16_t handle, int16_t start, int16_t* count,
+                                                      QvlkAsSvAxisRow* rows);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_sv_axis(uint16_t handle, int16_t start, int16_t selector,
+                                                      int16_t count, const QvlkAsSvAxisRow* rows);
+
+/* The setting of the current control. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_as_hrv(uint16_t handle, uint16_t* value);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_hrv(uint16_t handle, uint16_t value);
+
+/* Has the controller set up the bus by itself, or reset it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_qvlk_autoset(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_qvlk_reset(uint16_t handle);
+
+/* ---- The second generation: how it does --------------------------------------------------------------- */
+
+/* Maintenance data of the servos and the spindles. */
+#pragma pack(push, 1)
+typedef struct {
+    uint16_t word1;
+    uint32_t value;
+    uint16_t word2;
+    uint32_t values1[9];
+    uint16_t word3;
+    uint8_t bytes[23];
+    uint32_t values2[3];
+    uint8_t byte;
+} QvlkMainteRow;
+#pragma pack(pop)
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_mainte_sv(uint16_t handle, int16_t start, int16_t* count,
+                                                     QvlkMainteRow* rows);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_mainte_sp(uint16_t handle, int16_t start, int16_t* count,
+                                                     QvlkMainteRow* rows);
+
+/* How many warnings there are, and the warnings. */
+typedef struct {
+    uint16_t words[4];
+    uint32_t values1[8], values2[8];
+} QvlkWarningRow;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_warning_cnt(uint16_t handle, uint16_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_warning_msg(uint16_t handle, int16_t start, int16_t* count,
+                                                       QvlkWarningRow* rows);
+
+/* The same for those that there have been. */
+typedef struct {
+    uint16_t word;
+    uint8_t bytes[5];
+    uint8_t reserved; /* stays as it was */
+    QvlkWarningRow warning;
+} QvlkWarnhstRow;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_warnhst_cnt(uint16_t handle, uint16_t* count);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_warnhst_msg(uint16_t handle, int16_t start, int16_t* count,
+                                                       QvlkWarnhstRow* rows);
+
+/* Alarms of the bus: its state, and the data of a system alarm. */
+#pragma pack(push, 1)
+typedef struct {
+    uint32_t value;
+    uint16_t words[9];
+    uint32_t values[25];
+} QvlkSysAlarm;
+#pragma pack(pop)
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_almstate(uint16_t handle, uint8_t* first, uint8_t* second);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_sysalm(uint16_t handle, int16_t selector, QvlkSysAlarm* alarm);
+
+/* How the communication with the slaves of a line does: of kind 1 or 2, for the slaves 0 to 32. After a
+ * failure `count` is the slaves that were read. */
+typedef struct {
+    uint32_t values[2];
+    uint8_t bytes[2];
+    uint8_t reserved[2];
+} QvlkComStatDetail;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_comstatdtl(uint16_t handle, int16_t line, int16_t kind,
+                                                      int16_t start, int16_t* count,
+                                                      QvlkComStatDetail* details);
+
+#endif
