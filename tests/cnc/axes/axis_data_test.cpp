@@ -213,7 +213,7 @@ TEST(AxisData, OfServosAndSpindles)
 {
     Machine machine;
     simulator::Controller& controller = machine.controller;
-    controller.set<i32>(28, 0, -1234, 2, 5, 1);
+    controller.set<i32>(28, 0, -1234, 2, 5, 1, 0, 0, 0, 0, 0, 0, 0, 0);
     controller.set<i32>(48, 0, 4);
     controller.set<i32>(50, 0, 5, 7);
     controller.set<i32>(9, 0, 3, 1);

@@ -71,6 +71,7 @@ TEST(ServoMonitors, HaveTheDecimalsOfTheirKind)
 TEST(ServoMonitors, NeedTheirTables)
 {
     Machine machine;
+    for (const u32 symbol : {27, 28, 29, 98}) machine.controller.remove_table(symbol);
     ValuePair values[32];
     u32 count;
     for (i16 kind = 0; kind < 6; ++kind)
