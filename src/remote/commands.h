@@ -33,6 +33,7 @@ std::span<const Command> param_commands();
 std::span<const Command> program_commands();
 std::span<const Command> program_text_commands();
 std::span<const Command> punch_tool_commands();
+std::span<const Command> servo_commands();
 std::span<const Command> status_commands();
 std::span<const Command> tool_commands();
 std::span<const Command> tool_life_commands();
@@ -60,6 +61,7 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     program_commands,      //
     program_text_commands, //
     punch_tool_commands,   //
+    servo_commands,        //
     status_commands,       //
     tool_commands,         //
     tool_life_commands,    //
