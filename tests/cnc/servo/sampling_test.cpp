@@ -295,7 +295,7 @@ TEST(DroppedSamplings, OfAnotherThreadKeepTheirChannelUntilTheirHolderActs)
     ASSERT_EQ(machine.declare(h, {{1, 1, {}, 1000, USED, 5}}), RC_OK);
 
     const struct {
-        i16 (*KALEP_CALL end)(u16 h);
+        i16(KALEP_CALL* end)(u16 h);
         i16 result;
     } ends[] = {{cnc_sdcancelsmpl, RC_REJECTED}, {cnc_sdendsmpl, RC_OK}, {cnc_sdendsmpl2, RC_REJECTED}};
     for (const auto& [end, result] : ends) {
