@@ -3,8 +3,9 @@
  *
  * A group has a life, and a count of how much of it is used; a tool has its number, compensation numbers for
  * its length and radius, and a word of information. Groups and the tools in them count from 1. Everything
- * here speaks of the handle's path (cnc_setpath). RC_NO_OPTION when it has no tool life management, RC_NUMBER
- * for a group and RC_ATTRIBUTE for a tool that it doesn't have.
+ * here speaks of the handle's path (cnc_setpath). RC_NUMBER for a group and RC_ATTRIBUTE for a tool that it
+ * doesn't have. RC_NO_OPTION when it has no tool life management, though some reads only miss the group or
+ * the tool then: cnc_rdtlinfo tells of 0 groups.
  *
  * Where groups are read, group 0 is the one in use. It stays 0 when there is none, and so does its value.
  */

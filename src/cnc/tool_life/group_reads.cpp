@@ -228,7 +228,8 @@ i16 tlife_read_exchange_from1(HandleRecord& record, i16* count, TlifeExchangeGro
 
 i16 cnc_rdtoolchggrp_impl(HandleRecord& record, i16 start, i16 count, u32* groups)
 {
-    std::fill_n(groups, std::max<i16>(count, 0), 0);
+    if (count < 1) return ask(record, {.command = 0x10AF, .arg1 = start, .arg2 = count, .type = DATA_WORDS});
+    std::fill_n(groups, count, 0);
     return read_exchange_groups(record, start, &count, 1,
                                 [&](u32 place, u32 group) { groups[place] = group; });
 }

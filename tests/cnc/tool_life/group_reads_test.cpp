@@ -345,6 +345,8 @@ TEST_F(ToolLifeGroups, DueForExchange)
     EXPECT_EQ(numbers[129], 0u);
     machine.expect(cnc_rdtoolchggrp(handle, 5, 2, numbers), "10AF(5, 2)");
     EXPECT_EQ(numbers[1], 8u);
+    machine.expect(cnc_rdtoolchggrp(handle, 5, 0, numbers), "10AF(5)", RC_NUMBER); // as the controller says
+    EXPECT_EQ(numbers[0], 6u);
     machine.expect(cnc_rdtoolchggrp(handle, 161, 2, numbers), "10AF(161, 2)", RC_NUMBER);
     machine.expect(cnc_rdtoolchggrp(handle, 33, 64, numbers), "10AF(33, 64)");
     EXPECT_EQ(numbers[63], 160u);
