@@ -72,7 +72,9 @@ constexpr Command COMMANDS[] = {
     {51, run<cnc_adcnv_impl, A1W, A2W, list<VALUES>, COUNT>},
     {52, run<read_opmsg, A1W, list<18>, COUNT>},
     {135, run<cnc_clralm_impl, A1W>},
+    {206, run<cnc_pwoff_alarm_impl>},
     {208, read_messages},
+    {426, run<cnc_pwoff_alarm_impl>},
     {781, read_long_alarms},
     {826, read_background_alarms},
 };

@@ -27,6 +27,7 @@ std::span<const Command> folder_commands();
 std::span<const Command> history_commands();
 std::span<const Command> machine_commands();
 std::span<const Command> macro_commands();
+std::span<const Command> maintenance_commands();
 std::span<const Command> modal_commands();
 std::span<const Command> operator_commands();
 std::span<const Command> param_commands();
@@ -38,6 +39,7 @@ std::span<const Command> status_commands();
 std::span<const Command> tool_commands();
 std::span<const Command> tool_life_commands();
 std::span<const Command> tool_offset_commands();
+std::span<const Command> wave_commands();
 std::span<const Command> work_offset_commands();
 
 // Those of the PMC are a table of their own.
@@ -55,6 +57,7 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     history_commands,      //
     machine_commands,      //
     macro_commands,        //
+    maintenance_commands,  //
     modal_commands,        //
     operator_commands,     //
     param_commands,        //
@@ -66,6 +69,7 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     tool_commands,         //
     tool_life_commands,    //
     tool_offset_commands,  //
+    wave_commands,         //
     work_offset_commands,  //
 };
 

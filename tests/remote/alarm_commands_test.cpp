@@ -66,3 +66,20 @@ TEST(AlarmCommands, AnswerTheFirst64AlarmsOfMany)
     EXPECT_EQ(response.result, RC_OK);
     EXPECT_EQ(response.data.size(), 3072u);
 }
+
+TEST(AlarmCommands, RaiseThePowerOffAlarm)
+{
+    Machine machine;
+    machine.handle();
+    Client client;
+    ASSERT_GT(client.open(), 0);
+    machine.posted();
+    for (const u16 command : {206, 426}) {
+        machine.controller.answer(0x0060, {});
+        client.expect({{{.command = command}, 0, {}}});
+        EXPECT_EQ(machine.posted(), "0060()");
+        machine.controller.answer(0x0060, simulator::refused(RC_REJECTED));
+        client.expect({{{.command = command}, RC_REJECTED, {}}});
+        machine.posted();
+    }
+}

@@ -1,45 +1,11 @@
 #include "cnc/servo/soc_data.h"
 
-#include <deque>
-
 #include "core/node_work_area.h"
-#include "support/machine.h"
+#include "waving_machine.h"
 
 using namespace kalep;
 using test::Machine;
-
-namespace
-{
-
-// A controller whose wave comes in pieces, one whenever it is served, and then ends.
-struct WavingMachine : Machine {
-    std::deque<std::vector<u8>> pieces;
-
-    WavingMachine()
-    {
-        for (const u16 command : {0x3084, 0x308E})
-            controller.on(command, [this](KernelQueueEntry& entry) { return send(entry); });
-    }
-
-private:
-    std::optional<simulator::Answer> send(KernelQueueEntry& entry)
-    {
-        if (stream_state(entry) == StreamState::not_yet) {
-            entry.ring_read = entry.ring_write = 0;
-            publish(entry.stream_state, i16{1});
-            return {};
-        }
-        if (pieces.empty()) {
-            stream_mark_end(entry);
-            return simulator::Answer{};
-        }
-        stream_ring_write(entry, std::as_bytes(std::span(pieces.front())));
-        pieces.pop_front();
-        return {};
-    }
-};
-
-} // namespace
+using test::WavingMachine;
 
 TEST(SocData, IsReadGroupByGroup)
 {
