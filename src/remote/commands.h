@@ -34,6 +34,8 @@ std::span<const Command> param_commands();
 std::span<const Command> program_commands();
 std::span<const Command> program_text_commands();
 std::span<const Command> punch_tool_commands();
+std::span<const Command> sampling_commands();
+std::span<const Command> servo_bus_commands();
 std::span<const Command> servo_commands();
 std::span<const Command> status_commands();
 std::span<const Command> tool_commands();
@@ -64,6 +66,8 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     program_commands,      //
     program_text_commands, //
     punch_tool_commands,   //
+    sampling_commands,     //
+    servo_bus_commands,    //
     servo_commands,        //
     status_commands,       //
     tool_commands,         //

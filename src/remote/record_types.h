@@ -283,6 +283,9 @@ inline constexpr RecordType RECORD_TYPES[] = {
     {223, "2*x8 2*u16 2*x8"_record},
     {224, "4*u32 64*x8"_record},
     {225, "2*x8 u16 u32 4*x8 u32 4*x8 u32"_record},
+
+    // Pulse modules of a servo bus
+    {226, "2*u16 56*x8"_record},
 };
 
 // Every row stands at the place of its number.
