@@ -1,3 +1,4 @@
+#include <cstring>
 #include <numeric>
 #include <sstream>
 
@@ -135,13 +136,16 @@ struct Operations : testing::Test {
     {
         std::vector<Words> records;
         for (u32 at = 0; at + 4 <= length;) {
-            const auto* record = reinterpret_cast<const OperationRecord*>(buffer + at);
-            Words& fields = records.emplace_back(Words{record->length, record->type});
-            if (record->type < std::size(TYPES)) {
-                const Words more = fields_of(TYPES[record->type].callers, buffer + at + 4);
+            struct {
+                u16 length, type;
+            } head;
+            std::memcpy(&head, buffer + at, sizeof head); // records may begin at any even address
+            Words& fields = records.emplace_back(Words{head.length, head.type});
+            if (head.type < std::size(TYPES)) {
+                const Words more = fields_of(TYPES[head.type].callers, buffer + at + 4);
                 fields.insert(fields.end(), more.begin(), more.end());
             }
-            at += record->length;
+            at += head.length;
         }
         return records;
     }
