@@ -112,7 +112,7 @@ void call_everything()
         ASSERT_NE(called.function, nullptr) << running;
         u16 handle;
         ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK) << running;
-        alarm(60);
+        alarm(600); // some lists take thousands of requests, and machines may be slow
         const u32 first = std::ranges::find(called.places, Place::pointer) - called.places.begin();
         const bool pointer_first = std::ranges::count(WITH_POINTER_FIRST, running) > 0;
         for (int times = 0; times < 8; ++times) {
