@@ -1,8 +1,7 @@
 #include <kalep/maintenance.h>
 
 #include "remote/call.h"
-#include "remote/client.h"
-#include "support/machine.h"
+#include "remote/connected.h"
 
 using namespace kalep;
 using namespace kalep::test;
@@ -11,40 +10,9 @@ using simulator::answer_of;
 namespace
 {
 
-// What a client gets, and what the controller was asked for it.
-struct Exchange {
-    Request request;
-    i16 result;
-    Bytes data;
-    const char* asked;
-};
-
-class MaintenanceCommands : public testing::Test
-{
-protected:
-    Machine machine;
+struct MaintenanceCommands : testing::Test {
+    Connected<> machine;
     simulator::Controller& controller = machine.controller;
-    Client client;
-
-    void SetUp() override
-    {
-        machine.handle();
-        ASSERT_GT(client.open(), 0);
-        machine.posted();
-    }
-    void expect(const std::vector<Exchange>& exchanges, const RecordLayout& asked_data = {})
-    {
-        for (const auto& [request, result, data, asked] : exchanges) {
-            EXPECT_EQ(client.ask(request), (Response{request.command, result, data}));
-            EXPECT_EQ(machine.posted(asked_data), asked) << request.command;
-        }
-    }
-    void expect_failure(const Request& request, PacketError error)
-    {
-        EXPECT_EQ(client.ask(request), Response{}) << request.command;
-        EXPECT_EQ(client.detail, static_cast<u16>(error)) << request.command;
-        EXPECT_EQ(machine.posted(), "");
-    }
 };
 
 template <typename Width>
@@ -71,22 +39,23 @@ TEST_F(MaintenanceCommands, KeepItems)
     const Bytes names = text("Filter", 62) + text("Oil", 62);
     const Bytes items =
         text("Filter", 64) + dwords({1, 0xFFFFFFFE, 3, 4}) + text("Oil", 64) + dwords({5, 0, 0, 0});
-    expect({
+    machine.expect({
         {{.command = 188, .a1 = 9, .a2 = 3}, 0, names, "105F(9, 2)"},
         {{.command = 188, .a1 = 11, .a2 = 1}, RC_NUMBER, {}, ""},
         {{.command = 188, .a1 = 1}, RC_LENGTH, {}, ""},
         {{.command = 190, .a1 = 9, .a2 = 3}, 0, items, "1061(9, 2)"},
         {{.command = 939}, 0, {}, "2134()"},
     });
-    expect({{{.command = 189, .a1 = 3, .data = names}, 0, {}, "2084(3, 2) Filter Oil"}}, "t62"_record);
-    expect({{{.command = 191, .a1 = 3, .a2 = 1, .data = items},
-             0,
-             {},
-             "2085(3, 1, 2) Filter 1 -2 3 4 Oil 5 0 0 0"},
-            {{.command = 191, .a1 = 3, .a2 = 3, .data = items}, RC_DATA, {}, ""}},
-           "t62 2*x8 4*i32"_record);
-    expect_failure({.command = 188, .a1 = 1, .a2 = 80}, PacketError::no_room);
-    expect_failure({.command = 190, .a1 = 1, .a2 = 0xFFFFFFFF}, PacketError::no_room);
+    machine.expect({{{.command = 189, .a1 = 3, .data = names}, 0, {}, "2084(3, 2) Filter Oil"}},
+                   "t62"_record);
+    machine.expect({{{.command = 191, .a1 = 3, .a2 = 1, .data = items},
+                     0,
+                     {},
+                     "2085(3, 1, 2) Filter 1 -2 3 4 Oil 5 0 0 0"},
+                    {{.command = 191, .a1 = 3, .a2 = 3, .data = items}, RC_DATA, {}, ""}},
+                   "t62 2*x8 4*i32"_record);
+    machine.expect_failure({.command = 188, .a1 = 1, .a2 = 80}, PacketError::no_room);
+    machine.expect_failure({.command = 190, .a1 = 1, .a2 = 0xFFFFFFFF}, PacketError::no_room);
 }
 
 TEST_F(MaintenanceCommands, MonitorThePower)
@@ -100,7 +69,7 @@ TEST_F(MaintenanceCommands, MonitorThePower)
     controller.answer(0x2226, answer_of(history, DATA_BYTES));
     for (const u16 command : {0x2212, 0x2214, 0x2225}) controller.answer(command, {});
     const Bytes setting = sent(1, 8) + words({9}) + Bytes{10, 11};
-    expect({
+    machine.expect({
         {{.command = 926, .a1 = 7, .a2 = 1}, 0, sent(1, 4), "2211(7, 1) 00*16"},
         {{.command = 926, .a1 = 8}, RC_NUMBER, {}, ""},
         {{.command = 927, .a1 = 0xFFFF}, 0, {}, "2225(-1)"},
@@ -111,10 +80,11 @@ TEST_F(MaintenanceCommands, MonitorThePower)
         {{.command = 932, .a1 = 3, .a2 = 1}, 0, sent(1, 4), "2226(3, 1) 00*484"},
         {{.command = 932, .a1 = 3, .a2 = 31}, RC_NUMBER, {}, ""},
     });
-    expect({{{.command = 930, .a1 = 100, .data = setting}, 0, {}, "2214(100) 1 2 3 4 5 6 7 8 9 10 11"}},
-           "8*u32 u16 2*u8"_record);
-    expect_failure({.command = 930, .a1 = 100, .data = Bytes(35)}, PacketError::no_data);
-    expect_failure({.command = 932, .a2 = 0xFFFF}, PacketError::no_room);
+    machine.expect(
+        {{{.command = 930, .a1 = 100, .data = setting}, 0, {}, "2214(100) 1 2 3 4 5 6 7 8 9 10 11"}},
+        "8*u32 u16 2*u8"_record);
+    machine.expect_failure({.command = 930, .a1 = 100, .data = Bytes(35)}, PacketError::no_data);
+    machine.expect_failure({.command = 932, .a2 = 0xFFFF}, PacketError::no_room);
 }
 
 TEST_F(MaintenanceCommands, MeterThePower)
@@ -131,7 +101,7 @@ TEST_F(MaintenanceCommands, MeterThePower)
     controller.answer(0x22D9, answer_of<PwcmHistory>({totals}));
     controller.answer(0x22CC, answer_of(names));
     for (const u16 command : {0x224B, 0x22CD}) controller.answer(command, {});
-    expect({
+    machine.expect({
         {{.command = 933}, 0, {}, "224B()"},
         {{.command = 934}, 0, dwords({1}) + words({2, 3}) + Bytes(483 * 4) + dwords({6}), "2279()"},
         {{.command = 934, .a1 = 1}, RC_ATTRIBUTE, {}, ""},
@@ -145,5 +115,5 @@ TEST_F(MaintenanceCommands, MeterThePower)
          dwords({1}) + Bytes(2 * 108 + 35) + Bytes{7} + Bytes(17 * 4) + dwords({8}),
          "22D9()"},
     });
-    expect_failure({.command = 937, .a1 = 2, .a2 = 5, .data = text("PUMP")}, PacketError::no_data);
+    machine.expect_failure({.command = 937, .a1 = 2, .a2 = 5, .data = text("PUMP")}, PacketError::no_data);
 }

@@ -1,7 +1,6 @@
 #include <kalep/sampling.h>
 
-#include "remote/client.h"
-#include "support/machine.h"
+#include "remote/connected.h"
 
 using namespace kalep;
 using namespace kalep::test;
@@ -14,38 +13,21 @@ namespace
 constexpr u16 USED = SD_CHANNEL_USED;
 constexpr u8 RATE = 4;
 
-class SamplingCommands : public testing::Test
-{
-protected:
-    Machine machine;
-    simulator::Controller& controller = machine.controller;
-    Client client;
-
-    void SetUp() override
+struct SamplingMachine : Machine {
+    SamplingMachine()
     {
         controller.set_parameters({{9800, simulator::BYTE, {double(RATE)}},
                                    {9936, simulator::BYTE, {0xFF}},
                                    {9915, simulator::BYTE, {0xFF}},
                                    {9968, simulator::BYTE, {0xFF}}});
         controller.sampler().rate = RATE;
-        machine.handle();
-        ASSERT_GT(client.open(), 0);
-        machine.posted();
     }
+};
 
-    struct Exchange {
-        Request request;
-        i16 result;
-        Bytes data;
-        const char* asked;
-    };
-    void expect(const std::vector<Exchange>& exchanges)
-    {
-        for (const auto& [request, result, data, asked] : exchanges) {
-            EXPECT_EQ(client.ask(request), (Response{request.command, result, data}));
-            EXPECT_EQ(machine.posted(), asked) << request.command;
-        }
-    }
+struct SamplingCommands : testing::Test {
+    Connected<SamplingMachine> machine;
+    simulator::Controller& controller = machine.controller;
+    Client& client = machine.client;
 };
 
 Bytes channel(u16 number, u16 signal, u32 samples, u16 flags)
@@ -149,7 +131,7 @@ TEST_F(SamplingCommands, SendTheirArguments)
     controller.answer(0x229E, answer_of<u32>({0}));
     const Bytes parted = words({1, 0xFF81}) + dwords({100}) + words({USED, 5});
     const Bytes part = words({0xFFFE}) + Bytes{0xFE, 0xFD} + words({0xFFFC});
-    expect({
+    machine.expect({
         {{.command = 248, .a1 = 1, .data = parted + Bytes(84) + part + Bytes(90)},
          0,
          {},
@@ -192,7 +174,7 @@ TEST_F(SamplingCommands, SamplePositions)
         entry.stream_state = 1;
         return {};
     });
-    expect({
+    machine.expect({
         {{.command = 662, .a1 = 3, .data = {4, 5, 6}}, 0, {}, "2105(type 4) 04 05 06; 006C(kind 2)"},
         {{.command = 663, .a1 = 9}, 0, words({1, 2, 11, 12, 13, 0, 0, 0, 3, 4, 21, 22, 23, 0, 0, 0}), ""},
         {{.command = 664}, 0, {}, "2106()"},

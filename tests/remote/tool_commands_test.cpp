@@ -1,8 +1,7 @@
 #include <numeric>
 
 #include "cnc/tools/tool_data.h"
-#include "remote/client.h"
-#include "support/machine.h"
+#include "remote/connected.h"
 
 using namespace kalep;
 using namespace kalep::test;
@@ -13,34 +12,11 @@ using simulator::refused;
 namespace
 {
 
-// What a client gets, and what the controller was asked for it.
-struct Exchange {
-    Request request;
-    i16 result;
-    Bytes data;
-    const char* asked;
-};
-
-class ToolCommands : public testing::Test
-{
-protected:
-    Machine machine;
+struct ToolCommands : testing::Test {
+    Connected<> machine{"i16"_record};
     simulator::Controller& controller = machine.controller;
-    Client client;
+    Client& client = machine.client;
 
-    void SetUp() override
-    {
-        machine.handle();
-        ASSERT_GT(client.open(), 0);
-        machine.posted();
-    }
-    void expect(const std::vector<Exchange>& exchanges, const RecordLayout& asked_data = "i16"_record)
-    {
-        for (const auto& [request, result, data, asked] : exchanges) {
-            EXPECT_EQ(client.ask(request), (Response{request.command, result, data}));
-            EXPECT_EQ(machine.posted(asked_data), asked) << request.command;
-        }
-    }
     NodeConfig& config() { return machine.record().node_work_area->config; }
 };
 
@@ -81,15 +57,15 @@ TEST_F(ToolCommands, KeepToolData)
         {{.command = 390, .a1 = 8, .a2 = 1}, 0, one + tool(40, 3)},
     });
     machine.posted();
-    expect({{{.command = 333, .a1 = 12, .data = dwords({10, 70000})}, 0, {}, "20B7(12) 10 70000"}},
-           "i32"_record);
+    machine.expect({{{.command = 333, .a1 = 12, .data = dwords({10, 70000})}, 0, {}, "20B7(12) 10 70000"}},
+                   "i32"_record);
 }
 
 TEST_F(ToolCommands, ReadItemsOfARangeOrOfNamedTools)
 {
     controller.answer(0x2232, answer_of<ToolItemEntry>({{21, 5, {0x10002}}, {22, 5, {0x30004}}}));
     const Bytes named = words({7, 0}) + dwords({0x10002}) + words({8, 0}) + dwords({0x30004});
-    expect({
+    machine.expect({
         {{.command = 874, .a1 = 7, .a2 = 21, .a3 = 2},
          0,
          words({21, 0}) + dwords({2}) + words({22, 0}) + dwords({4}),
@@ -108,7 +84,7 @@ TEST_F(ToolCommands, AnswerWhatTheToolManagementFinds)
     controller.answer(0x10BE, answer_of<u16>({0xFFFE}));
     controller.answer(0x2110, answer_of<u16>({7, 8}));
     controller.answer(0x10AD, answer_of<u16>({1, 2}, DATA_BYTES));
-    expect({
+    machine.expect({
         {{.command = 798}, 0, dwords({0x20001}) + words({3, 4}), "2120() 0 0 0 0"},
         {{.command = 806, .a1 = 1, .a2 = 2, .a3 = 3}, 0, dwords({0xFFFE}), "10BE(0, 0, 1) 2 3"},
         {{.command = 239, .a1 = 0xFFFF, .a2 = 5, .a3 = 2, .a4 = 6},
@@ -126,7 +102,7 @@ TEST_F(ToolCommands, MoveTools)
 {
     for (const u16 command : {0x21BC, 0x2126, 0x2171, 0x2193, 0x10D2}) controller.answer(command, {});
     controller.answer(0x10B3, answer_of(text("ABCDEFG", 40), DATA_BYTES_4));
-    expect({
+    machine.expect({
         {{.command = 808, .a1 = 1, .a2 = 2, .a3 = 3}, 0, {}, "21BC() 1 2 3"},
         {{.command = 810, .a1 = 5, .a2 = 2, .a3 = 3}, 0, {}, "2126(5) 2 3"},
         {{.command = 810, .a1 = 6, .a2 = 2, .a3 = 3}, RC_DATA, {}, ""},
@@ -221,14 +197,14 @@ TEST_F(ToolCommands, KeepMagazines)
     for (const u16 command : {0x20B8, 0x20B9, 0x20BA}) controller.answer(command, {});
     controller.answer(0x1083, answer_of<u16>({7, 8, 9}));
     const Bytes two = dwords({2}), places = dwords({1, 2, 3, 4, 5, 6});
-    expect({
+    machine.expect({
         {{.command = 334, .data = places}, 0, two, "20B8(2) 1 2 3 4 5 6"},
         {{.command = 335, .data = dwords({1, 2, 3, 4})}, 0, two, "20B9(2) 1 2 3 4"},
         {{.command = 336, .data = places}, 0, dwords({1, 7, 8, 9}), "1083(2) 1 2 3 4 5 6"},
         {{.command = 337, .a1 = 1, .a2 = 2, .a3 = 3}, 0, {}, "20BA(1, 2, 3)"},
     });
     controller.answer(0x1083, refused(RC_NUMBER));
-    expect({{{.command = 336, .data = places}, RC_NUMBER, dwords({0}), "1083(2) 1 2 3 4 5 6"}});
+    machine.expect({{{.command = 336, .data = places}, RC_NUMBER, dwords({0}), "1083(2) 1 2 3 4 5 6"}});
 }
 
 TEST_F(ToolCommands, KeepThePropertiesOfMagazinesAndPots)
@@ -249,7 +225,7 @@ TEST_F(ToolCommands, KeepThePropertiesOfMagazinesAndPots)
 
     const Bytes magazines = magazine_sent + magazine_sent, pots = pot_sent + pot_sent;
     const Bytes numbers_of_two = words({11, 12, 0, 0, 0, 0, 0, 0});
-    expect({
+    machine.expect({
         {{.command = 536, .a1 = 2, .data = numbers_of_two}, 0, magazines, "10C9(0, 2) 11 0*13 12 0*97"},
         {{.command = 536, .a1 = 0xFFFF}, 0, magazines, "10C9(0, -1) 0*112"},
         {{.command = 536, .a1 = 9, .data = numbers_of_two}, RC_LENGTH, {}, ""},
@@ -307,7 +283,7 @@ TEST_F(ToolCommands, WriteEdgesAndTellTheActiveOne)
     controller.answer(0x10E8, answer_of<u8>({1, 2, 3, 4}, DATA_BYTES_4));
     controller.set<u8>(220, 0, 77);
     config().tool_mng_flag = config().tool_edge_data_flag = 1;
-    expect({
+    machine.expect({
         {{.command = 837, .data = words({7, 8}) + numbers(1, 15, 4)},
          0,
          {},
@@ -332,7 +308,7 @@ TEST_F(ToolCommands, AnswerNamesAndFigures)
     controller.answer(0x2107, {.type = DATA_BYTES, .length = 5});
     controller.answer(0x10CB, answer_of(text("T1", 4) + text("T234"), DATA_BYTES_4));
     const Bytes geometry{1, 2, 3, 4, 5, 6, 7, 8, 9, 10};
-    expect({
+    machine.expect({
         {{.command = 414, .a1 = 3}, 0, text("ABCDEFGHIJKLMNOP", 17), "1084(3)"},
         {{.command = 415, .a1 = 3}, 0, text("DRILL", 6), "1085(3)"},
         {{.command = 784}, 0, figures, "109E()"},
@@ -353,5 +329,6 @@ TEST_F(ToolCommands, AnswerNamesAndFigures)
         {{.command = 873, .a1 = 1, .a2 = 0xFFFF, .a3 = 0xFFFF}, RC_LENGTH, {}, ""},
     });
     controller.answer(0x10CB, answer_of(text("LONG NAME", 17), DATA_BYTES));
-    expect({{{.command = 873, .a1 = 1, .a2 = 1, .a3 = 1}, 0, text("LONG NAME", 17), "10CB(1, 1, 1)"}});
+    machine.expect(
+        {{{.command = 873, .a1 = 1, .a2 = 1, .a3 = 1}, 0, text("LONG NAME", 17), "10CB(1, 1, 1)"}});
 }

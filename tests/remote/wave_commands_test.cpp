@@ -1,6 +1,6 @@
 #include "cnc/servo/wave_machine.h"
 #include "cnc/servo/waving_machine.h"
-#include "remote/client.h"
+#include "remote/connected.h"
 
 using namespace kalep;
 using namespace kalep::test;
@@ -10,40 +10,6 @@ using simulator::refused;
 
 namespace
 {
-
-// What a client gets, and what the controller was asked for it.
-struct Exchange {
-    Request request;
-    i16 result;
-    Bytes data;
-    const char* asked;
-};
-
-template <typename AnyMachine>
-struct Connected : AnyMachine {
-    Client client;
-
-    Connected()
-    {
-        this->handle();
-        EXPECT_GT(client.open(), 0);
-        this->posted();
-    }
-    void expect(const std::vector<Exchange>& exchanges, const RecordLayout& asked_data = {})
-    {
-        for (const auto& [request, result, data, asked] : exchanges) {
-            EXPECT_EQ(client.ask(request), (Response{request.command, result, data}));
-            EXPECT_EQ(this->posted(asked_data), asked) << request.command;
-        }
-    }
-    void expect_failure(const Request& request, u16 error)
-    {
-        EXPECT_EQ(client.ask(request), Response{}) << request.command;
-        EXPECT_EQ(client.detail, error) << request.command;
-        EXPECT_EQ(this->posted(), "");
-    }
-};
-constexpr u16 NO_ROOM = 1, NO_DATA = 2; // errors
 
 // Cells that count up behind a head.
 Answer cells(std::vector<u8> head, u32 size, u32 bytes)
@@ -86,7 +52,7 @@ TEST(WaveCommands, KeepSettings)
     EXPECT_EQ(machine.channels[39].signal.address, 200u);
     machine.posted();
     settings.pop_back();
-    machine.expect_failure({.command = 553, .data = settings}, NO_DATA);
+    machine.expect_failure({.command = 553, .data = settings}, PacketError::no_data);
 }
 
 TEST(WaveCommands, ReadSamples)
@@ -118,7 +84,7 @@ TEST(WaveCommands, ReadSamples)
         {{.command = 555, .a1 = 130, .a3 = 5}, 0, words({0x203, 4, 5}), "10A6(130, 0, 5)"},
         {{.command = 555, .a1 = 48, .a3 = 1}, RC_NUMBER, {}, ""},
     });
-    machine.expect_failure({.command = 555, .a3 = 0x80000001}, NO_ROOM);
+    machine.expect_failure({.command = 555, .a3 = 0x80000001}, PacketError::no_room);
 }
 
 // ---- The tool table of SOC ---------------------------------------------------------------------------
@@ -142,7 +108,7 @@ TEST(WaveCommands, MoveSocToolData)
         {{.command = 840, .a1 = 65, .a2 = 1, .a4 = 1}, RC_NUMBER, {}, ""},
         {{.command = 841, .a2 = 0xFFFF, .a4 = 1}, RC_LENGTH, {}, ""},
     });
-    machine.expect_failure(request(842, Bytes(23)), NO_DATA);
+    machine.expect_failure(request(842, Bytes(23)), PacketError::no_data);
 
     // As much as a request carries.
     EXPECT_EQ(machine.client.ask({.command = 840, .a2 = 65, .a4 = 26}).data.size(), 19 * 26 * 4u);
@@ -180,7 +146,7 @@ TEST(WaveCommands, MoveSocToolDataOfTheController)
         // A row that no request carries.
         {{.command = 901, .a2 = 1, .a4 = 0x7FFF}, 0, {1, 0, 2, 0}, "22B6(0, 0, 32767)"},
     });
-    machine.expect_failure(request(901, Bytes(71)), NO_DATA);
+    machine.expect_failure(request(901, Bytes(71)), PacketError::no_data);
 
     // The table has changed between the types and the cells.
     controller.answer(0x22B5, cells({7, 0, 8, 0, 1, 0, 1, 0}, 80, 8));
@@ -229,6 +195,6 @@ TEST(WaveCommands, ReadSocWavesInPieces)
         {{.command = 846}, RC_NOT_AVAILABLE, {}},
     });
     machine.posted();
-    machine.expect_failure({.command = 845, .a1 = 2473}, NO_ROOM);
-    machine.expect_failure({.command = 898, .data = Bytes(15)}, NO_DATA);
+    machine.expect_failure({.command = 845, .a1 = 2473}, PacketError::no_room);
+    machine.expect_failure({.command = 898, .data = Bytes(15)}, PacketError::no_data);
 }
