@@ -67,6 +67,16 @@ i32 read_axis_decimals(HandleRecord& record, AxisNumbering numbering, const Axis
     return absent ? absent : failed;
 }
 
+i16 find_callers_axes(HandleRecord& record, i16 axis, AllAxes all, std::size_t values, WrittenAxes& axes)
+{
+    const auto numbering = axis_numbering(record);
+    i32 path_axes = 0;
+    read_numbered_axis_count(record, record.path_index, numbering, path_axes);
+    if (i16 wrong = find_written_axes(axis, all, path_axes, values, axes.range)) return wrong;
+    axes.unsteady = read_axis_decimals(record, numbering, axes.range, axes.decimals);
+    return RC_OK;
+}
+
 namespace
 {
 
@@ -90,27 +100,20 @@ template <typename Entry, typename Value>
 i16 write_axes(HandleRecord& record, Command command, DataType type, i16 axis, std::span<const Value> values,
                AllAxes all)
 {
-    const auto numbering = axis_numbering(record);
-    i32 path_axes = 0;
-    read_numbered_axis_count(record, record.path_index, numbering, path_axes);
-    AxisRange axes;
-    if (i16 wrong = find_written_axes(axis, all, path_axes, values.size(), axes)) return wrong;
-
-    AxisDecimals decimals;
-    const i32 unsteady = read_axis_decimals(record, numbering, axes, decimals);
-    i32 places[MAX_AXES];
-    if (command == RELATIVE_ALTERNATIVE)
-        std::iota(places, places + axes.count, axes.first);
-    else if (unsteady)
-        return RC_UNKNOWN;
-    else
-        std::copy_n(decimals.standard_places, axes.count, places);
-    const std::span used(places, axes.count);
-    if (std::ranges::find(used, -1) != used.end()) return RC_ATTRIBUTE;
+    WrittenAxes axes;
+    if (i16 wrong = find_callers_axes(record, axis, all, values.size(), axes)) return wrong;
+    i32 alternative_places[MAX_AXES];
+    std::span<const i32> places = axes.standard_places();
+    if (command == RELATIVE_ALTERNATIVE) {
+        std::iota(alternative_places, alternative_places + axes.range.count, axes.range.first);
+        places = {alternative_places, axes.range.count};
+    } else if (i16 wrong = axes.check_standard_places())
+        return wrong;
 
     Entry entries[MAX_AXES];
-    for (u32 i = 0; i < axes.count; ++i) entries[places[i]] = {values[i].value, decimals.of(i, values[i])};
-    return for_neighbours(used, [&](i32 first, i32 last) -> i16 {
+    for (u32 i = 0; i < places.size(); ++i)
+        entries[places[i]] = {values[i].value, axes.decimals.of(i, values[i])};
+    return for_neighbours(places, [&](i32 first, i32 last) -> i16 {
         return ask(record, {.command = command,
                             .kind = 1,
                             .arg1 = first,

@@ -44,6 +44,22 @@ struct AxisDecimals {
 i32 read_axis_decimals(HandleRecord& record, AxisNumbering numbering, const AxisRange& axes,
                        AxisDecimals& decimals);
 
+// The axes that a writer addresses, as callers see them.
+struct WrittenAxes {
+    AxisRange range;
+    AxisDecimals decimals;
+    i32 unsteady; // why the decimals may be wrong; 0
+
+    // For requests that know only the standard numbering. RC_ATTRIBUTE when an axis belongs to another path.
+    std::span<const i32> standard_places() const { return {decimals.standard_places, range.count}; }
+    i16 check_standard_places() const
+    {
+        if (unsteady) return RC_UNKNOWN;
+        return std::ranges::count(standard_places(), -1) ? RC_ATTRIBUTE : RC_OK;
+    }
+};
+i16 find_callers_axes(HandleRecord& record, i16 axis, AllAxes all, std::size_t values, WrittenAxes& axes);
+
 // A request names neighbouring axes: calls send(first, last) for each row of them.
 template <typename Send>
 i16 for_neighbours(std::span<const i32> axes, Send send)

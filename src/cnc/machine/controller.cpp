@@ -1,6 +1,5 @@
 #include "cnc/machine/controller.h"
 
-#include "cnc/axes/axis_numbering.h"
 #include "cnc/params/param_writer.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
@@ -46,16 +45,16 @@ constexpr u16 HAS_WORK_ZERO = 9825; // bit 3
 constexpr u16 WORK_ZEROS = 7182;
 constexpr u16 OTHER_WORK_ZEROS = 17003;
 
-i16 write_work_zeros(HandleRecord& record, i16 axis, const AxisRange& axes, const AxisDecimals& decimals,
+i16 write_work_zeros(HandleRecord& record, i16 axis, const WrittenAxes& axes,
                      std::span<const ValuePair> values)
 {
     ValuePair zeros[MAX_AXES];
-    for (u32 i = 0; i < axes.count; ++i) zeros[i] = {values[i].value, decimals.of(i, values[i])};
+    for (u32 i = 0; i < axes.range.count; ++i) zeros[i] = {values[i].value, axes.decimals.of(i, values[i])};
     const bool other = record.node_work_area->system.table153_flag6;
     return write_params(record,
                         {.number = other ? OTHER_WORK_ZEROS : WORK_ZEROS,
                          .axis = axis,
-                         .values = {zeros, axes.count},
+                         .values = {zeros, axes.range.count},
                          .type = PARAM_REAL},
                         {.of_path = true});
 }
@@ -67,19 +66,13 @@ i16 cnc_workzero_impl(HandleRecord& record, i16 axis, std::span<const ValuePair>
     u8 available;
     if (read_param_bit(record, HAS_WORK_ZERO, 0x08, available) != RC_OK) return RC_UNKNOWN;
     if (!available) return RC_NO_OPTION;
-    const auto numbering = axis_numbering(record);
-    i32 path_axes = 0;
-    read_numbered_axis_count(record, record.path_index, numbering, path_axes);
-    AxisRange axes;
-    if (i16 wrong = find_written_axes(axis, all, path_axes, values.size(), axes)) return wrong;
-    AxisDecimals decimals;
-    if (read_axis_decimals(record, numbering, axes, decimals) != 0) return RC_UNKNOWN;
-    const std::span places(decimals.standard_places, axes.count);
-    if (std::ranges::find(places, -1) != places.end()) return RC_ATTRIBUTE;
+    WrittenAxes axes;
+    if (i16 wrong = find_callers_axes(record, axis, all, values.size(), axes)) return wrong;
+    if (i16 wrong = axes.check_standard_places()) return wrong;
 
     if (!record.options[13])
-        if (i16 failed = write_work_zeros(record, axis, axes, decimals, values)) return failed;
-    return for_neighbours(places, [&](i32 first, i32 last) -> i16 {
+        if (i16 failed = write_work_zeros(record, axis, axes, values)) return failed;
+    return for_neighbours(axes.standard_places(), [&](i32 first, i32 last) -> i16 {
         return ask(record, {.command = 0x21C2, .kind = 1, .arg1 = first, .arg2 = last, .type = DATA_WORDS});
     });
 }
