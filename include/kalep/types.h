@@ -35,6 +35,7 @@ enum {
     RC_DATA = 5,          /* wrong data, or a null pointer where a record is needed */
     RC_NO_OPTION = 6,     /* the controller lacks the option */
     RC_PROTECTED = 7,     /* protected against the operation */
+    RC_CNC_CODE_9 = 9,    /* the path has no laser unit, or the controller refused */
     RC_NOT_READY = 10,    /* no data yet: call again */
     RC_PATH = 11,         /* wrong path */
     RC_MODE = 12,         /* wrong operation mode */
@@ -46,12 +47,13 @@ enum {
     RC_BUSY = -1,             /* taken by another call, handle or program: try again */
     RC_END_OF_DATA = -2,      /* everything has been transferred */
     RC_NO_SHARED_MEMORY = -3, /* no simulator runs for the node */
+    RC_READER_FAILED = -5,    /* the controller's tables could not be read */
     RC_SYSTEM = -6,           /* the operating system or the simulator failed */
     RC_UNKNOWN = -7,          /* the controller's data or answer make no sense here */
     RC_BAD_HANDLE = -8,       /* no such handle, or it belongs to another thread */
     RC_SIMULATOR_GONE = -9,   /* the simulator has ended: free the handle and allocate a new one */
     RC_REMOTE_FAILED = -17    /* a remote request failed */
-    /* 8, 9 and 14 to 17 are refusals of the controller, handed on as they came. */
+    /* 8 and 14 to 17 are refusals of the controller, handed on as they came. */
 };
 
 #endif

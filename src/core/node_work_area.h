@@ -216,6 +216,8 @@ struct PmacroWords {
     u32 count;
 };
 
+inline constexpr u16 LASER_UNIT_NONE = 0xFFFF;
+
 // Features and table sizes of one path.
 struct PathBlock {
     PathAnswers answers;
@@ -232,22 +234,25 @@ struct PathBlock {
     u8 opmsg_16_types;
     u32 axis_mask_1006;
     u8 flag_9957_b0, flag_9957_b4, flag_16282_b5, flag_9957_b2, flag_9982_b0, flag_16500_b0;
-    u8 flag_9983_b4, flag_9980_b2, flag_9983_b2, flag_9960_b3, flag_9991_b1, flag_9992_b0;
-    u8 flag_9961_b3, flag_9961_b6;
-    u8 param_5042_byte;
-    u8 axis_param_1013[MAX_AXES];
-    u16 state_table_index; // 0xFFFF: none
-    u8 state_row_flag0, state_row_flag1;
+    u8 laser_pscd_enabled; // there are tables of processing conditions,
+    u8 laser_pscd_gen2;    // those of the second generation,
+    u8 laser_edge2_enabled;
+    u8 laser_nozzle_a, laser_nozzle_b, laser_nozzle_c; // any of them: nozzle coordinates
+    u8 laser_trend_alt, laser_trend_enabled;
+    u8 laser_increment_bits;
+    u8 laser_axis_flags[MAX_AXES]; // bit 7: feeds have other decimals
+    u16 laser_unit_index;          // the row of the path's laser in tables of laser units
+    u8 laser_unit_ext1, laser_unit_ext2;
     u8 flag_15901_9886_9961;
-    u8 diag908_flag;
-    u8 diag8774_byte, diag8777_byte;
+    u8 laser_pierce_limit;
+    u8 laser_trend_ready, diag8777_byte;
     u8 punch_feature;
-    u8 flag_9980_16242;
+    u8 laser_inch_power_flag;
     u8 flag_9821_b7;
     u8 flag_13210_b2;
     u8 flag_301_b1;
     u8 index_table_large;
-    u8 param_29900_byte, param_29901_byte, param_26202_byte;
+    u8 laser_bits_29900, laser_bits_29901, laser_bits_26202;
 };
 
 // Programs that the controller reads from the folders of a device. Any handle of the node may go on with it.

@@ -2,7 +2,7 @@
 
 #include <kalep/histories.h>
 
-#include "cnc/laser/laser_option.h"
+#include "cnc/laser/laser_unit.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 #include "core/link/ask.h"

@@ -218,8 +218,8 @@ i16 emergency_of(const PathState& state)
 std::optional<u32> extended_state(HandleRecord& record)
 {
     u32 bits;
-    const u16 entry = nwa_path_block(record).state_table_index;
-    if (entry == 0xFFFF || read_laser_status_word(record, entry, bits) != 0) return {};
+    const u16 entry = nwa_path_block(record).laser_unit_index;
+    if (entry == LASER_UNIT_NONE || read_laser_status_word(record, entry, bits) != 0) return {};
     return bits;
 }
 

@@ -73,7 +73,7 @@ PathSummary summarize_path(HandleRecord& record)
     std::ranges::copy(words, path.row_words);
     path.tofs_type_word = block.answers.tofs_type_word;
     path.tofs_compound = static_cast<u16>(static_cast<i8>(block.answers.tofs_compound));
-    path.flags = (block.flag_9983_b4 != 0) | (block.flag_9980_b2 != 0) << 1 |
+    path.flags = (block.laser_pscd_enabled != 0) | (block.laser_pscd_gen2 != 0) << 1 |
                  (config.flag_9958_b2 != 0) << 2 | (config.flag_9958_b3 != 0) << 3;
     return path;
 }

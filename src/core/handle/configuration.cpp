@@ -483,7 +483,7 @@ i16 load_node_letter_flags(HandleRecord& record)
     const char letter = record.node_work_area->system.mt_letters[1];
     block.punch_feature =
         letter == 'P' || (letter == 'L' && param_bit(record, 9958, 3) && param_bit(record, 16242, 0));
-    block.flag_9980_16242 =
+    block.laser_inch_power_flag =
         (letter == 'L' || letter == 'P') && (param_bit(record, 9980, 3) || param_bit(record, 16242, 7));
     return RC_OK;
 }
@@ -491,23 +491,24 @@ i16 load_node_letter_flags(HandleRecord& record)
 i16 load_axis_parameters(HandleRecord& record)
 {
     PathBlock& block = nwa_path_block(record);
-    block.param_5042_byte = param_byte(record, 5042);
+    block.laser_increment_bits = param_byte(record, 5042);
     std::array<u8, MAX_AXES> values{};
     read_param_axis_bytes(record, 1013, values);
-    std::ranges::copy(values, block.axis_param_1013);
+    std::ranges::copy(values, block.laser_axis_flags);
     return RC_OK;
 }
 
-// A path with a laser unit has extended states.
-i16 load_state_row(HandleRecord& record)
+// The laser unit of the path, if it has one.
+i16 load_laser_unit(HandleRecord& record)
 {
     PathBlock& block = nwa_path_block(record);
-    block.state_table_index = static_cast<u16>(read_diagnosis(record, 2548) - 1);
-    block.diag908_flag = !param_bit(record, 29900, 0) && read_diagnosis(record, 908) > 0;
+    block.laser_unit_index = static_cast<u16>(read_diagnosis(record, 2548) - 1);
+    block.laser_pierce_limit = !param_bit(record, 29900, 0) && read_diagnosis(record, 908) > 0;
     u8 flags[2] = {};
-    if (block.state_table_index != 0xFFFF) read_state_row248(record, block.state_table_index, flags);
-    block.state_row_flag0 = flags[0] == 1;
-    block.state_row_flag1 = flags[1] == 1;
+    if (block.laser_unit_index != LASER_UNIT_NONE)
+        read_laser_unit_flags(record, block.laser_unit_index, flags);
+    block.laser_unit_ext1 = flags[0] == 1;
+    block.laser_unit_ext2 = flags[1] == 1;
     return RC_OK;
 }
 
@@ -556,25 +557,25 @@ constexpr Row PATH_ROWS[] = {
     {bit_of<&PathBlock::flag_9982_b0, 9982, 0>},
     {bit_of<&PathBlock::flag_16500_b0, 16500, 0>},
     {load_node_letter_flags},
-    {bit_of<&PathBlock::flag_9983_b4, 9983, 4>},
-    {bit_of<&PathBlock::flag_9980_b2, 9980, 2>},
-    {bit_of<&PathBlock::flag_9983_b2, 9983, 2>},
-    {bit_of<&PathBlock::flag_9960_b3, 9960, 3>},
-    {bit_of<&PathBlock::flag_9991_b1, 9991, 1>},
-    {bit_of<&PathBlock::flag_9992_b0, 9992, 0>},
-    {bit_of<&PathBlock::flag_9961_b3, 9961, 3>},
-    {bit_of<&PathBlock::flag_9961_b6, 9961, 6>},
+    {bit_of<&PathBlock::laser_pscd_enabled, 9983, 4>},
+    {bit_of<&PathBlock::laser_pscd_gen2, 9980, 2>},
+    {bit_of<&PathBlock::laser_edge2_enabled, 9983, 2>},
+    {bit_of<&PathBlock::laser_nozzle_a, 9960, 3>},
+    {bit_of<&PathBlock::laser_nozzle_b, 9991, 1>},
+    {bit_of<&PathBlock::laser_nozzle_c, 9992, 0>},
+    {bit_of<&PathBlock::laser_trend_alt, 9961, 3>},
+    {bit_of<&PathBlock::laser_trend_enabled, 9961, 6>},
     {load_axis_parameters},
-    {load_state_row},
+    {load_laser_unit},
     {load_path_combined_flags},
-    {diagnosis_of<&PathBlock::diag8774_byte, 8774>},
+    {diagnosis_of<&PathBlock::laser_trend_ready, 8774>},
     {diagnosis_of<&PathBlock::diag8777_byte, 8777>},
     {bit_of<&PathBlock::flag_9821_b7, 9821, 7>},
     {bit_of<&PathBlock::flag_301_b1, 301, 1>},
     {bit_of<&PathBlock::index_table_large, 9831, 0>},
-    {byte_of<&PathBlock::param_29900_byte, 29900>},
-    {byte_of<&PathBlock::param_29901_byte, 29901>},
-    {byte_of<&PathBlock::param_26202_byte, 26202>},
+    {byte_of<&PathBlock::laser_bits_29900, 29900>},
+    {byte_of<&PathBlock::laser_bits_29901, 29901>},
+    {byte_of<&PathBlock::laser_bits_26202, 26202>},
     {ask_item_table, ASKED},
 };
 

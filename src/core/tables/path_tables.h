@@ -41,8 +41,8 @@ inline constexpr PathField<u32> read_bg_status_word32{PATH_STATUS_BG, 32};
 
 i32 read_path_state214(HandleRecord& record, u32 path, u8& state);
 inline constexpr PathField<u32> read_aux_status{{.symbol = 219, .row = 4}};
-inline constexpr PathField<u32> read_laser_status_word{{.symbol = 234, .row = 8}}; // by laser unit
-inline constexpr PathField<u8[2]> read_state_row248{{.symbol = 248, .row = 36}};   // by laser unit, too
+inline constexpr PathField<u32> read_laser_status_word{{.symbol = 234, .row = 8}};   // by laser unit
+inline constexpr PathField<u8[2]> read_laser_unit_flags{{.symbol = 248, .row = 36}}; // by laser unit, too
 inline constexpr PathField<u32> read_block_count{{.symbol = 14, .row = 4}};
 inline constexpr PathField<u16> read_path_half308{{.symbol = 308, .row = 2}};
 inline constexpr PathField<char[27]> read_tcode_message{{.symbol = 225, .row = 27}};

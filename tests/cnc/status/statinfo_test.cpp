@@ -67,7 +67,7 @@ TEST(StatInfo, LetsTheExtendedStateDecideTheEditState)
     Machine machine;
     machine.controller.set<u32>(EXTENDED, 8, 0);
     HandleRecord& record = machine.record();
-    record.node_work_area->paths[0].state_table_index = 1;
+    record.node_work_area->paths[0].laser_unit_index = 1;
     set_state(machine, {1, 0, 0, 6, 0});
     const std::pair<u32, i16> cases[] = {
         {1u << 21, 71}, {1u << 22 | 1u << 3, 50}, {1u << 24 | 1u, 75}, {0, 0}};

@@ -231,15 +231,15 @@ TEST(Configuration, KeepsDiagnoses)
     controller.set<u8>(248, 36, 1, 2); // of the second unit
 
     const NodeWorkArea& node = connected(machine);
-    EXPECT_EQ(node.paths[0].diag908_flag, 1);
-    EXPECT_EQ(node.paths[0].state_table_index, 1);
-    EXPECT_EQ(node.paths[0].state_row_flag0, 1);
-    EXPECT_EQ(node.paths[0].state_row_flag1, 0);
-    EXPECT_EQ(node.paths[0].diag8774_byte, 0x21);
+    EXPECT_EQ(node.paths[0].laser_pierce_limit, 1);
+    EXPECT_EQ(node.paths[0].laser_unit_index, 1);
+    EXPECT_EQ(node.paths[0].laser_unit_ext1, 1);
+    EXPECT_EQ(node.paths[0].laser_unit_ext2, 0);
+    EXPECT_EQ(node.paths[0].laser_trend_ready, 0x21);
     EXPECT_EQ(node.paths[0].diag8777_byte, 0x22);
-    EXPECT_EQ(node.paths[1].diag908_flag, 0);
-    EXPECT_EQ(node.paths[1].state_table_index, 0xFFFF);
-    EXPECT_EQ(node.paths[1].state_row_flag0, 0);
+    EXPECT_EQ(node.paths[1].laser_pierce_limit, 0);
+    EXPECT_EQ(node.paths[1].laser_unit_index, 0xFFFF);
+    EXPECT_EQ(node.paths[1].laser_unit_ext1, 0);
 }
 
 TEST(Configuration, HasDefaultsForWhatIsRefused)
@@ -248,7 +248,7 @@ TEST(Configuration, HasDefaultsForWhatIsRefused)
     machine.controller.answer(0x0017, {.status = 3});
     const PathBlock& path = connected(machine).paths[0];
     EXPECT_EQ(path.answers.macro_code, 0xFFFF); // no custom macros
-    EXPECT_EQ(path.state_table_index, 0xFFFF);
+    EXPECT_EQ(path.laser_unit_index, 0xFFFF);
     EXPECT_EQ(path.answers.item_table_present, 0);
 }
 
