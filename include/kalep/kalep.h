@@ -13,6 +13,7 @@
 #include <kalep/files.h>
 #include <kalep/handles.h>
 #include <kalep/histories.h>
+#include <kalep/laser.h>
 #include <kalep/learning.h>
 #include <kalep/machine.h>
 #include <kalep/macros.h>

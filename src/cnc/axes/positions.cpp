@@ -109,7 +109,6 @@ constexpr Source BACKGROUND_KINDS[] = {
 };
 
 constexpr i16 CONVERTED = 12;
-constexpr i16 NOZZLE = 40;
 
 const Source* find_source(std::span<const Source> sources, i16 kind)
 {
@@ -403,7 +402,7 @@ i16 read_positions_basic(HandleRecord& record, i16 kind, i16 axis, std::span<Val
     if (!record.options[5]) kind = remapped(kind, SCALED_BASIC_KINDS);
     if (record.options[46]) kind = remapped(kind, OPTION46_BASIC_KINDS);
     const Source* found = find_source(BASIC_KINDS, kind);
-    if (!found || (kind == NOZZLE && record.options[LIBOPT_ALT_AXIS_MODE])) return RC_NUMBER;
+    if (!found || (kind == POS_NOZZLE && record.options[LIBOPT_ALT_AXIS_MODE])) return RC_NUMBER;
 
     Source source = *found;
     if (source.symbol == 151 && !kernel_symbol_address(record, 151)) source = WITHOUT_TABLE_151;
@@ -479,21 +478,30 @@ i32 read_axis_positions_f64(HandleRecord& record, u32 path, u32 type, i32 axis, 
 i16 copy_positions(HandleRecord& record, i16 kind, StatusField status, i16 axis, i16 length,
                    AxisPositionRecord* positions)
 {
+    u8 read_status = 0;
+    const auto read = [&](std::span<ValuePair> room, u32& count) {
+        return find_source(BACKGROUND_KINDS, kind)
+                   ? read_positions_bg(record, kind, axis, room, count)
+                   : read_positions_ex(record, kind, axis, room, count, read_status);
+    };
+    if (i16 failed = copy_shown_positions(record, axis, length, positions, read)) return failed;
+    if (status == StatusField::written) positions->status = read_status;
+    return RC_OK;
+}
+
+i16 copy_shown_positions(HandleRecord& record, i16 axis, i16 length, AxisPositionRecord* positions,
+                         ReadPositions read)
+{
     const i32 shown = curpath_api_axes(record);
     if (axis > shown) return RC_ATTRIBUTE;
-    ValuePair read[MAX_AXES];
+    ValuePair room[MAX_AXES];
     u32 count;
-    u8 read_status = 0;
-    const i16 failed = find_source(BACKGROUND_KINDS, kind)
-                           ? read_positions_bg(record, kind, axis, read, count)
-                           : read_positions_ex(record, kind, axis, read, count, read_status);
-    if (failed) return failed;
+    if (i16 failed = read(room, count)) return failed;
 
     const i32 copied = std::min<i32>(count, shown);
     if (static_cast<u16>(length) < 4 + 4 * copied) return RC_LENGTH;
-    for (i32 i = 0; i < copied; ++i) positions->data[i] = read[i].value;
+    for (i32 i = 0; i < copied; ++i) positions->data[i] = room[i].value;
     positions->axis = axis;
-    if (status == StatusField::written) positions->status = read_status;
     return RC_OK;
 }
 

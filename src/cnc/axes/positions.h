@@ -32,6 +32,7 @@ enum PositionKind : i16 {
     POS_MACHINE_BG = 32,
     POS_SLIDE = 38,
     POS_ALLOWANCE = 39,
+    POS_NOZZLE = 40,
 };
 // By the type that callers give.
 inline constexpr i16 MACHINE_TYPES[] = {POS_MACHINE_TYPE0, POS_MACHINE, POS_MACHINE_TYPE2};
@@ -71,6 +72,11 @@ i16 check_axis_argument(HandleRecord& record, i16 axis, std::size_t room, AxisRa
 enum class StatusField : bool { untouched, written };
 i16 copy_positions(HandleRecord& record, i16 kind, StatusField status, i16 axis, i16 length,
                    AxisPositionRecord* positions);
+
+// The same with positions from elsewhere. `read` finds room for all axes of the node.
+using ReadPositions = FunctionRef<i16(std::span<ValuePair> positions, u32& count)>;
+i16 copy_shown_positions(HandleRecord& record, i16 axis, i16 length, AxisPositionRecord* positions,
+                         ReadPositions read);
 
 // ---- Positions as doubles ----------------------------------------------------------------------------
 

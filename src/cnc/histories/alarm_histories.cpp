@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cstring>
 
+#include <kalep/laser.h>
+
 #include "cnc/histories/recording.h"
+#include "cnc/laser/laser_unit.h"
 #include "core/handle/frame.h"
 #include "core/handle/options.h"
 #include "core/link/pieces.h"
@@ -53,15 +56,23 @@ Reply ask_history(HandleRecord& record, std::span<const HistoryRequest> requests
     return reply;
 }
 
-// Calls read(wanted, entries) until all are there. It may bring fewer than are wanted, but not none.
-template <typename Entry, typename Read>
-i16 read_range(u32 first, u32 stored, u32* last, u32* count, Entry* entries, const Read& read)
+// `count` becomes that of the entries that there are.
+i16 check_range(u32 first, u32 stored, u32* last, u32* count)
 {
     if (first == 0 || first > stored || first > *last) return RC_NUMBER;
     *last = std::min(*last, stored);
     const u32 wanted = *last - first + 1;
     if (*count < wanted) return RC_LENGTH;
     *count = wanted;
+    return RC_OK;
+}
+
+// Calls read(wanted, entries) until all are there. It may bring fewer than are wanted, but not none.
+template <typename Entry, typename Read>
+i16 read_range(u32 first, u32 stored, u32* last, u32* count, Entry* entries, const Read& read)
+{
+    if (i16 wrong = check_range(first, stored, last, count)) return wrong;
+    const u32 wanted = *count;
     for (u32 done = 0; done < wanted;) {
         const Piece piece = read(Entries{first + done, wanted - done}, entries + done);
         if (piece.result != RC_OK) return piece.result;
@@ -301,6 +312,22 @@ struct AnsweredMessage {
 };
 static_assert(sizeof(AnsweredMessage) == 73 * 4);
 
+// ---- Alarms of the laser -----------------------------------------------------------------------------
+
+void read_laser_alarm_message(HandleRecord& record, LaserAlarm& alarm)
+{
+    constexpr u16 WITH_MESSAGE = 1;
+    char text[QUEUE_DATA_BYTES];
+    u32 bytes = 0;
+    if (alarm.kind == WITH_MESSAGE) {
+        const Reply reply =
+            ask(record, {.command = 0x1046, .arg1 = alarm.message[0], .arg2 = alarm.message[1]}, text);
+        if (reply == RC_OK) bytes = reply.bytes;
+    }
+    alarm.length = text_field_to_pc(record, std::string_view(text, bytes), alarm.text);
+    std::ranges::fill(alarm.reserved, u16{0});
+}
+
 } // namespace
 
 i16 read_almhis3_records(HandleRecord& record, u32 first, i16 texts, u32* last, u32* count,
@@ -349,6 +376,25 @@ i16 read_omhis_records(HandleRecord& record, u32 first, i16, u32* last, u32* cou
                       [&](Entries wanted, OperatorMessageHistoryRecord* next) {
                           return read_some<AnsweredMessage>(record, REQUESTS, wanted, next, take);
                       });
+}
+
+i16 cnc_rdlalmhistry_impl(HandleRecord& record, u32 first, u32* last, u32* count, LaserAlarm* entries)
+{
+    if (!record.history_stopped) return RC_NOT_AVAILABLE;
+    if (i16 failed = check_laser_unit(record)) {
+        *count = 0;
+        return failed;
+    }
+    if (i16 wrong = check_range(first, record.history_counts.laser_alarms, last, count)) return wrong;
+    return in_pieces(count, {.of = *count, .until_empty = true}, [&](u32 done, u32 n) -> Piece {
+        const std::span alarms(entries + done, n);
+        const Reply reply =
+            ask(record, {.command = 0x222B, .kind = 1, .arg1 = first + done - 1, .arg2 = *last - 1}, alarms);
+        if (reply != RC_OK) return {reply == RC_PROTECTED ? i16{RC_CNC_CODE_9} : reply.result};
+        const u32 came = reply.bytes / sizeof(LaserAlarm);
+        for (LaserAlarm& alarm : alarms.first(came)) read_laser_alarm_message(record, alarm);
+        return {RC_OK, came};
+    });
 }
 
 } // namespace kalep
@@ -416,6 +462,12 @@ void carry(const OperatorMessageHistoryRecord& entry, OperatorMessageHistoryWide
     cnc_text_to_wide(text, record.text);
 }
 
+void carry(const LaserAlarm& alarm, LaserAlarmEntry& entry)
+{
+    static_assert(offsetof(LaserAlarm, reserved) == offsetof(LaserAlarmEntry, reserved));
+    std::memcpy(&entry, &alarm, offsetof(LaserAlarmEntry, reserved));
+}
+
 // How a history is read: by its body, so many entries at a time.
 template <typename E, u32 in_piece>
 struct History {
@@ -427,6 +479,10 @@ constexpr History<AlarmHistoryEntry3, 48> ALARMS3{read_almhis3_records};
 constexpr History<AlarmHistoryEntry4, 32> ALARMS4{read_almhis4_records};
 constexpr History<AlarmHistoryEntry5, 5> ALARMS5{read_almhis5_records};
 constexpr History<OperatorMessageHistoryRecord, 11> MESSAGES{read_omhis_records};
+constexpr History<LaserAlarm, 34> LASER_ALARMS{
+    [](HandleRecord& record, u32 first, i16, u32* last, u32* count, LaserAlarm* entries) {
+        return cnc_rdlalmhistry_impl(record, first, last, count, entries);
+    }};
 
 struct Wanted {
     u16 first, last, length;
@@ -524,6 +580,13 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdomhistry2(u16 handle, u16 first, u16 last, u16
     return framed(handle, {buffer}, [=](HandleRecord& record) {
         return read_stopped_history<MESSAGES, OperatorMessageHistoryRecord>(record,
                                                                             {first, last, length, buffer});
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdlalmhistry(u16 handle, u16 first, u16 last, u16 length, void* buffer)
+{
+    return framed<Gate::capability>(handle, {buffer}, [=](HandleRecord& record) {
+        return read_stopped_history<LASER_ALARMS, LaserAlarmEntry>(record, {first, last, length, buffer});
     });
 }
 

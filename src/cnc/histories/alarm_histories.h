@@ -53,4 +53,18 @@ i16 read_omhis_records(HandleRecord& record, u32 first, i16 texts, u32* last, u3
 i16 read_almhis5_records(HandleRecord& record, u32 first, i16 texts, u32* last, u32* count,
                          AlarmHistoryEntry5* entries);
 
+// An alarm of the path's laser unit.
+struct LaserAlarm {
+    u16 kind;
+    i16 message[2]; // which one, with kind 1
+    u16 words[6];
+    u16 length;
+    char text[64];
+    u16 reserved[3];
+};
+static_assert(sizeof(LaserAlarm) == 90);
+
+// Looks by itself whether the handle has stopped the histories.
+i16 cnc_rdlalmhistry_impl(HandleRecord& record, u32 first, u32* last, u32* count, LaserAlarm* entries);
+
 } // namespace kalep

@@ -1,0 +1,155 @@
+/*
+ * The laser of a path: what its unit does and has recorded.
+ *
+ * RC_NOT_AVAILABLE: the controller isn't one for lasers. RC_CNC_CODE_9: the path has no laser unit. What the
+ * unnamed fields mean is up to the controller; those that are called `mask` tell which fields are valid, a
+ * bit for each.
+ */
+#ifndef KALEP_LASER_H
+#define KALEP_LASER_H
+
+#include <kalep/positions.h>
+#include <kalep/types.h>
+
+/* ---- What the unit does ------------------------------------------------------------------------------- */
+
+/* The power and the path's feed, in units of its last decimal place. */
+typedef struct {
+    uint16_t mask; /* 0: the feed can't be read, RC_UNKNOWN */
+    int16_t words[3];
+    int32_t feed;
+    uint8_t feed_decimals;
+    uint8_t reserved[7];
+} LaserPowerRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpwrdat(uint16_t handle, LaserPowerRecord* data);
+
+/* The numbers of the conditions that it works with. */
+typedef struct {
+    uint16_t mask;
+    int16_t words[3];
+    uint8_t reserved[10];
+} LaserActNumRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlactnum(uint16_t handle, LaserActNumRecord* numbers);
+
+/* Its comment. RC_LENGTH when it is longer than 24 characters, which are there all the same. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcmmt(uint16_t handle, char comment[25]);
+
+/* Both answer RC_BUSY when the controller keeps changing the data. */
+typedef struct {
+    uint32_t values[2];
+    uint16_t words[3];
+    uint8_t bytes[6];
+    uint32_t reserved[2];
+} LaserHsStateRecord;
+typedef struct {
+    uint16_t words[6];
+    uint32_t reserved[2];
+} LaserPowerOffsetRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlhsstate(uint16_t handle, LaserHsStateRecord* state);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpoweroffset(uint16_t handle, LaserPowerOffsetRecord* offset);
+
+/* The error of the Z axis; on some controllers also of a path without a laser unit. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlerrz(uint16_t handle, uint16_t* error);
+
+/* The mode of aging, and how long it takes. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagingmode(uint16_t handle, uint16_t* mode);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagingtime(uint16_t handle, uint16_t* time);
+
+/* Where the nozzle is, from the origin of the machine: of one axis, from 1 on, or of all with -1. `length` is
+ * that of the record in bytes, as for the positions of positions.h. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlnzlmcn(uint16_t handle, int16_t axis, int16_t length,
+                                              AxisPositionRecord* positions);
+
+/* ---- What the unit has recorded ----------------------------------------------------------------------- */
+
+/* Lists are read from entry `first` on, from 0. `count` is the entries wanted, then those that were read.
+ * RC_NUMBER and RC_LENGTH when there are no such entries or not so many. */
+
+/* 30 power offsets. */
+typedef struct {
+    uint32_t values[2];
+    uint16_t words[6];
+} PowerOffsetHistoryEntry;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpwofsthis(uint16_t handle, uint32_t first, int32_t* count,
+                                                PowerOffsetHistoryEntry* entries);
+
+/* 30 times of the maintenance. */
+typedef struct {
+    uint32_t values[2];
+} ManagementTimeEntry;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmngtime(uint16_t handle, uint32_t first, int32_t* count,
+                                              ManagementTimeEntry* entries);
+
+/* The discharge. */
+typedef struct {
+    uint16_t words[11];
+    uint16_t reserved;
+    uint32_t value;
+    uint32_t values[5][8];
+} DischargeRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddischarge(uint16_t handle, DischargeRecord* discharge);
+
+/* The last 5 alarms of the discharge, with its state at that moment. */
+typedef struct {
+    uint16_t words1[6];
+    uint32_t values1[2];
+    uint16_t words2[4];
+    uint32_t value;
+    uint16_t words3[4];
+    uint32_t values2[5][8];
+    uint16_t words4[8];
+} DischargeAlarmEntry;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rddischrgalm(uint16_t handle, uint32_t first, int32_t* count,
+                                                 DischargeAlarmEntry* entries);
+
+/* The history of the laser's alarms. It is read like the others (histories.h): while the handle has stopped
+ * them, from entry `first` to entry `last`, which count from 1. The buffer receives a HistoryRange and the
+ * entries behind it. */
+typedef struct {
+    uint16_t kind; /* 1: has a message */
+    uint16_t words[8];
+    uint16_t length; /* of the message, in bytes */
+    char text[64];   /* without a terminator when it is full */
+    uint8_t reserved[8];
+} LaserAlarmEntry;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlalmhistry(uint16_t handle, uint16_t first, uint16_t last,
+                                                 uint16_t length, void* buffer);
+
+/* ---- Trend data --------------------------------------------------------------------------------------- */
+
+/* How the unit records them. RC_NO_OPTION or RC_CNC_CODE_9 where it doesn't, RC_PATH: the path has no laser
+ * unit, RC_REJECTED: they can't be read now. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendrec(uint16_t handle, uint16_t state[3]);
+
+/* What it recorded of processes, and what it measured. `count` is the records wanted, then those that were
+ * read; there may be less. */
+typedef struct {
+    uint32_t values1[2];
+    uint16_t words1[5];
+    uint8_t bytes1[26];
+    uint16_t words2[16];
+    uint8_t bytes2[6];
+    uint16_t words3[31];
+    uint8_t bytes3[6];
+    uint16_t words4[5];
+    uint8_t bytes4[4];
+    uint16_t words5[10];
+    uint32_t values2[28];
+    uint16_t words6[104];
+    uint8_t bytes5[8];
+} LaserTrendProcess;
+typedef struct {
+    uint32_t values[2];
+    uint16_t words1[5];
+    uint8_t bytes1[26];
+    uint16_t words2[378];
+    uint8_t bytes2[36];
+    uint16_t words3[84];
+    uint8_t bytes3[20];
+} LaserTrendMeasurement;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendprcs(uint16_t handle, uint16_t start, uint16_t* count,
+                                                 LaserTrendProcess* records);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendamsr(uint16_t handle, uint16_t start, uint16_t* count,
+                                                 LaserTrendMeasurement* records);
+
+#endif
