@@ -62,6 +62,13 @@ struct UploadText {
     char bytes[3]; // converted, and not yet delivered
 };
 
+// Whether the handle reads what the 3D interference check finds (cnc/check3d/rings.cpp).
+enum class Check3d : u8 {
+    none,
+    started,
+    end_refused, // by the controller: it has to be ended again
+};
+
 inline constexpr u32 NO_PROGRAM = 0xFFFFFFFF;
 
 // A transfer in segments (cnc/programs/transfer/segments.h).
@@ -141,6 +148,7 @@ struct HandleRecord {
     u8 remote_challenge[4];
     AlarmRotation alarm_rotation;
     bool history_stopped; // by this handle
+    Check3d check3d;
     HistoryCounts history_counts;
 };
 static_assert(std::is_trivial_v<HandleRecord>);

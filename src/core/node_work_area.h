@@ -286,6 +286,15 @@ struct Sampling {
     u16 position_items;               // cnc/servo/position_sampling.cpp
 };
 
+// Where the 3D interference check writes its findings, as the last start found it (cnc/check3d/rings.cpp).
+// Under the library lock: another handle may start meanwhile.
+struct Check3dRing {
+    i16 version, level; // below 1: there is none
+    u32 slots, slot_bytes;
+    i16 paths, entries; // in each slot
+    u32 place;          // of the first slot in the common memory
+};
+
 struct NodeWorkArea {
     SystemWords system;
     PathSystemRow path_rows[MAX_PATHS];
@@ -304,6 +313,7 @@ struct NodeWorkArea {
     PathBlock paths[MAX_PATHS];
     FolderReading folder_reading;
     Sampling sampling;
+    Check3dRing check3d;
     MemoryImage image;
 };
 
