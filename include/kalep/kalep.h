@@ -15,6 +15,7 @@
 #include <kalep/handles.h>
 #include <kalep/histories.h>
 #include <kalep/laser.h>
+#include <kalep/laser_conditions.h>
 #include <kalep/learning.h>
 #include <kalep/machine.h>
 #include <kalep/macros.h>

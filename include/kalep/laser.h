@@ -1,5 +1,5 @@
 /*
- * The laser of a path: what its unit does and has recorded.
+ * The laser of a path: what its unit does and has recorded, and its settings.
  *
  * RC_NOT_AVAILABLE: the controller isn't one for lasers. RC_CNC_CODE_9: the path has no laser unit. What the
  * unnamed fields mean is up to the controller; those that are called `mask` tell which fields are valid, a
@@ -151,5 +151,105 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendprcs(uint16_t handle, uint16_t start
                                                  LaserTrendProcess* records);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendamsr(uint16_t handle, uint16_t start, uint16_t* count,
                                                  LaserTrendMeasurement* records);
+
+/* ---- Settings ----------------------------------------------------------------------------------------- */
+
+/* They are parameters of the controller. Reads set the mask to the items that they fill, the others are 0.
+ * Writes take the items of the mask, one after the other: one that is refused answers RC_DATA with its number
+ * as the detail error (cnc_getdtailerr), and those before it are written. */
+
+/* The duty of the power. */
+typedef struct {
+    uint16_t mask;
+    int16_t item1; /* only written */
+    int16_t item2; /* up to 100 */
+    uint16_t reserved[6];
+} LaserDutyRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpwrdty(uint16_t handle, LaserDutyRecord* duty);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrlpwrdty(uint16_t handle, const LaserDutyRecord* duty);
+
+/* How edges are processed. */
+typedef struct {
+    uint16_t mask;
+    int16_t item1; /* up to 9999 or 32767, as the controller has it */
+    int16_t item2; /* 1 to 32767 */
+    int16_t item3; /* up to 100 or 10000 */
+    uint16_t reserved[5];
+} LaserEdgeProcRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdledgprc(uint16_t handle, LaserEdgeProcRecord* edges);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrledgprc(uint16_t handle, const LaserEdgeProcRecord* edges);
+
+/* How the material is pierced. */
+typedef struct {
+    uint16_t mask;
+    int16_t item1; /* up to 9999 or 32767 */
+    int16_t item2; /* 1 to 32767 */
+    int16_t item3; /* up to 100 */
+    int32_t item4; /* up to 99999999 */
+    uint32_t reserved[2];
+} LaserPierceProcRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlprcprc(uint16_t handle, LaserPierceProcRecord* piercing);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrlprcprc(uint16_t handle, const LaserPierceProcRecord* piercing);
+
+/* The assist gas. */
+typedef struct {
+    uint16_t mask;
+    int16_t item1; /* up to 15 */
+    int16_t item2; /* can't be written */
+    int16_t item3; /* up to 9999 */
+    int16_t item4; /* up to 32767 */
+    uint16_t reserved[4];
+} LaserGasSelectRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagslt(uint16_t handle, LaserGasSelectRecord* gas);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrlagslt(uint16_t handle, const LaserGasSelectRecord* gas);
+
+/* The displacement sensor; also of a path without a laser unit. A write takes the value when bit 0 of the
+ * mask is set, within the limits that the controller has for it, and sets `sensor` to 0xFF. */
+typedef struct {
+    uint16_t mask;
+    uint16_t reserved;
+    int32_t value;    /* in units of its last decimal place */
+    int16_t decimals; /* of the value */
+    uint8_t sensor;   /* its state; 0xFF where the controller doesn't tell */
+    uint8_t reserved2;
+    uint32_t reserved3[2];
+} LaserDisplacementRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdldsplc2(uint16_t handle, LaserDisplacementRecord* displacement);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrldsplc2(uint16_t handle, LaserDisplacementRecord* displacement);
+
+/* The power that is selected, and whether it is controlled: 0 or 1. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpwrslt(uint16_t handle, uint16_t* selection);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrlpwrslt(uint16_t handle, int16_t selection);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpwrctrl(uint16_t handle, uint16_t* on);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrlpwrctrl(uint16_t handle, int16_t on);
+
+/* An older form of cnc_rdldsplc2 and cnc_wrldsplc2 that no controller has: RC_NOT_AVAILABLE. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdldsplc(uint16_t handle, void* displacement);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrldsplc(uint16_t handle, const void* displacement);
+
+/* ---- What the unit is told ---------------------------------------------------------------------------- */
+
+/* The mode of aging. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrlagingmode(uint16_t handle, int16_t mode);
+
+/* One of the 30 times of the maintenance, from 0. RC_CNC_CODE_9: the controller takes only entries whose
+ * first value is 0xFFFFFFFF. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrmngtime(uint16_t handle, uint32_t number,
+                                              const ManagementTimeEntry* entry);
+
+/* Data of the work. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrlswork(uint16_t handle, const uint16_t words[2]);
+
+/* Data of a fiber laser, of a kind from 1 to 6. `count` is how many are wanted, then how many there are; 0
+ * when the call fails. RC_CNC_CODE_9 also where the unit has none. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlfiberdata(uint16_t handle, int16_t kind, int16_t number,
+                                                 int16_t* count, int32_t* data);
+
+/* The two names that belong to a pair of selectors, of up to 6 characters. Writing two empty ones clears
+ * them. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_lctcdcstm(uint16_t handle, uint16_t selector1, uint16_t selector2,
+                                              const char* name1, const char* name2);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcstmname(uint16_t handle, uint16_t selector1, uint16_t selector2,
+                                                char name1[7], char name2[7]);
 
 #endif

@@ -1,6 +1,6 @@
 #include "cnc/punch_tools/control_data.h"
 
-#include "cnc/punch_tools/path_params.h"
+#include "cnc/params/path_params.h"
 #include "cnc/punch_tools/tool_table.h"
 #include "core/handle/frame.h"
 #include "core/tables/punch_tables.h"

@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "cnc/axes/figures.h"
-#include "cnc/punch_tools/path_params.h"
+#include "cnc/params/path_params.h"
 #include "cnc/punch_tools/tool_table.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"

@@ -1,4 +1,8 @@
-// Parameters in which a path with the punch function keeps its zones and the control of its tools.
+// Parameters in which a path keeps the settings of its machine, like the zones of a punch press.
+//
+//     PathParams params(record);
+//     ValuePair value;
+//     if (params.read(15092, value) != RC_OK) return RC_DATA;
 #pragma once
 
 #include "core/tables/params.h"

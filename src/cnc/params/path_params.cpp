@@ -1,4 +1,4 @@
-#include "cnc/punch_tools/path_params.h"
+#include "cnc/params/path_params.h"
 
 #include <utility>
 

@@ -1,0 +1,164 @@
+#include "cnc/laser/power_feedback.h"
+
+#include <utility>
+
+#include "cnc/laser/laser_unit.h"
+#include "core/handle/frame.h"
+#include "core/handle/param_readers.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+constexpr i16 PLACES = 10; // columns, and rows
+
+// RC_NUMBER with the detail error `wrong` for the first place, and the next one for the last.
+i16 check_places(HandleRecord& record, i16 first, i16 last, u16 wrong)
+{
+    if (first < 0 || first >= PLACES) return refuse(record, RC_NUMBER, wrong, 0);
+    if (last < first || last >= PLACES) return refuse(record, RC_NUMBER, wrong + 1, 0);
+    return RC_OK;
+}
+
+// ---- Reading -----------------------------------------------------------------------------------------
+
+struct Tables {
+    CncAddress word, columns, rows, cells; // 0: not selected
+};
+
+// RC_NO_OPTION when the unit lacks one that is selected.
+i16 find_tables(HandleRecord& record, u16 selected, Tables& tables)
+{
+    const struct {
+        u16 bit;
+        LaserTable table;
+        CncAddress& address;
+    } all[] = {{PPFB_WORD, LaserTable::power_feedback1, tables.word},
+               {PPFB_COLUMNS, LaserTable::power_feedback2, tables.columns},
+               {PPFB_ROWS, LaserTable::power_feedback3, tables.rows},
+               {PPFB_CELLS, LaserTable::power_feedback4, tables.cells}};
+    for (const auto& [bit, table, address] : all) {
+        address = selected & bit ? laser_table(record, table) : 0;
+        if (selected & bit && !address) return RC_NO_OPTION;
+    }
+    return RC_OK;
+}
+
+void read_entry(HandleRecord& record, const Tables& tables, const LaserPpfbSelector& selector, u32 entry,
+                LaserPpfbRecord& read)
+{
+    const i32 column = selector.first_column, columns = selector.last_column - column + 1;
+    const i32 row = selector.first_row, rows = selector.last_row - row + 1;
+    // Where a word lies in a table that has so many of them for each entry.
+    const auto place = [&](CncAddress table, u32 words, u32 word) {
+        return table + sizeof(u16) * (words * entry + word);
+    };
+    if (tables.word) kread(record, place(tables.word, 1, 0), &read.word, 1);
+    if (tables.columns) kread(record, place(tables.columns, PLACES, column), &read.columns[column], columns);
+    if (tables.rows) kread(record, place(tables.rows, PLACES, row), &read.rows[row], rows);
+    if (tables.cells)
+        for (i32 i = row; i < row + rows; ++i)
+            kread(record, place(tables.cells, PLACES * PLACES, PLACES * i + column), &read.cells[i][column],
+                  columns);
+}
+
+// ---- Writing -----------------------------------------------------------------------------------------
+
+// How the controller gets an entry.
+struct Block {
+    LaserPpfbSelector selector;
+    LaserPpfbRecord record;
+};
+constexpr RecordLayout BLOCK = "128*u16"_record;
+static_assert(BLOCK.size == sizeof(Block));
+
+// Ranges of tables that aren't selected may name places that don't exist.
+Block block_of(const LaserPpfbSelector& selector, const LaserPpfbRecord& record)
+{
+    Block block{selector,
+                {.word = record.word, .word2 = record.word2, .columns = {}, .rows = {}, .cells = {}}};
+    const auto has_column = [&](i32 i) { return i >= selector.first_column && i <= selector.last_column; };
+    const auto has_row = [&](i32 i) { return i >= selector.first_row && i <= selector.last_row; };
+    for (i32 i = 0; i < PLACES; ++i) {
+        if (has_column(i)) block.record.columns[i] = record.columns[i];
+        if (has_row(i)) block.record.rows[i] = record.rows[i];
+        for (i32 column = 0; column < PLACES; ++column)
+            if (has_row(i) && has_column(column)) block.record.cells[i][column] = record.cells[i][column];
+    }
+    return block;
+}
+
+} // namespace
+
+i16 check_ppfb_selector(HandleRecord& record, LaserPpfbSelector& selector, i16 count, u16 tested)
+{
+    constexpr u16 FUNCTIONS = 29000; // parameter
+    if (i16 failed = check_laser_option(record)) return failed;
+    if (selector.first < 0 || selector.first >= PPFB_ENTRIES) return refuse(record, RC_NUMBER, 1, 0);
+    if (count < 1 || count > PPFB_ENTRIES - selector.first) return RC_LENGTH;
+    if (i16 failed = check_laser_unit(record)) return failed;
+    if (!param_bit(record, FUNCTIONS, 0)) return RC_CNC_CODE_9;
+
+    const auto open_range = [](i16& first, i16& last) {
+        if (first == -1) first = 0, last = PLACES - 1;
+    };
+    open_range(selector.first_column, selector.last_column);
+    open_range(selector.first_row, selector.last_row);
+    if (selector.tables & ~PPFB_ALL) return refuse(record, RC_NUMBER, 2, 0);
+    if (tested & (PPFB_COLUMNS | PPFB_CELLS))
+        if (i16 failed = check_places(record, selector.first_column, selector.last_column, 3)) return failed;
+    if (tested & (PPFB_ROWS | PPFB_CELLS))
+        if (i16 failed = check_places(record, selector.first_row, selector.last_row, 5)) return failed;
+    return RC_OK;
+}
+
+i16 cnc_rdlppfbdt_impl(HandleRecord& record, LaserPpfbSelector* selector, i16* count,
+                       LaserPpfbRecord* records)
+{
+    if (i16 failed = check_laser_option(record)) return failed;
+    const i16 wanted = std::exchange(*count, i16{0});
+    selector->tables &= PPFB_ALL;
+    LaserPpfbSelector read = *selector;
+    if (i16 failed = check_ppfb_selector(record, read, wanted, read.tables)) return failed;
+    if (!read.tables) return refuse(record, RC_NUMBER, 2, 0);
+    Tables tables;
+    if (i16 failed = find_tables(record, read.tables, tables)) return failed;
+    for (i32 i = 0; i < wanted; ++i) read_entry(record, tables, read, read.first + i, records[i]);
+    *count = wanted;
+    return RC_OK;
+}
+
+i16 cnc_wrlppfbdt_impl(HandleRecord& record, const LaserPpfbSelector* selector, i16* count,
+                       const LaserPpfbRecord* records)
+{
+    constexpr u32 AT_ONCE = 3;
+    if (i16 failed = check_laser_option(record)) return failed;
+    LaserPpfbSelector sent = *selector;
+    if (i16 failed = check_ppfb_selector(record, sent, *count, sent.tables)) return *count = 0, failed;
+    return in_pieces(count, {.of = AT_ONCE}, [&](u32 done, u32 n) {
+        Block blocks[AT_ONCE];
+        for (u32 i = 0; i < n; ++i) blocks[i] = block_of(sent, records[done + i]);
+        return write_laser_records(record, {.command = 0x21C4, .arg1 = n, .arg2 = done}, BLOCK,
+                                   std::as_bytes(std::span(blocks, n)));
+    });
+}
+
+} // namespace kalep
+
+// ---- Exported functions ------------------------------------------------------------------------------
+
+using namespace kalep;
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdlppfbdt(u16 handle, LaserPpfbSelector* selector, i16* count,
+                                          LaserPpfbRecord* records)
+{
+    return framed<cnc_rdlppfbdt_impl, Gate::capability>(handle, selector, count, records);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_wrlppfbdt(u16 handle, const LaserPpfbSelector* selector, i16* count,
+                                          const LaserPpfbRecord* records)
+{
+    return framed<cnc_wrlppfbdt_impl, Gate::capability>(handle, selector, count, records);
+}
