@@ -1,5 +1,6 @@
 /*
- * The 3D interference check: what it finds while the machine moves.
+ * The 3D interference check: the controller models the machine as shapes, and watches that they don't touch
+ * while it moves. Here are what it finds, its settings and the shapes.
  *
  * All calls answer RC_NO_OPTION on nodes without the capability flag.
  */
@@ -50,5 +51,159 @@ typedef struct {
     uint32_t path; /* from 1 on */
     uint32_t words[15];
 } Chk3dEventRecord;
+
+/* ---- Settings ----------------------------------------------------------------------------------------- */
+
+/* These calls and those for shapes work on the handle's path. What has no name in them, and arguments called
+ * `a`, `b` and `c`, mean what the controller's check says. */
+
+typedef struct {
+    int32_t state;
+    uint16_t words[4];
+} TdiStatus;
+KALEP_EXPORT int16_t KALEP_CALL cnc_chktdistatus(uint16_t handle, TdiStatus* status);
+
+typedef struct {
+    uint16_t words[8];
+} TdiInfo;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdiinfo(uint16_t handle, TdiInfo* info);
+
+/* Single numbers. Those that are read are 0 after a failure, but for the blank figure's. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdifignum(uint16_t handle, uint16_t* number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdifignum(uint16_t handle, uint16_t number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdiblankfigno(uint16_t handle, uint16_t* number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdiinitview(uint16_t handle, uint16_t* view);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdiinitview(uint16_t handle, uint16_t view);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdieffectshape(uint16_t handle, int16_t a, uint16_t b, uint16_t* shape);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdieffectshape(uint16_t handle, int16_t a, uint16_t b, uint16_t shape);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdicurrentshape(uint16_t handle, int16_t a, uint16_t b,
+                                                      uint16_t* shape);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdiseltool(uint16_t handle, uint32_t a, int32_t* first,
+                                                 int32_t* second);
+
+/* Choose the shape of an object of the machine, and of a tool. Tool 0 answers RC_NUMBER. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_settdiobjectshape(uint16_t handle, uint16_t object, uint16_t shape);
+KALEP_EXPORT int16_t KALEP_CALL cnc_settditoolshape(uint16_t handle, uint16_t tool, uint16_t shape);
+
+/* Lists. A read takes the room in records by `count`, and tells there how many came: 0 after a failure. */
+typedef struct {
+    uint16_t words[4]; /* the first two are only read */
+    char name[12];     /* a full one has no terminator */
+} TdiNameSetting;      /* 14 a call */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdinamesetting(uint16_t handle, int16_t a, uint16_t b, uint16_t* count,
+                                                     TdiNameSetting* names);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdinamesetting(uint16_t handle, int16_t a, uint16_t b, uint16_t count,
+                                                     const TdiNameSetting* names);
+typedef struct {
+    uint16_t words[2]; /* only read */
+    uint8_t bytes[2];
+} TdiDispSetting; /* 10 a call */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdidispsetting(uint16_t handle, int16_t a, uint16_t b, uint16_t* count,
+                                                     TdiDispSetting* settings);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdidispsetting(uint16_t handle, int16_t a, uint16_t b, uint16_t count,
+                                                     const TdiDispSetting* settings);
+
+/* The comment. `length` counts its characters without the terminator, for which there must be room, too. It
+ * becomes the length that was read, or that the controller answers to a write; 0 after a failure. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdicomment(uint16_t handle, int16_t* length, char* text);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdicomment(uint16_t handle, uint16_t* length, const char* text);
+
+/* ---- Shapes ------------------------------------------------------------------------------------------- */
+
+/* Shapes are numbered from 1 in groups. Mode 1: those of the machine's objects, in 3 or 6 groups of 10. Mode
+ * 2: those of tools, in a group for each path. Mode -1: both, one behind the other. A list goes on in the
+ * next group. */
+typedef struct {
+    uint16_t words[9]; /* the first two are only read */
+    uint8_t reserved[10];
+    int32_t values[11];
+    uint8_t flag;
+    uint8_t reserved2[3];
+} TdiShapeData;
+
+/* `count`: the shapes wanted, then those that came. A failure leaves it as it was. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdishapedata(uint16_t handle, int16_t mode, uint16_t group,
+                                                   uint16_t index, uint16_t* count, TdiShapeData* shapes);
+/* They go five by five: those before a failure stay written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdishapedata(uint16_t handle, int16_t mode, uint16_t group,
+                                                   uint16_t index, uint16_t count,
+                                                   const TdiShapeData* shapes);
+
+/* Along which axes a shape moves. */
+typedef struct {
+    uint16_t words[8];
+    struct {
+        uint16_t words[2];
+        uint32_t values[4];
+        uint16_t words2[2];
+    } entries[2];
+    uint16_t words2[12];
+} TdiMoveAxis;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdimoveaxis(uint16_t handle, int16_t a, uint16_t b, TdiMoveAxis* axes);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdimoveaxis(uint16_t handle, int16_t a, uint16_t b,
+                                                  const TdiMoveAxis* axes);
+
+/* Figures of one kind, by their numbers. The second byte is only read. */
+typedef struct {
+    int32_t values[12];
+    uint8_t bytes[2];
+    uint8_t reserved[2];
+} TdiCubeData;
+typedef struct {
+    int32_t values[7];
+    uint8_t bytes[2];
+    uint8_t reserved[2];
+} TdiCylinderData;
+typedef struct {
+    int32_t values[6];
+    uint8_t bytes[2];
+    uint8_t reserved[2];
+} TdiPlaneData;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdicubedata(uint16_t handle, uint16_t number, TdiCubeData* cube);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdicubedata(uint16_t handle, uint16_t number, const TdiCubeData* cube);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdicylinderdata(uint16_t handle, uint16_t number,
+                                                      TdiCylinderData* cylinder);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdicylinderdata(uint16_t handle, uint16_t number,
+                                                      const TdiCylinderData* cylinder);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdiplanedata(uint16_t handle, uint16_t number, TdiPlaneData* plane);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdiplanedata(uint16_t handle, uint16_t number,
+                                                   const TdiPlaneData* plane);
+
+/* The lists below take the room in records by `count`, and tell there how many came: 0 after a failure. */
+
+/* Figures of any kind. Their kind tells how many values they have: 1 has 12, 2 has 7 and 3 has 6. */
+typedef struct {
+    uint32_t kind;
+    int32_t values[12];
+    uint16_t word;
+    uint8_t bytes[2]; /* the second one is only read */
+} TdiFigureData;      /* 10 a call; a write of more or none answers RC_LENGTH */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdifiguredata(uint16_t handle, uint16_t a, uint16_t* count,
+                                                    TdiFigureData* figures);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdifiguredata(uint16_t handle, uint16_t a, uint16_t count,
+                                                    const TdiFigureData* figures);
+
+/* The shapes that are in use. Kinds as above. */
+typedef struct {
+    uint32_t kind;
+    uint32_t reserved;
+    double values[12];
+    uint8_t byte;
+    uint8_t reserved2[7];
+} TdiShapeInfo; /* 10 a call */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdicrntshapeinf(uint16_t handle, int16_t a, uint16_t b, uint16_t c,
+                                                      uint16_t* count, TdiShapeInfo* infos);
+
+/* Cubes with their names, at once or in steps, which begin with cnc_opentdicubeinfo. */
+typedef struct {
+    uint16_t words[5]; /* the first one is 0 unless they are read in steps */
+    char name[12];     /* a full one has no terminator */
+    uint8_t bytes[2];  /* the second one is 0 unless they are read in steps */
+} TdiCubeInfo;         /* 50 a call */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdicubeinfo(uint16_t handle, uint16_t a, uint16_t* count,
+                                                  TdiCubeInfo* infos);
+KALEP_EXPORT int16_t KALEP_CALL cnc_opentdicubeinfo(uint16_t handle, uint16_t* first, uint16_t* second);
+KALEP_EXPORT int16_t KALEP_CALL cnc_seqrdtdicubeinfo(uint16_t handle, uint16_t a, uint16_t b, uint16_t* count,
+                                                     TdiCubeInfo* infos);
 
 #endif

@@ -71,11 +71,11 @@ i32 read_cnc_time(HandleRecord& record, std::span<u32, 3> time); // hour, minute
 
 i32 read_word23(HandleRecord& record, u32 input, u16& value); // of the analog inputs 0 and 1
 
-struct TdiStatus {
+struct TdiState {
     u16 words[4];
     u8 byte;
 };
-inline constexpr NodeField<TdiStatus> read_tdi_status{{.symbol = 312}};
+inline constexpr NodeField<TdiState> read_tdi_status{{.symbol = 312}};
 
 // Counts the changes of the axes' alternative numbering.
 inline constexpr NodeField<u32> read_alt_axis_map_counter{{.symbol = 263}};

@@ -98,7 +98,7 @@ TEST_F(Fields, OfTheNode)
     node<u16>(read_layout_version, 292, 0);
     node<u8>(read_connect_layout_flags, 292, 2);
     node<u16>(read_word172, 172, 0);
-    node<TdiStatus>(read_tdi_status, 312, 0);
+    node<TdiState>(read_tdi_status, 312, 0);
     node<u16>(read_selected_path_no, 333, 0);
     node<u32>(read_vc_program_number, 311, 0);
     node<u16>(read_sysfolder_num, 165, 0);

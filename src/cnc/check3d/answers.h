@@ -1,0 +1,50 @@
+// What the 3D interference check answers: numbers and lists. It wants no type of data named where it is only
+// asked.
+#pragma once
+
+#include <algorithm>
+
+#include "core/link/pieces.h"
+
+namespace kalep
+{
+
+// 0 after a failure.
+template <typename Number>
+i16 read_pair(HandleRecord& record, const Question& question, Number* first, Number* second)
+{
+    *first = *second = 0;
+    Number pair[2] = {};
+    const i16 result = ask(record, question, pair);
+    *first = pair[0];
+    *second = pair[1];
+    return result;
+}
+
+template <typename Record>
+Piece read_records(HandleRecord& record, const Question& question, std::span<Record> records)
+{
+    Output room = records;
+    room.record = sizeof(Record);
+    return ask_list(record, question, room);
+}
+
+// The same with the count of what came, 0 after a failure. `clear` takes out of each record what callers
+// don't get.
+template <typename Record, typename Clear>
+i16 read_records(HandleRecord& record, const Question& question, std::span<Record> records, u16* count,
+                 Clear clear)
+{
+    *count = 0;
+    const Piece piece = read_records(record, question, records);
+    *count = static_cast<u16>(piece.count);
+    std::ranges::for_each(records.first(piece.count), clear);
+    return piece.result;
+}
+
+inline void clear_behind_end(std::span<char> name)
+{
+    std::fill(std::ranges::find(name, '\0'), name.end(), '\0');
+}
+
+} // namespace kalep
