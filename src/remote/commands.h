@@ -25,6 +25,7 @@ std::span<const Command> device_commands();
 std::span<const Command> file_commands();
 std::span<const Command> folder_commands();
 std::span<const Command> history_commands();
+std::span<const Command> laser_commands();
 std::span<const Command> machine_commands();
 std::span<const Command> macro_commands();
 std::span<const Command> maintenance_commands();
@@ -57,6 +58,7 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     file_commands,         //
     folder_commands,       //
     history_commands,      //
+    laser_commands,        //
     machine_commands,      //
     macro_commands,        //
     maintenance_commands,  //

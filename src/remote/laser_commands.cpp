@@ -1,0 +1,101 @@
+// Remote commands for the laser of a path.
+#include <algorithm>
+#include <array>
+#include <bit>
+
+#include "cnc/laser/power_feedback.h"
+#include "cnc/laser/settings.h"
+#include "cnc/laser/unit_requests.h"
+#include "remote/commands.h"
+#include "remote/run.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+// ---- Power feedback ----------------------------------------------------------------------------------
+// Clients send both ranges of a selector, whatever its tables are.
+
+// All entries' words of one table follow each other, without those that aren't selected.
+i16 read_power_feedback(Call& call)
+{
+    const auto asked = call.data<U16, LaserPpfbSelector>();
+    LaserPpfbSelector& selector = call.answer<U16, LaserPpfbSelector>();
+    i16& count = call.answer<U16, i16>();
+    selector = asked;
+    count = call.data<U16, i16>();
+    if (i16 failed = check_ppfb_selector(call.record, selector, count, PPFB_ALL)) return failed;
+    const u32 columns = selector.last_column - selector.first_column + 1;
+    const u32 rows = selector.last_row - selector.first_row + 1;
+    auto word = call.list<U16>(count * (1 + columns) * (1 + rows)).begin();
+
+    LaserPpfbRecord entries[PPFB_ENTRIES] = {};
+    if (i16 failed = cnc_rdlppfbdt_impl(call.record, &selector, &count, entries)) return failed;
+    const std::span read(entries, count);
+    for (const auto& entry : read) *word++ = entry.word;
+    for (const auto& entry : read) word = std::copy_n(&entry.columns[selector.first_column], columns, word);
+    for (const auto& entry : read) word = std::copy_n(&entry.rows[selector.first_row], rows, word);
+    for (const auto& entry : read)
+        for (i32 row = selector.first_row; row <= selector.last_row; ++row)
+            word = std::copy_n(&entry.cells[row][selector.first_column], columns, word);
+    return RC_OK;
+}
+
+// One entry. Its words stand at their places, but the second word, which clients don't have.
+i16 write_power_feedback(HandleRecord& record, i16 entry, const i16 (&selected)[5], const u16 (&words)[121])
+{
+    LaserPpfbSelector selector{.first = entry,
+                               .tables = static_cast<u16>(selected[0]),
+                               .first_column = selected[1],
+                               .last_column = selected[2],
+                               .first_row = selected[3],
+                               .last_row = selected[4]};
+    i16 count = 1;
+    if (i16 failed = check_ppfb_selector(record, selector, count, PPFB_ALL)) return failed;
+    std::array<u16, 122> written{words[0]};
+    std::copy(std::begin(words) + 1, std::end(words), written.begin() + 2);
+    const auto data = std::bit_cast<LaserPpfbRecord>(written);
+    return cnc_wrlppfbdt_impl(record, &selector, &count, &data);
+}
+
+// ----------------------------------------------------------------------------------------------------
+
+constexpr Command COMMANDS[] = {
+    // Power feedback
+    {254, read_power_feedback},
+    {255, run<write_power_feedback, A1W, data<U16, 5>, data<U16, 121>>},
+
+    // Settings
+    {585, run<cnc_rdlpwrdty_impl, answer<107>>},
+    {586, run<cnc_wrlpwrdty_impl, data<107>>},
+    {587, run<cnc_rdlagslt_impl, answer<108>>},
+    {588, run<cnc_wrlagslt_impl, data<108>>},
+    {589, run<cnc_rdledgprc_impl, answer<109>>},
+    {590, run<cnc_wrledgprc_impl, data<109>>},
+    {591, run<cnc_rdlprcprc_impl, answer<110>>},
+    {592, run<cnc_wrlprcprc_impl, data<110>>},
+    {593, run<cnc_rdldsplc2_impl, answer<111>>},
+    {594, run<cnc_wrldsplc2_impl, data<111>>},
+    {595, run<cnc_rdlpwrslt_impl, answer<U16>>},
+    {596, run<cnc_wrlpwrslt_impl, A1W>},
+    {597, run<cnc_rdlpwrctrl_impl, answer<U16>>},
+    {598, run<cnc_wrlpwrctrl_impl, A1W>},
+
+    // What the unit is told and asked
+    {350, run<cnc_wrmngtime_impl, A1, data<U32, 2>>},
+    {602, run<cnc_wrlagingmode_impl, A1W>},
+    {726, run<cnc_rdlfiberdata_impl, A1W, A2W, COUNT, list<U32, A3W>>},
+    {903, run<cnc_rdlcstmname_impl, A1W, A2W, answer<BYTES, 7>, answer<BYTES, 7>>},
+    {905, run<cnc_wrlswork_impl, data<U16, 2>>},
+};
+
+} // namespace
+
+std::span<const Command> laser_commands()
+{
+    return COMMANDS;
+}
+
+} // namespace kalep
