@@ -45,6 +45,7 @@
 #include <kalep/status.h>
 #include <kalep/tool_life.h>
 #include <kalep/tools.h>
+#include <kalep/tuning.h>
 #include <kalep/types.h>
 #include <kalep/waves.h>
 

@@ -42,6 +42,7 @@ std::span<const Command> status_commands();
 std::span<const Command> tool_commands();
 std::span<const Command> tool_life_commands();
 std::span<const Command> tool_offset_commands();
+std::span<const Command> tuning_commands();
 std::span<const Command> wave_commands();
 std::span<const Command> work_offset_commands();
 
@@ -75,6 +76,7 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     tool_commands,         //
     tool_life_commands,    //
     tool_offset_commands,  //
+    tuning_commands,       //
     wave_commands,         //
     work_offset_commands,  //
 };

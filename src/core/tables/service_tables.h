@@ -95,17 +95,18 @@ i32 read_grouped_positions2(HandleRecord& record, u32 kind, std::span<GroupedPos
 
 // ---- Patterns and tools ------------------------------------------------------------------------------
 
-struct RctPatternSelect {
-    u32 word;
-    u16 number;
+struct RctSelection {
+    u32 pattern;
+    u16 value;
 };
-inline constexpr RowField<RctPatternSelect> read_rct_pattern_select{{.symbol = 291, .row = 32}};
-struct FssPatternSelect {
-    u16 word;
-    u8 byte, unused[5];
-    u8 bytes[24];
+inline constexpr RowField<RctSelection> read_rct_pattern_select{{.symbol = 291, .row = 32}};
+struct FssSelection {
+    u16 pattern;
+    i8 kind;
+    u8 unused[5];
+    char name[24];
 };
-inline constexpr RowField<FssPatternSelect> read_fss_pattern_select{{.symbol = 322, .row = 32}};
+inline constexpr RowField<FssSelection> read_fss_pattern_select{{.symbol = 322, .row = 32}};
 i32 read_fct_fss_info(HandleRecord& record, u32 row, std::span<std::byte, 32> info);
 
 // One sort of data about the current state of a spindle's orientation and cutting; -1: all of them.

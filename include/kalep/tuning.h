@@ -1,0 +1,152 @@
+/*
+ * Tuning of cutting conditions (cnc_rct_...) and fine surface setting (cnc_fss_...). Everything here speaks
+ * of the handle's path (cnc_setpath). What categories, items, groups, patterns and kinds mean, and the
+ * numbers beside them, says the controller.
+ *
+ * Both functions have items, with one or more values for each of up to 6 units. A list of a `num` that is too
+ * long is refused with RC_LENGTH or RC_DATA. Where `num` is a pointer, it is the number of records given,
+ * then how many of them the controller answered.
+ */
+#ifndef KALEP_TUNING_H
+#define KALEP_TUNING_H
+
+#include <kalep/types.h>
+
+/* Which one holds the values of an item, its type tells. */
+typedef union {
+    uint8_t bytes[768]; /* 0 and 1 */
+    uint16_t words[384];
+    uint32_t two_words[192];
+    uint32_t pairs[96][2]; /* 4 */
+} TuningValues;
+
+/* ---- Cutting conditions: items ------------------------------------------------------------------------ */
+
+typedef struct {
+    uint8_t flag; /* 0: the unit has no values, and the rest stays as it was */
+    uint8_t reserved[3];
+    uint32_t word;
+    TuningValues values;
+} RctUnit;
+typedef struct {
+    uint16_t number; /* wanted */
+    uint8_t type;
+    uint8_t option; /* wanted */
+    uint8_t unit;   /* wanted: 0 to 5, or 255 for all */
+    uint8_t reserved;
+    uint16_t word;
+    RctUnit units[6];
+} RctItem;
+
+/* Up to 165 items. What the controller leaves out stays as it was, so clear the flags of the units before.
+ * RC_DATA: it also sent something else, or more than an item can hold. The items before that are good. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdItem(uint16_t handle, uint16_t num, RctItem* items);
+
+/* Writes the first value of one unit of each item, up to the first one that is refused. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rct_wrItem(uint16_t handle, uint16_t num, const RctItem* items);
+
+/* ---- Cutting conditions: categories, groups and patterns ---------------------------------------------- */
+
+/* The values of up to 12 keys. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdCtgInfo(uint16_t handle, uint16_t num, const uint16_t* keys,
+                                                  uint16_t* values);
+
+/* The names of up to 10 groups, whose numbers stand in the records. Only the first character of each field
+ * is told. */
+typedef struct {
+    uint16_t number;
+    uint8_t byte;
+    uint8_t reserved;
+    char fields[4][16];
+} RctGroupName;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdGrpName(uint16_t handle, uint16_t num, RctGroupName* groups);
+
+/* What is selected for up to 10 keys. */
+typedef struct {
+    uint16_t key;
+    uint16_t selection;
+} RctPatternSelect;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdPtnSlct(uint16_t handle, uint16_t num, RctPatternSelect* selects);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rct_wrPtnSlct(uint16_t handle, uint16_t num,
+                                                  const RctPatternSelect* selects);
+
+#pragma pack(push, 1)
+typedef struct {
+    uint32_t pattern;
+    uint16_t value;
+} RctSelectedPattern;
+#pragma pack(pop)
+KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdslctptnname(uint16_t handle, RctSelectedPattern* pattern);
+
+/* ---- Fine surfaces: items ----------------------------------------------------------------------------- */
+
+/* One unit of an item. */
+typedef struct {
+    uint32_t words[96]; /* one beside each value */
+    uint32_t item_word;
+    uint8_t type;
+    uint8_t reserved[7];
+    uint8_t flag; /* 0: the unit has no values, and the rest stays as it was */
+    uint8_t reserved2[95];
+    TuningValues values;
+} FssItem;
+
+/* Up to 494 items, by their numbers. `a` selects their units. The units of all items stand in `records` one
+ * after the other, so there must be room for 6 records an item. RC_DATA as for cnc_rct_rdItem. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rditem(uint16_t handle, uint16_t num, const uint16_t* items,
+                                               int16_t a, int16_t b, FssItem* records);
+
+/* Writes the first value of each of up to 82 items, with one record an item. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_fss_writem(uint16_t handle, uint16_t num, const uint16_t* items,
+                                               int16_t a, int16_t b, const FssItem* records);
+
+/* ---- Fine surfaces: patterns -------------------------------------------------------------------------- */
+
+typedef struct {
+    uint16_t selector; /* only written */
+    uint16_t a;
+    uint16_t b; /* only read */
+    int16_t c;
+    int8_t d;
+    uint8_t reserved;
+} FssPatternInfo;
+KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rdptninfo(uint16_t handle, FssPatternInfo* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_fss_wrptninfo(uint16_t handle, const FssPatternInfo* info);
+
+/* Patterns of the kinds 100 to 110 have a name. */
+typedef struct {
+    int16_t number; /* wanted */
+    uint8_t entry;  /* answered. 0: nothing else is told, and the rest stays as it was */
+    int8_t kind;
+    uint8_t reserved[4];
+    char name[24];
+} FssPatternName;
+KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rdptnname(uint16_t handle, uint16_t* num, FssPatternName* names);
+KALEP_EXPORT int16_t KALEP_CALL cnc_fss_wrptnname(uint16_t handle, uint16_t* num, FssPatternName* names);
+
+/* Three numbers of a pattern from 1 on, and one that adjusts it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rdptnadjst(uint16_t handle, uint16_t pattern, uint16_t* first,
+                                                   uint16_t* second, uint16_t* third);
+KALEP_EXPORT int16_t KALEP_CALL cnc_fss_wrptnadjst(uint16_t handle, uint16_t pattern, const int16_t* value);
+
+/* RC_CNC_CODE_9 when none is selected. */
+typedef struct {
+    uint16_t number;
+    int8_t kind;
+    uint8_t reserved[5];
+    char name[24];
+} FssSelectedPattern;
+KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rdslctptnname(uint16_t handle, FssSelectedPattern* pattern);
+KALEP_EXPORT int16_t KALEP_CALL cnc_fss_wrptnslct(uint16_t handle, int16_t pattern);
+
+/* ---- Fine surfaces: the tuning monitor ---------------------------------------------------------------- */
+
+typedef struct {
+    int16_t key; /* wanted */
+    uint16_t value;
+    uint8_t flag; /* 0: there is no value, and it stays as it was */
+    uint8_t reserved[3];
+} FssTuneMonitor;
+KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rdtunemoni(uint16_t handle, uint16_t* num, FssTuneMonitor* monitors);
+
+#endif
