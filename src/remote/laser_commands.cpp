@@ -3,10 +3,14 @@
 #include <array>
 #include <bit>
 
+#include "cnc/histories/alarm_histories.h"
 #include "cnc/laser/power_feedback.h"
 #include "cnc/laser/settings.h"
+#include "cnc/laser/trend.h"
+#include "cnc/laser/unit_data.h"
 #include "cnc/laser/unit_requests.h"
 #include "remote/commands.h"
+#include "remote/numbered_values.h"
 #include "remote/run.h"
 
 namespace kalep
@@ -60,6 +64,37 @@ i16 write_power_feedback(HandleRecord& record, i16 entry, const i16 (&selected)[
     return cnc_wrlppfbdt_impl(record, &selector, &count, &data);
 }
 
+// ---- What the unit does ------------------------------------------------------------------------------
+
+constexpr RecordLayout COMMAND_DATA = "i16 2*x8 i32 7*i16 2*x8 2*i32 4*i8 i16 6*x8"_record;
+constexpr RecordLayout POWER_DATA = "4*i16 i32 i8 7*x8"_record;
+
+template <auto read, const RecordLayout& fields, typename Record, u32 room>
+i16 read_values(HandleRecord& record, NumberedValues<room>& wire)
+{
+    Record data{};
+    if (i16 failed = read(record, &data)) return failed;
+    to_numbered_values<fields>(data, wire);
+    return RC_OK;
+}
+
+i16 read_error_z(HandleRecord& record, NumberedValues<8>& wire)
+{
+    u16 error;
+    if (i16 failed = cnc_rdlerrz_impl(record, &error)) return failed;
+    wire.values[4].value = error;
+    return RC_OK;
+}
+
+i16 read_act_numbers(HandleRecord& record, u32 (&wire)[9])
+{
+    LaserActNumRecord numbers;
+    if (i16 failed = cnc_rdlactnum_impl(record, &numbers)) return failed;
+    wire[0] = numbers.mask;
+    std::ranges::copy(numbers.words, wire + 1);
+    return RC_OK;
+}
+
 // ----------------------------------------------------------------------------------------------------
 
 constexpr Command COMMANDS[] = {
@@ -89,6 +124,29 @@ constexpr Command COMMANDS[] = {
     {726, run<cnc_rdlfiberdata_impl, A1W, A2W, COUNT, list<U32, A3W>>},
     {903, run<cnc_rdlcstmname_impl, A1W, A2W, answer<BYTES, 7>, answer<BYTES, 7>>},
     {905, run<cnc_wrlswork_impl, data<U16, 2>>},
+
+    // What the unit does
+    {266, run<read_values<cnc_rdlpwrdat_impl, POWER_DATA, LaserPowerRecord, 8>, answer<NUMBERED_VALUES + 8>>},
+    {267,
+     run<read_values<cnc_rdlcmddat_impl, COMMAND_DATA, LaserCmdRecord, 25>, answer<NUMBERED_VALUES + 25>>},
+    {268, run<read_error_z, answer<NUMBERED_VALUES + 8>>},
+    {269, run<read_act_numbers, answer<U32, 9>>},
+    {270, run<cnc_rdlcmmt_impl, answer<BYTES, 32>>},
+    {601, run<cnc_rdlagingmode_impl, answer<U16>>},
+    {603, run<cnc_rdlagingtime_impl, answer<U16>>},
+    {624, run<cnc_rdlhsstate_impl, answer<123>>},
+    {625, run<cnc_rdlpoweroffset_impl, answer<124>>},
+    {653, run<cnc_rdlnzlmcn_impl, A1W, list<VALUES>, COUNT>},
+
+    // What it has recorded
+    {348, run<cnc_rdpwofsthis_impl, A1, COUNT, list<65, A2>>},
+    {349, run<cnc_rdmngtime_impl, A1, COUNT, list<8, A2>>},
+    {351, run<cnc_rddischarge_impl, answer<227>>},
+    {352, run<cnc_rddischrgalm_impl, A1, COUNT, list<228, A2>>},
+    {902, run<cnc_rdlalmhistry_impl, A1, changed<A2, U32>, COUNT32, list<199, A3>>},
+    {915, run<cnc_rdltrendrec_impl, answer<212>>},
+    {916, run<cnc_rdltrendprcs_impl, A1W, COUNT, list<213, A2W>>},
+    {917, run<cnc_rdltrendamsr_impl, A1W, COUNT, list<214, A2W>>},
 };
 
 } // namespace

@@ -286,6 +286,10 @@ inline constexpr RecordType RECORD_TYPES[] = {
 
     // Pulse modules of a servo bus
     {226, "2*u16 56*x8"_record},
+
+    // Of a laser's discharge
+    {227, "11*u16 2*x8 41*u32"_record},
+    {228, "6*u16 2*u32 4*u16 u32 4*u16 40*u32 8*u16"_record},
 };
 
 // Every row stands at the place of its number.

@@ -2,7 +2,6 @@
 
 #include "cnc/laser/laser_unit.h"
 #include "core/handle/frame.h"
-#include "core/link/queues.h"
 
 namespace kalep
 {
@@ -36,9 +35,7 @@ template <typename Record>
 i16 read_records(HandleRecord& record, u16 command, u16 start, u16* count, Record* records)
 {
     const std::span room(records, *count);
-    const Question question{
-        .command = command, .kind = 3, .arg1 = start, .arg2 = *count, .flags = TRIES_CHANNEL};
-    const Reply reply = ask(record, question, room);
+    const Reply reply = ask(record, {.command = command, .kind = 3, .arg1 = start, .arg2 = *count}, room);
     *count = static_cast<u16>(reply.bytes / sizeof(Record));
     return reply;
 }
@@ -50,7 +47,7 @@ i16 cnc_rdltrendrec_impl(HandleRecord& record, u16* state)
     const std::span words(state, 3);
     if (i16 failed = check_trend(record, TrendData::processes)) return failed;
     std::ranges::fill(words, u16{0});
-    return ask(record, {.command = 0x22C3, .kind = 1, .flags = TRIES_CHANNEL}, words);
+    return ask(record, {.command = 0x22C3, .kind = 1}, words);
 }
 
 i16 cnc_rdltrendprcs_impl(HandleRecord& record, u16 start, u16* count, LaserTrendProcess* records)
