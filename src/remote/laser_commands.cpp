@@ -29,6 +29,7 @@ i16 read_power_feedback(Call& call)
     LaserPpfbSelector& selector = call.answer<U16, LaserPpfbSelector>();
     i16& count = call.answer<U16, i16>();
     selector = asked;
+    selector.tables &= PPFB_ALL;
     count = call.data<U16, i16>();
     if (i16 failed = check_ppfb_selector(call.record, selector, count, PPFB_ALL)) return failed;
     const u32 columns = selector.last_column - selector.first_column + 1;
