@@ -55,12 +55,14 @@ u32 find_process(std::span<const std::string_view> names);
 // Shared between all processes and open to every user; they vanish with the last process that uses them,
 // also when that process was killed.
 
+enum class Access { read, write };
+
 class SharedMemory
 {
 public:
     SharedMemory() = default;
     static SharedMemory create(std::string_view name, u32 size); // or opens what exists, at its size
-    static SharedMemory open(std::string_view name);             // maps all of it, to read and write
+    static SharedMemory open(std::string_view name, Access access = Access::write); // maps all of it
     ~SharedMemory();
     SharedMemory(SharedMemory&& other) noexcept;
     SharedMemory& operator=(SharedMemory&& other) noexcept;
@@ -103,6 +105,17 @@ public:
 private:
     void* handle_ = nullptr;
 };
+
+// ---- Windows of other programs -----------------------------------------------------------------------
+
+struct Desktop {
+    u32 (*find)(const char* window_class); // 0: no program shows such a window
+    // Waits for what the window answers; nothing when it is gone or takes longer.
+    std::optional<u32> (*send)(u32 window, u32 message, u32 first, u32 second, u32 milliseconds);
+    void (*show)(u32 window, i32 command);
+};
+extern const Desktop SYSTEM_DESKTOP;             // empty where the system has no such windows
+inline const Desktop* desktop = &SYSTEM_DESKTOP; // tests put theirs in its place
 
 // ---- Settings ----------------------------------------------------------------------------------------
 

@@ -35,7 +35,8 @@ TEST(NamedObjects, StayInTheirDirectory)
 {
     const std::filesystem::path directory = std::getenv("KALEP_SHARED_DIR") + std::string("/kalep:a");
     std::filesystem::create_directory(directory);
-    EXPECT_FALSE(platform::SharedMemory::create("a/b", 10));
+    const auto memory = platform::SharedMemory::create("a/b", 10);
+    EXPECT_TRUE(platform::SharedMemory::open("a/b", platform::Access::read));
     EXPECT_TRUE(std::filesystem::is_empty(directory));
 }
 

@@ -35,34 +35,36 @@ BoardAnswer reject_board_message(const BoardMessage& message)
     return {.board_handle = message.board_handle, .status = -2, .detail = 5, .detail2 = 347};
 }
 
-i16 board_request(HandleRecord& record, const BoardRequest& request, Output answer)
+Reply board_request(HandleRecord& record, const BoardRequest& request, Output answer)
 {
     const std::span<const std::byte> sent = request.data.bytes;
     record.detail_error = record.detail_error2 = 0;
-    if (sent.size() > BOARD_DATA_BYTES) return RC_LENGTH;
-    BoardMessage message{
-        .path = record.path_no, .command = request.command, .length = static_cast<u16>(sent.size())};
-    std::ranges::copy(request.arguments, message.arguments);
+    if (sent.size() > BOARD_DATA_BYTES) return {RC_LENGTH};
+    BoardMessage message{.value = request.value,
+                         .path = request.path.value_or(record.path_no),
+                         .command = request.command,
+                         .missing_outputs = request.missing_outputs,
+                         .length = static_cast<u16>(sent.size())};
+    std::ranges::transform(request.arguments, message.arguments, &Argument::bits);
     std::ranges::copy(sent, message.data);
 
     const Channel channel(record, BOARD_LOCK, true);
-    if (channel.result() != RC_OK) return channel.result();
+    if (channel.result() != RC_OK) return {channel.result()};
     BoardAnswer answered;
     const i16 in_vain = wait_for_answer(Patience(record), [&] {
         answered = board_exchange(message);
         return answered.status != BOARD_BUSY;
     });
-    if (in_vain) return in_vain == RC_BUSY ? i16{RC_SYSTEM} : in_vain;
+    if (in_vain) return {in_vain == RC_BUSY ? i16{RC_SYSTEM} : in_vain};
 
     record.detail_error = answered.detail;
     record.detail_error2 = answered.detail2;
     const i16 result = board_status_to_result(answered.status);
-    if (result != RC_OK) return result;
-    const std::size_t length =
-        std::min<std::size_t>({answered.length, BOARD_DATA_BYTES, answer.bytes.size()});
+    if (result != RC_OK) return {result};
+    const u32 length = std::min<u32>({answered.length, BOARD_DATA_BYTES, answer.bytes.size()});
     std::byte* const rest = std::copy_n(answered.data, length, answer.bytes.data());
     std::fill(rest, answer.bytes.data() + answer.bytes.size(), std::byte{});
-    return RC_OK;
+    return {.result = RC_OK, .bytes = length};
 }
 
 } // namespace kalep

@@ -3,6 +3,8 @@
 //     return board_request(record, {.command = 0x004D, .arguments = {device, value}, .data = name});
 #pragma once
 
+#include <optional>
+
 #include "core/link/ask.h"
 
 namespace kalep
@@ -10,14 +12,18 @@ namespace kalep
 
 struct BoardRequest {
     u16 command; // its high byte names the board
-    u32 arguments[4] = {};
+    Argument arguments[4] = {};
     Input data = {};
+    std::optional<u16> path = {}; // the handle's, where none is named
+    u16 value = 0;                // some boards take one more
+    u16 missing_outputs = 0;      // a bit for each that the caller left out
 };
 
 // The board's result, and its detail words in the record. Its own results: RC_LENGTH for more data than a
 // request carries, RC_TIMEOUT or RC_SYSTEM when the handle has a time-out and the board stays busy,
-// RC_SIMULATOR_GONE. The answer is written on RC_OK only, with zeros where the board answered less.
-i16 board_request(HandleRecord& record, const BoardRequest& request, Output answer = {});
+// RC_SIMULATOR_GONE. The answer is written on RC_OK only, with zeros where the board answered less; the reply
+// tells its length in bytes.
+Reply board_request(HandleRecord& record, const BoardRequest& request, Output answer = {});
 
 // ---- What is exchanged -------------------------------------------------------------------------------
 
@@ -29,7 +35,7 @@ struct BoardMessage {
     u16 path;
     u16 command;
     u32 arguments[4];
-    u16 missing_outputs; // a bit for each that the caller left out
+    u16 missing_outputs;
     u16 reserved[2];
     u16 length;
     std::byte data[BOARD_DATA_BYTES];

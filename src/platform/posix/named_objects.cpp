@@ -74,9 +74,10 @@ bool has_other_users(int file)
 SharedMemory SharedMemory::create(std::string_view name, u32 size)
 {
     SharedMemory memory;
-    if (name.find('/') != name.npos) return memory;
     const DirectoryLock lock;
-    const std::string path = shared_directory() + "/kalep:" + std::string(name);
+    std::string path(name);
+    std::ranges::replace(path, '/', '\\'); // which no name contains
+    path = shared_directory() + "/kalep:" + path;
     const int file = open_shared_file(path, size > 0);
     if (file < 0) return memory;
 
@@ -98,9 +99,11 @@ SharedMemory SharedMemory::create(std::string_view name, u32 size)
 }
 
 // Memory without a size is never made.
-SharedMemory SharedMemory::open(std::string_view name)
+SharedMemory SharedMemory::open(std::string_view name, Access access)
 {
-    return create(name, 0);
+    SharedMemory memory = create(name, 0);
+    if (memory && access == Access::read) mprotect(memory.data_, memory.size_, PROT_READ);
+    return memory;
 }
 
 SharedMemory::~SharedMemory()

@@ -35,14 +35,14 @@ SharedMemory SharedMemory::create(std::string_view name, u32 size)
     return memory;
 }
 
-SharedMemory SharedMemory::open(std::string_view name)
+SharedMemory SharedMemory::open(std::string_view name, Access access)
 {
-    constexpr DWORD ACCESS = FILE_MAP_READ | FILE_MAP_WRITE;
-    HANDLE mapping = OpenFileMappingA(ACCESS, FALSE, std::string(name).c_str());
+    const DWORD rights = access == Access::read ? FILE_MAP_READ : FILE_MAP_READ | FILE_MAP_WRITE;
+    HANDLE mapping = OpenFileMappingA(rights, FALSE, std::string(name).c_str());
     if (!mapping) return {};
     SharedMemory memory;
     memory.handle_ = reinterpret_cast<std::intptr_t>(mapping); // keeps the name alive
-    memory.data_ = static_cast<std::byte*>(MapViewOfFile(mapping, ACCESS, 0, 0, 0));
+    memory.data_ = static_cast<std::byte*>(MapViewOfFile(mapping, rights, 0, 0, 0));
     MEMORY_BASIC_INFORMATION view;
     if (memory && VirtualQuery(memory.data_, &view, sizeof view)) memory.size_ = view.RegionSize;
     return memory;
