@@ -49,6 +49,7 @@ static int16_t show_axes(uint16_t handle)
 {
     AxisNameRecord names[96];
     AxisPositionRecord positions, distances;
+    NextDistance next;
     uint16_t digits, decimals[96], machine_decimals[96];
     int32_t speeds[96], loads[96];
     int16_t axes = 96, speed_count = 96, load_count = 96;
@@ -56,13 +57,15 @@ static int16_t show_axes(uint16_t handle)
     if (result == RC_OK) result = cnc_getfigure(handle, 0, &digits, decimals, machine_decimals);
     if (result == RC_OK) result = cnc_absolute(handle, -1, sizeof positions, &positions);
     if (result == RC_OK) result = cnc_distance(handle, -1, sizeof distances, &distances);
+    if (result == RC_OK) result = cnc_nextdistance(handle, -1, sizeof next, &next);
     if (result == RC_OK) result = cnc_rdsvmonitor(handle, 0, -1, &speed_count, speeds);
     if (result == RC_OK) result = cnc_rdsvmonitor(handle, 1, -1, &load_count, loads);
     if (result != RC_OK) return result;
-    for (int i = 0; i < axes && i < speed_count && i < load_count; ++i)
-        printf("            %c %10.*f   %10.*f to go   %5d/min   load %3d%%\n", names[i].name, decimals[i],
-               with_decimals(positions.data[i], decimals[i]), decimals[i],
-               with_decimals(distances.data[i], decimals[i]), speeds[i], loads[i]);
+    for (int i = 0; i < axes && i < next.count && i < speed_count && i < load_count; ++i)
+        printf("            %c %9.*f %9.*f to go, then %9.*f  %5d/min  load %3d%%\n", names[i].name,
+               decimals[i], with_decimals(positions.data[i], decimals[i]), decimals[i],
+               with_decimals(distances.data[i], decimals[i]), next.dec[i],
+               with_decimals(next.data[i], next.dec[i]), speeds[i], loads[i]);
     return RC_OK;
 }
 
@@ -74,8 +77,8 @@ static int16_t show_spindles(uint16_t handle)
     if (result == RC_OK) result = cnc_rdspmonitor(handle, 1, -1, &load_count, loads);
     if (result != RC_OK) return result;
     for (int i = 0; i < speed_count && i < load_count; ++i)
-        printf("            Spindle %d                         %5d/min   load %3d%%\n", i + 1, speeds[i],
-               loads[i]);
+        printf("            Spindle %d                                    %5d/min  load %3d%%\n", i + 1,
+               speeds[i], loads[i]);
     return RC_OK;
 }
 

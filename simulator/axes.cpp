@@ -1,6 +1,7 @@
 // Where the axes of the standard controller are, and how its programs move them.
 #include <cstdlib>
 
+#include "core/tables/axis_tables.h"
 #include "core/tables/path_tables.h"
 #include "simulator/controller.h"
 
@@ -82,6 +83,7 @@ void Controller::move_axes(u32 milliseconds)
         const auto& corners = CORNERS[path];
         const auto& from = corners[time / TIME_TO_CORNER % std::size(corners)];
         const auto& to = corners[(time / TIME_TO_CORNER + 1) % std::size(corners)];
+        const auto& next = corners[(time / TIME_TO_CORNER + 2) % std::size(corners)];
         for (u32 i = 0; i < axes_[path].size(); ++i, ++axis) {
             const i32 start = i < std::size(from) ? from[i] : 0, end = i < std::size(to) ? to[i] : 0;
             const i32 position =
@@ -90,6 +92,9 @@ void Controller::move_axes(u32 milliseconds)
             set<i32>(ABSOLUTE, 8 * axis, position + shifts_[ABSOLUTE][axis], DECIMALS);
             set<i32>(MACHINE, 8 * axis, position + WORK_ORIGIN, DECIMALS);
             set<i32>(DISTANCE, 8 * axis, end - position, DECIMALS);
+            const u32 next_distance = NEXT_DISTANCES.row * path + 4 * i; // its decimals lie 128 bytes behind
+            set<i32>(NEXT_DISTANCES.symbol, next_distance, runs && i < std::size(next) ? next[i] - end : 0);
+            set<i32>(NEXT_DISTANCES.symbol, next_distance + 128, DECIMALS);
 
             const i32 turns_a_minute = runs ? (end - start) * (60'000 / TIME_TO_CORNER) / PITCH : 0;
             const u16 load = HOLDING_LOAD + std::abs(turns_a_minute) / 5;

@@ -158,6 +158,11 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdaxisdata64(uint16_t handle, uint16_t data_class, const uint16_t* types,
                                                  int16_t type_count, int16_t* count, AxisData64Record* data);
 
+/* The speed of a spindle of the path, from 1 on, or of all with -1: up to 24 values. `type` is 1 to 3, and
+ * all mean the same. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlspeed(uint16_t handle, int16_t spindle, int16_t type,
+                                                int32_t* speeds);
+
 /* ---- The same in short records ------------------------------------------------------------------------ */
 
 /* `type` is one of the listed types, or -1 for all. `count` is how many axes have room, then those that were

@@ -12,6 +12,7 @@
 #include <kalep/devices.h>
 #include <kalep/eth.h>
 #include <kalep/files.h>
+#include <kalep/five_axis.h>
 #include <kalep/handles.h>
 #include <kalep/histories.h>
 #include <kalep/laser.h>

@@ -68,6 +68,12 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgcode(uint16_t handle, int16_t type, int16_t block, int16_t* count,
                                             GCodeRecord* codes);
 
+/* The same, but a group that has no G code in the block is no failure. With -1 the records stand at the
+ * places of their groups, and those in between have an empty text; so has the record of a group that was
+ * asked for. Of G codes that hold in this block only, none is written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdgcodem(uint16_t handle, int16_t type, int16_t block, int16_t* count,
+                                             GCodeRecord* codes);
+
 typedef struct {
     uint8_t letter;
     uint8_t number; /* of the M code in its block, the second letter of the address, or the axis from 1 on */

@@ -78,6 +78,18 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdposfig(uint16_t handle, int16_t kind, int16_t axis, int16_t* count,
                                              PositionFigureRecord* positions);
 
+/* How far the next block goes: of the running program, and of the one that is edited in the background. Here
+ * `axis` counts from 0, and `length` is 12 for one axis; for all it is at least 4, and 8 more for each. */
+typedef struct {
+    int32_t count; /* axes that follow; only as many are written */
+    int32_t data[96];
+    int32_t dec[96]; /* decimal places */
+} NextDistance;
+KALEP_EXPORT int16_t KALEP_CALL cnc_nextdistance(uint16_t handle, int16_t axis, int16_t length,
+                                                 NextDistance* distances);
+KALEP_EXPORT int16_t KALEP_CALL cnc_nextdistance_bg(uint16_t handle, int16_t axis, int16_t length,
+                                                    NextDistance* distances);
+
 /* ---- Overlapping movements ---------------------------------------------------------------------------- */
 
 /* A value for each axis, then another one for each. They are as many as the controller can have axes, and 8

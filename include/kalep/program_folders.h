@@ -128,8 +128,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setsumdt(uint16_t handle, int16_t type, cons
 
 /* ---- The running program ------------------------------------------------------------------------------ */
 
-/* Goes to a sequence number (N) of the program, or back to its start. */
+/* Goes to a sequence number (N) of the program, or back to its start. The first two are the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_seqsrch(uint16_t handle, int32_t number);
+KALEP_EXPORT int16_t KALEP_CALL cnc_seqsrch2(uint16_t handle, int32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rewind(uint16_t handle);
 
 /* Answers the controller's question whether to restart. `type` is 0 or 1. Result 9: it has not asked. */

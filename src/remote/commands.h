@@ -23,6 +23,7 @@ std::span<const Command> compensation_commands();
 std::span<const Command> data_server_commands();
 std::span<const Command> device_commands();
 std::span<const Command> file_commands();
+std::span<const Command> five_axis_commands();
 std::span<const Command> folder_commands();
 std::span<const Command> history_commands();
 std::span<const Command> laser_commands();
@@ -57,6 +58,7 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     data_server_commands,  //
     device_commands,       //
     file_commands,         //
+    five_axis_commands,    //
     folder_commands,       //
     history_commands,      //
     laser_commands,        //

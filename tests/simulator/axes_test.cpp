@@ -32,6 +32,27 @@ TEST(StandardController, MovesTheAxesOfARunningProgram)
     EXPECT_EQ(position(), std::pair(40'000, 0)); // the lathe never started
 }
 
+TEST(StandardController, KnowsTheNextBlockOfARunningProgram)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    const auto distances = [&](u32 milliseconds) {
+        NextDistance next;
+        machine.controller.move_axes(milliseconds);
+        EXPECT_EQ(cnc_nextdistance(handle, -1, sizeof next, &next), RC_OK);
+        EXPECT_EQ(next.dec[1], 3);
+        return std::vector(next.data, next.data + next.count);
+    };
+    EXPECT_EQ(distances(1000), (std::vector{0, 0, 0}));
+    EXPECT_EQ(cnc_start(handle), RC_OK);
+    EXPECT_EQ(distances(1000), (std::vector{0, 50'000, 0}));
+    EXPECT_EQ(distances(4000), (std::vector{-80'000, 0, 0})); // that block runs now
+    EXPECT_EQ(distances(4000), (std::vector{0, -50'000, 7'000}));
+    EXPECT_EQ(cnc_setpath(handle, 2), RC_OK);
+    EXPECT_EQ(cnc_start(handle), RC_OK);
+    EXPECT_EQ(distances(1000), (std::vector{4'000, 0}));
+}
+
 TEST(StandardController, LoadsTheDrivesOfARunningProgram)
 {
     Machine machine;

@@ -415,6 +415,22 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdaxisdata64(u16 handle, u16 data_class, const u
         handle, read_positions64, AxisNumbering::standard, 18, Types(types, type_count), count, data);
 }
 
+KALEP_EXPORT i16 KALEP_CALL cnc_rdspdlspeed(u16 handle, i16 spindle, i16 type, i32* speeds)
+{
+    constexpr i16 ALL = -1;
+    constexpr u16 SPEED_TYPE = 3;
+    if (!speeds) return RC_DATA;
+    if (spindle != ALL && spindle < 1) return RC_NUMBER;
+    if (type < 1 || type > 3) return RC_ATTRIBUTE;
+    AxisDataRecord read[24];
+    i16 count = std::size(read);
+    if (i16 failed = cnc_rdaxisdata(handle, SPINDLES, &SPEED_TYPE, 1, &count, read)) return failed;
+    if (spindle > count) return RC_NUMBER;
+    const i16 first = spindle == ALL ? 0 : spindle - 1, end = spindle == ALL ? count : spindle;
+    std::transform(read + first, read + end, speeds, [](const AxisDataRecord& speed) { return speed.data; });
+    return RC_OK;
+}
+
 KALEP_EXPORT i16 KALEP_CALL cnc_rdposition(u16 handle, i16 type, i16* count, PosElementRecord* positions)
 {
     constexpr u16 TYPES[] = {0, 1, 2, 3};

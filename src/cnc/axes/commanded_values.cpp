@@ -320,11 +320,40 @@ i16 read_gcode_texts(HandleRecord& record, i16 type, i16 block, std::span<GCodeR
     return RC_OK;
 }
 
+// Groups without a G code are no failure.
+i16 read_gcodes_if_any(HandleRecord& record, i16 type, i16 block, i16* count, GCodeRecord* codes)
+{
+    constexpr i16 EVERY_GROUP = -1, END_OF_ONE_SHOTS = 200;
+    GCodeRecord found[MAX_GCODE_GROUPS];
+    const std::span room(found, std::clamp<i32>(*count, 0, std::size(found)));
+    u32 read = 0;
+    const i16 result = read_gcode_texts(record, type, block, room, read);
+    if (result == RC_NUMBER && type >= 0 && type < END_OF_ONE_SHOTS) {
+        const bool shown = type < static_cast<i32>(OTHERS);
+        if (shown) codes[0] = {.group = type};
+        *count = shown;
+        return RC_OK;
+    }
+    if (result != RC_OK) return result;
+
+    i16 written = 0;
+    for (const GCodeRecord* next = found; next < found + read && written < *count; ++written)
+        codes[written] =
+            type != EVERY_GROUP || next->group == written ? *next++ : GCodeRecord{.group = written};
+    *count = written;
+    return RC_OK;
+}
+
 } // namespace
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdgcode(u16 handle, i16 type, i16 block, i16* count, GCodeRecord* codes)
 {
     return framed<read_records<read_gcode_texts, GCodeRecord>>(handle, type, block, count, codes);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_rdgcodem(u16 handle, i16 type, i16 block, i16* count, GCodeRecord* codes)
+{
+    return framed<read_gcodes_if_any>(handle, type, block, count, codes);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdcommand(u16 handle, i16 type, i16 block, i16* count, CommandRecord* values)

@@ -526,6 +526,32 @@ i16 copy_overlaps(HandleRecord& record, i16 axis, i16 length, OverlapRecord* ove
     return RC_OK;
 }
 
+i16 copy_next_distances(HandleRecord& record, Table table, Scaling scaling, i16 absent, i16 axis, i16 length,
+                        NextDistance* distances)
+{
+    ValuePair read[MAX_AXES];
+    u32 count;
+    switch (read_next_distance(record, record.path_index, axis, axis_numbering(record), table, scaling,
+                               length, read, count)) {
+    case 0:
+        break;
+    case TABLE_ABSENT:
+        return absent;
+    case INDEX_OUT_OF_RANGE:
+        return RC_ATTRIBUTE;
+    case BAD_ARGUMENT:
+        return RC_LENGTH;
+    default:
+        return RC_READER_FAILED;
+    }
+    distances->count = static_cast<i32>(count);
+    for (u32 i = 0; i < count; ++i) {
+        distances->data[i] = read[i].value;
+        distances->dec[i] = read[i].decimals;
+    }
+    return RC_OK;
+}
+
 } // namespace
 
 } // namespace kalep
@@ -623,6 +649,21 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdposfig(u16 handle, i16 kind, i16 axis, i16* co
         *count = static_cast<i16>(found);
         return RC_OK;
     });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_nextdistance(u16 handle, i16 axis, i16 length, NextDistance* distances)
+{
+    return framed<Gate::capability>(handle, {distances}, [=](HandleRecord& record) {
+        const Scaling scaling = record.options[5] ? Scaling::none : Scaling::by_axis;
+        return copy_next_distances(record, NEXT_DISTANCES, scaling, RC_NOT_AVAILABLE, axis, length,
+                                   distances);
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_nextdistance_bg(u16 handle, i16 axis, i16 length, NextDistance* distances)
+{
+    return framed<copy_next_distances, Gate::capability>(handle, NEXT_DISTANCES_BG, Scaling::none,
+                                                         i16{RC_READER_FAILED}, axis, length, distances);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdmovrlap(u16 handle, i16 axis, i16 length, OverlapRecord* overlaps)

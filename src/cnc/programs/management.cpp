@@ -212,6 +212,11 @@ KALEP_EXPORT i16 KALEP_CALL cnc_seqsrch(u16 handle, i32 number)
     });
 }
 
+KALEP_EXPORT i16 KALEP_CALL cnc_seqsrch2(u16 handle, i32 number)
+{
+    return cnc_seqsrch(handle, number);
+}
+
 KALEP_EXPORT i16 KALEP_CALL cnc_rewind(u16 handle)
 {
     return framed<cnc_rewind_impl>(handle);

@@ -428,3 +428,28 @@ TEST(AxisDataElements, OfSpeedsAndLoads)
     EXPECT_EQ(loads[1].unit, 1);
     EXPECT_EQ(loads[1].suffix1, '1');
 }
+
+TEST(SpindleSpeeds, OfOneSpindleOrAll)
+{
+    Machine machine;
+    machine.controller.set<i32>(40, 16, 2);
+    machine.controller.set<i32>(42, 0, 0, 1);
+    machine.controller.set<i32>(50, 0, 99, 300, 99, 400);
+    const u16 h = machine.handle();
+    const struct {
+        i16 spindle, type, result;
+        std::vector<i32> speeds;
+    } cases[] = {
+        {-1, 1, RC_OK, {300, 400}}, {1, 2, RC_OK, {300}},     {2, 3, RC_OK, {400}},
+        {3, 1, RC_NUMBER, {}},      {0, 1, RC_NUMBER, {}},    {-2, 1, RC_NUMBER, {}},
+        {1, 0, RC_ATTRIBUTE, {}},   {1, 4, RC_ATTRIBUTE, {}},
+    };
+    for (const auto& [spindle, type, result, speeds] : cases) {
+        i32 read[3] = {77, 77, 77};
+        EXPECT_EQ(cnc_rdspdlspeed(h, spindle, type, read), result) << spindle << ' ' << type;
+        std::vector<i32> expected = speeds;
+        expected.resize(3, 77);
+        EXPECT_EQ(std::vector(read, read + 3), expected);
+    }
+    EXPECT_EQ(cnc_rdspdlspeed(h, 1, 1, nullptr), RC_DATA);
+}

@@ -26,10 +26,11 @@ std::vector<Record> read(Machine& machine, Export* reader, i16 type, i16 block, 
     return records;
 }
 
-std::vector<std::string> gcodes(Machine& machine, i16 type, i16 block, i16 room, i16 result = RC_OK)
+std::vector<std::string> gcodes(Machine& machine, i16 type, i16 block, i16 room, i16 result = RC_OK,
+                                decltype(cnc_rdgcode)* reader = cnc_rdgcode)
 {
     std::vector<std::string> texts;
-    for (const GCodeRecord& code : read<GCodeRecord>(machine, cnc_rdgcode, type, block, room, result))
+    for (const GCodeRecord& code : read<GCodeRecord>(machine, reader, type, block, room, result))
         texts.push_back(std::to_string(code.group) + ' ' + code.code + (code.flags & 0x80 ? "*" : ""));
     return texts;
 }
@@ -88,6 +89,33 @@ TEST(GCodes, AreTexts)
     for (const auto& [type, block, room, result] : refused) gcodes(machine, type, block, room, result);
     controller.set<u16>(56, 0, 0xFFFF); // the code in force has no number
     gcodes(machine, 0, 0, 1, RC_SYSTEM);
+}
+
+TEST(GCodes, MayBeMissing)
+{
+    Machine machine;
+    machine.controller.set_gcode({.number = 2}, 0, 2);
+    machine.controller.set_one_shot_gcode({}, 1, {.number = 651, .decimals = 1});
+    const struct {
+        i16 type, block, room, result;
+        Texts codes;
+    } cases[] = {
+        {-1, 2, 5, RC_OK, {"0 G02", "1 G17", "2 G90", "3 ", "4 G94"}}, // group 3 is not there
+        {-1, 2, 4, RC_OK, {"0 G02", "1 G17", "2 G90"}},
+        {0, 2, 1, RC_OK, {"0 G02"}},
+        {3, 2, 1, RC_OK, {"3 "}},
+        {-2, 1, 4, RC_OK, {"101 G65.1*"}},
+        {101, 1, 4, RC_OK, {"101 G65.1*"}},
+        {102, 1, 4, RC_OK, {}},
+        {199, 1, 4, RC_OK, {}},
+        {200, 1, 4, RC_NUMBER, {}},
+        {-3, 1, 4, RC_NUMBER, {}},
+        {3, 3, 1, RC_ATTRIBUTE, {}},
+        {3, 2, 0, RC_LENGTH, {}},
+        {-1, 2, -1, RC_LENGTH, {}},
+    };
+    for (const auto& [type, block, room, result, codes] : cases)
+        EXPECT_EQ(gcodes(machine, type, block, room, result, cnc_rdgcodem), codes) << type;
 }
 
 TEST(GCodes, FitTheirRecord)

@@ -646,6 +646,50 @@ TEST(PositionExports, OfSlidesAndAllowancesHaveNoStatus)
     }
 }
 
+TEST(PositionExports, OfTheNextBlockTellWhyTheyFail)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    constexpr u32 DISTANCES = 100, DISTANCES_BG = 119;
+    for (const u32 table : {DISTANCES, DISTANCES_BG}) {
+        machine.controller.set<i32>(table, 0, 10, 20, 31);
+        machine.controller.set<i32>(table, 128, 3, 4, 3);
+    }
+    machine.controller.set<u32>(SCALES, 8, HALVES_28);
+    const struct {
+        decltype(cnc_nextdistance)* read;
+        i16 axis, length;
+        i16 result;
+        std::vector<i32> distances;
+    } cases[] = {
+        {cnc_nextdistance, -1, 772, RC_OK, {10, 20, 15}}, {cnc_nextdistance, 2, 12, RC_OK, {15}},
+        {cnc_nextdistance, 2, 11, RC_LENGTH, {}},         {cnc_nextdistance, -1, 27, RC_LENGTH, {}},
+        {cnc_nextdistance, 3, 12, RC_ATTRIBUTE, {}},      {cnc_nextdistance_bg, -1, 28, RC_OK, {10, 20, 31}},
+        {cnc_nextdistance_bg, 1, 772, RC_LENGTH, {}},     {cnc_nextdistance_bg, -2, 12, RC_ATTRIBUTE, {}},
+    };
+    for (const auto& [read, axis, length, result, distances] : cases) {
+        SCOPED_TRACE(testing::Message() << "axis " << axis << ", length " << length);
+        NextDistance next{};
+        EXPECT_EQ(read(handle, axis, length, &next), result);
+        EXPECT_EQ(std::vector(next.data, next.data + next.count), distances);
+        EXPECT_EQ(next.dec[1], next.count == 3 ? 4 : 0);
+    }
+
+    NextDistance next;
+    machine.record().options[5] = 1;
+    EXPECT_EQ(cnc_nextdistance(handle, 2, 12, &next), RC_OK);
+    EXPECT_EQ(next.data[0], 31);
+}
+
+TEST(PositionExports, OfTheNextBlockMayBeMissing)
+{
+    Machine machine;
+    machine.controller.remove_table(100);
+    NextDistance next;
+    EXPECT_EQ(cnc_nextdistance(machine.handle(), -1, 772, &next), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_nextdistance_bg(machine.handle(), -1, 772, &next), RC_READER_FAILED);
+}
+
 TEST(PositionExports, OfOverlapsHaveTwoValuesForEachAxis)
 {
     Machine machine;

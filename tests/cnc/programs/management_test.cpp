@@ -127,7 +127,7 @@ TEST(RunningProgram, GoesToASequenceNumber)
         machine.at_next_sleep([&] { controller.set<u32>(103, 0, 8), found_at = platform::ticks(); });
         return {};
     });
-    machine.expect(cnc_seqsrch(h, 20), "201D(20)");
+    machine.expect(cnc_seqsrch2(h, 20), "201D(20)");
     EXPECT_EQ(controller.get<u32>(103, 0), 8u);
     EXPECT_EQ(platform::ticks() - found_at, 64u);
 

@@ -1,0 +1,104 @@
+/*
+ * 3D and 5-axis machining: where the tip of the tool is, how far the machine has moved, and how far manual
+ * pulses have moved it.
+ *
+ * A path has five axes for it, which the controller names by their numbers: from 0 on in the path, and 0xFFFF
+ * where there is none. Values are whole numbers in units of their last decimal place.
+ *
+ * Everything here speaks of the handle's path (cnc_setpath).
+ */
+#ifndef KALEP_FIVE_AXIS_H
+#define KALEP_FIVE_AXIS_H
+
+#include <kalep/types.h>
+
+/* ---- 3D machining ------------------------------------------------------------------------------------- */
+
+/* The controller has two kinds of these data. The readers write a record for each; a controller that has only
+ * the first kind leaves the second record alone. */
+
+typedef struct {
+    uint16_t axes[5];
+    uint16_t reserved;
+    int32_t data[5];
+} Tooltip3D;
+
+/* Where the tip of the tool is, and how much movements overlap. Both write two records. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dtooltip(uint16_t handle, Tooltip3D* tips);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dmovrlap(uint16_t handle, Tooltip3D* overlaps);
+
+/* How far manual pulses have moved the path: two records. */
+typedef struct {
+    int32_t data[5];
+} Pulse3D;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dpulse(uint16_t handle, Pulse3D* pulses);
+
+/* How much the offset has changed: two values. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dofschg(uint16_t handle, int32_t* changes);
+
+/* Clears a value of cnc_rd3dpulse: 1 to 5 of the first kind, 6 to 10 of the second, or all with -1. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_clr3dplsmov(uint16_t handle, int16_t which);
+
+/* ---- 5-axis machining --------------------------------------------------------------------------------- */
+
+/* RC_NO_OPTION on controllers without it. */
+
+typedef struct {
+    char name[4]; /* of the axis, padded with zeros and not terminated */
+    int32_t data;
+    int16_t dec;    /* decimal places */
+    uint16_t state; /* bit 0: not to be shown; the others as the controller has them */
+    uint16_t axis;
+    uint16_t reserved;
+} Axis5Value;
+
+/* Where the tip of the tool is, for three axes, and how far the machine has moved, for five. `count` becomes
+ * the records written: 0 when the call fails. Where there is no axis, `dec` is -1, and the rest 0. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dtooltip(uint16_t handle, int16_t* count, Axis5Value* values);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dmacmov(uint16_t handle, int16_t* count, Axis5Value* values);
+
+typedef struct {
+    char name[3];
+    char reserved;
+    int32_t data;
+    int16_t dec; /* decimal places */
+    int16_t reserved2;
+} Pulse5Entry;
+
+/* How far manual pulses have moved the path. `type` is 0 for TD, R1 and R2, 1 for C1 and C2, 2 for VR, H1 and
+ * H2. `count` becomes the records written: 0 when the call fails. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dpulse(uint16_t handle, int16_t type, int16_t* count,
+                                              Pulse5Entry* pulses);
+
+/* The tip of the tool and all pulses at once. */
+typedef struct {
+    int32_t tip[3];
+    int32_t c1, c2;
+    int32_t reserved;
+    int32_t td, r1, r2;
+    int32_t vr, h1, h2;
+} Manual5Values;
+typedef struct {
+    int16_t axes[3]; /* those of the tip */
+    int16_t reserved;
+    Manual5Values data;
+} Manual5Axis;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd5axmandt(uint16_t handle, Manual5Axis* manual);
+
+/* How much movements overlap: of one axis, from 1 on, or with -1 of all axes that the controller can have.
+ * With LIBOPT_AXIS_LIMIT_8 these are the axes of the path, at most 8. `length` is the room at `overlaps` in
+ * bytes: RC_LENGTH when the values don't fit; all of it is written. */
+typedef struct {
+    int16_t reserved;
+    int16_t axis; /* as it was asked for */
+    int32_t data[96];
+} Overlap5Axis;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd5axovrlap(uint16_t handle, int16_t axis, int16_t length,
+                                                Overlap5Axis* overlaps);
+
+/* Both clear the pulses of one axis, from 1 to 8, or of all with -1. They number the axes differently:
+ * 1 to 5 of the first are 4, 5, 3, 1 and 2 of the second, and 6 to 8 are 7, 8 and 6. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_clr5dplsmov(uint16_t handle, int16_t which);
+KALEP_EXPORT int16_t KALEP_CALL cnc_clr5axpls(uint16_t handle, int16_t which);
+
+#endif
