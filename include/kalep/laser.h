@@ -31,8 +31,9 @@ typedef struct {
 } LaserActNumRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlactnum(uint16_t handle, LaserActNumRecord* numbers);
 
-/* Its comment. RC_LENGTH when it is longer than 24 characters, which are there all the same. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcmmt(uint16_t handle, char comment[25]);
+/* Its comment, 25 bytes with the terminator. RC_LENGTH when it is longer than 24 characters, which are there
+ * all the same. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcmmt(uint16_t handle, char* comment);
 
 /* Both answer RC_BUSY when the controller keeps changing the data. */
 typedef struct {
@@ -117,9 +118,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdlalmhistry(uint16_t handle, uint16_t first
 
 /* ---- Trend data --------------------------------------------------------------------------------------- */
 
-/* How the unit records them. RC_NO_OPTION or RC_CNC_CODE_9 where it doesn't, RC_PATH: the path has no laser
- * unit, RC_REJECTED: they can't be read now. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendrec(uint16_t handle, uint16_t state[3]);
+/* How the unit records them, in three words. RC_NO_OPTION or RC_CNC_CODE_9 where it doesn't, RC_PATH: the
+ * path has no laser unit, RC_REJECTED: they can't be read now. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendrec(uint16_t handle, uint16_t* state);
 
 /* What it recorded of processes, and what it measured. `count` is the records wanted, then those that were
  * read; there may be less. */
@@ -237,19 +238,19 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrlagingmode(uint16_t handle, int16_t mode);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmngtime(uint16_t handle, uint32_t number,
                                               const ManagementTimeEntry* entry);
 
-/* Data of the work. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_wrlswork(uint16_t handle, const uint16_t words[2]);
+/* Two words about the work. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrlswork(uint16_t handle, const uint16_t* words);
 
 /* Data of a fiber laser, of a kind from 1 to 6. `count` is how many are wanted, then how many there are; 0
  * when the call fails. RC_CNC_CODE_9 also where the unit has none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlfiberdata(uint16_t handle, int16_t kind, int16_t number,
                                                  int16_t* count, int32_t* data);
 
-/* The two names that belong to a pair of selectors, of up to 6 characters. Writing two empty ones clears
- * them. */
+/* The two names that belong to a pair of selectors, of up to 6 characters; reads add a terminator.
+ * Writing two empty ones clears them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_lctcdcstm(uint16_t handle, uint16_t selector1, uint16_t selector2,
                                               const char* name1, const char* name2);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcstmname(uint16_t handle, uint16_t selector1, uint16_t selector2,
-                                                char name1[7], char name2[7]);
+                                                char* name1, char* name2);
 
 #endif
