@@ -31,6 +31,14 @@ simulator::Handler items(const Words& words)
     };
 }
 
+// An item with one unit that has so many values.
+Words with_values(u32 number, u32 type, u32 count)
+{
+    Words words = {number, ALL, count, 1, type, 9, 1};
+    words.resize(words.size() + count * (type == 4 ? 3 : 2), 44);
+    return words;
+}
+
 // Records that nobody has filled yet.
 template <typename Item>
 std::vector<Item> untouched(u32 count)
@@ -121,7 +129,11 @@ TEST(CuttingItems, ThatCannotBeHeldEndTheReading)
         {{8, ALL, 1, 7, 3, 9, 0, 0, 0, 0, 0, 0, 0}, RC_DATA, false},
         {{8, ALL, 0x80, 1, 3, 9, 1, 44, 0}, RC_DATA, false},
         {{8, ALL, 1, 0xFF, 3, 9, 1, 44, 0}, RC_DATA, false},
+        {with_values(8, 3, 127), RC_OK, true},
+        {with_values(8, 4, 96), RC_OK, true},
+        {with_values(8, 4, 97), RC_DATA, false},
         {{8, 5, 1, 1, 3, 9, 1, 44, 0}, RC_OK, true, 5},
+        {{8, 5, 1, 6, 3, 9, 1, 44, 0}, RC_OK, true, 5}, // the last of 6
         {{8, 6, 1, 1, 3, 9, 1, 44, 0}, RC_DATA, false, 6},
     };
     Machine machine;
@@ -215,6 +227,11 @@ TEST(SurfaceItems, HaveARecordForEachUnit)
     }
     EXPECT_TRUE(is_untouched(*unit));
 
+    for (const auto& [count, result] : {std::pair(96, RC_OK), {97, RC_DATA}}) {
+        machine.controller.on(0x22BD, items(with_values(7, 2, count)));
+        EXPECT_EQ(cnc_fss_rditem(h, 1, numbers, -1, 0, units.data()), result) << count;
+    }
+    machine.posted();
     for (const u16 count : {0, 495})
         machine.expect(cnc_fss_rditem(h, count, numbers, 0, 0, units.data()), "", RC_LENGTH);
 }
