@@ -1,5 +1,6 @@
 #include "cnc/laser/power_feedback.h"
 
+#include <iterator>
 #include <utility>
 
 #include "cnc/laser/laser_unit.h"
@@ -24,44 +25,38 @@ i16 check_places(HandleRecord& record, i16 first, i16 last, u16 wrong)
 
 // ---- Reading -----------------------------------------------------------------------------------------
 
-struct Tables {
-    CncAddress word, columns, rows, cells; // 0: not selected
-};
+// By the bits of a selector.
+constexpr LaserTable TABLES[] = {LaserTable::power_feedback1, LaserTable::power_feedback2,
+                                 LaserTable::power_feedback3, LaserTable::power_feedback4};
+using Addresses = CncAddress[std::size(TABLES)]; // 0: not selected
 
 // RC_NO_OPTION when the unit lacks one that is selected.
-i16 find_tables(HandleRecord& record, u16 selected, Tables& tables)
+i16 find_tables(HandleRecord& record, u16 selected, Addresses& tables)
 {
-    const struct {
-        u16 bit;
-        LaserTable table;
-        CncAddress& address;
-    } all[] = {{PPFB_WORD, LaserTable::power_feedback1, tables.word},
-               {PPFB_COLUMNS, LaserTable::power_feedback2, tables.columns},
-               {PPFB_ROWS, LaserTable::power_feedback3, tables.rows},
-               {PPFB_CELLS, LaserTable::power_feedback4, tables.cells}};
-    for (const auto& [bit, table, address] : all) {
-        address = selected & bit ? laser_table(record, table) : 0;
-        if (selected & bit && !address) return RC_NO_OPTION;
+    for (u32 i = 0; i < std::size(TABLES); ++i) {
+        const bool wanted = selected >> i & 1;
+        tables[i] = wanted ? laser_table(record, TABLES[i]) : 0;
+        if (wanted && !tables[i]) return RC_NO_OPTION;
     }
     return RC_OK;
 }
 
-void read_entry(HandleRecord& record, const Tables& tables, const LaserPpfbSelector& selector, u32 entry,
+void read_entry(HandleRecord& record, const Addresses& tables, const LaserPpfbSelector& selector, u32 entry,
                 LaserPpfbRecord& read)
 {
-    const i32 column = selector.first_column, columns = selector.last_column - column + 1;
-    const i32 row = selector.first_row, rows = selector.last_row - row + 1;
-    // Where a word lies in a table that has so many of them for each entry.
-    const auto place = [&](CncAddress table, u32 words, u32 word) {
-        return table + sizeof(u16) * (words * entry + word);
+    const auto& [word, columns, rows, cells] = tables;
+    const i32 column = selector.first_column, column_count = selector.last_column - column + 1;
+    const i32 row = selector.first_row, row_count = selector.last_row - row + 1;
+    // Copies words from a table that has so many of them for each entry.
+    const auto copy = [&](CncAddress table, u32 words, u32 first, u16* to, u32 count) {
+        kread(record, table + sizeof(u16) * (words * entry + first), to, count);
     };
-    if (tables.word) kread(record, place(tables.word, 1, 0), &read.word, 1);
-    if (tables.columns) kread(record, place(tables.columns, PLACES, column), &read.columns[column], columns);
-    if (tables.rows) kread(record, place(tables.rows, PLACES, row), &read.rows[row], rows);
-    if (tables.cells)
-        for (i32 i = row; i < row + rows; ++i)
-            kread(record, place(tables.cells, PLACES * PLACES, PLACES * i + column), &read.cells[i][column],
-                  columns);
+    if (word) copy(word, 1, 0, &read.word, 1);
+    if (columns) copy(columns, PLACES, column, &read.columns[column], column_count);
+    if (rows) copy(rows, PLACES, row, &read.rows[row], row_count);
+    if (cells)
+        for (i32 i = row; i <= selector.last_row; ++i)
+            copy(cells, PLACES * PLACES, PLACES * i + column, &read.cells[i][column], column_count);
 }
 
 // ---- Writing -----------------------------------------------------------------------------------------
@@ -123,7 +118,7 @@ i16 cnc_rdlppfbdt_impl(HandleRecord& record, LaserPpfbSelector* selector, i16* c
     LaserPpfbSelector read = *selector;
     if (i16 failed = check_ppfb_selector(record, read, wanted, read.tables)) return failed;
     if (!read.tables) return refuse(record, RC_NUMBER, 2, 0);
-    Tables tables;
+    Addresses tables;
     if (i16 failed = find_tables(record, read.tables, tables)) return failed;
     for (i32 i = 0; i < wanted; ++i) read_entry(record, tables, read, read.first + i, records[i]);
     *count = wanted;

@@ -161,7 +161,6 @@ TEST(PowerFeedback, TellsWhatIsWrong)
     count = 1;
     EXPECT_EQ(cnc_rdlppfbdt(h, &selector, &count, &record), RC_OK);
 
-    machine.set_table(LaserTable::power_feedback2, std::vector<u16>{});
     machine.controller.set<u32>(200, 112 * machine.UNIT + 100, 0);
     EXPECT_EQ(cnc_rdlppfbdt(h, &selector, &count, &record), RC_NO_OPTION) << "a missing table";
     EXPECT_EQ(count, 0);

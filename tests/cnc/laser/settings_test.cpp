@@ -172,7 +172,9 @@ TEST(LaserSettings, HaveSwitchesAmongOtherBits)
 
 TEST(LaserSettings, KeepTheDisplacementWithinItsLimits)
 {
+    constexpr u32 SENSORS = 300; // table
     LaserMachine machine(settings());
+    machine.controller.remove_table(SENSORS);
     const u16 h = machine.handle();
     LaserDisplacementRecord read;
     EXPECT_EQ(cnc_rdldsplc2(h, &read), RC_OK);
@@ -180,7 +182,7 @@ TEST(LaserSettings, KeepTheDisplacementWithinItsLimits)
     EXPECT_EQ(read.value, 1500);
     EXPECT_EQ(read.decimals, 3);
     EXPECT_EQ(read.sensor, 0xFF) << "the controller doesn't tell";
-    machine.controller.set<u8>(300, 0, 4);
+    machine.controller.set<u8>(SENSORS, 0, 4);
     EXPECT_EQ(cnc_rdldsplc2(h, &read), RC_OK);
     EXPECT_EQ(read.sensor, 4);
 
