@@ -10,6 +10,7 @@
 #include <dlfcn.h>
 #include <unistd.h>
 
+#include "simulator/laser.h"
 #include "support/machine.h"
 
 namespace kalep::test
@@ -48,10 +49,11 @@ std::vector<Export> exports_with_a_handle()
             std::getline(declarations, list, ',');
             while (std::getline(declarations, list, ',')) {
                 const auto has = [&](const char* text) { return list.find(text) != list.npos; };
-                found.places.push_back(has("*")      ? Place::pointer
+                const bool pointer = has("*") || has("[");
+                found.places.push_back(pointer       ? Place::pointer
                                        : has("uint") ? Place::unsigned_number
                                                      : Place::number);
-                if (!has("*") && has("double")) found.places.push_back(Place::number);
+                if (!pointer && has("double")) found.places.push_back(Place::number);
             }
         }
     }
@@ -130,7 +132,7 @@ void call_everything()
     EXPECT_FALSE(running.empty());
 }
 
-// A controller with all options.
+// A controller with all options and a laser.
 struct SenselessMachine : Machine {
     explicit SenselessMachine(const simulator::Answer& answer)
     {
@@ -138,6 +140,8 @@ struct SenselessMachine : Machine {
         for (u16 number = 9800; number < 10000; ++number)
             options.push_back({number, simulator::BYTE, {0xFF}});
         controller.set_parameters(options);
+        simulator::add_laser_unit(controller);
+        simulator::add_laser_tables(controller);
         controller.answer_unknown(answer);
         controller.pmc().answer_unknown(answer);
         handle();
