@@ -1,7 +1,7 @@
 // A laser for path 1 of the stand-in controller:
 //
-//     controller.set_parameters({{9958, BYTE, {0x04}}}); // which opens the functions of lasers on a mill,
-//     too add_laser_unit(controller);                        // before the library opens the node
+//     controller.set_parameters({{9958, BYTE, {0x04}}}); // opens the functions of lasers on a mill, too
+//     add_laser_unit(controller);                        // before the library opens the node
 //     set_laser_table(controller, LaserTable::cutting, std::as_bytes(std::span(conditions)));
 #pragma once
 

@@ -192,7 +192,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlprcprc(uint16_t handle, LaserPierceProcRecord* piercing);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlprcprc(uint16_t handle, const LaserPierceProcRecord* piercing);
 
-/* The assist gas. */
+/* The gas. */
 typedef struct {
     uint16_t mask;
     int16_t item1; /* up to 15 */
@@ -218,7 +218,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdldsplc2(uint16_t handle, LaserDisplacementRecord* displacement);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrldsplc2(uint16_t handle, LaserDisplacementRecord* displacement);
 
-/* The power that is selected, and whether it is controlled: 0 or 1. */
+/* Which power is selected, and whether it is controlled: 0 or 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpwrslt(uint16_t handle, uint16_t* selection);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlpwrslt(uint16_t handle, int16_t selection);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpwrctrl(uint16_t handle, uint16_t* on);
