@@ -8,8 +8,6 @@ namespace kalep::test
 {
 
 struct LaserMachine : Machine {
-    static constexpr u32 UNIT = simulator::LASER_UNIT;
-
     explicit LaserMachine(std::vector<simulator::Parameter> parameters = {})
     {
         parameters.push_back({9958, simulator::BYTE, {0x04}});

@@ -161,7 +161,7 @@ TEST(PowerFeedback, TellsWhatIsWrong)
     count = 1;
     EXPECT_EQ(cnc_rdlppfbdt(h, &selector, &count, &record), RC_OK);
 
-    machine.controller.set<u32>(200, 112 * machine.UNIT + 100, 0);
+    machine.controller.set<u32>(200, 112 * simulator::LASER_UNIT + 100, 0);
     EXPECT_EQ(cnc_rdlppfbdt(h, &selector, &count, &record), RC_NO_OPTION) << "a missing table";
     EXPECT_EQ(count, 0);
     count = 1;
