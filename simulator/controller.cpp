@@ -133,6 +133,7 @@ Controller::Controller(const Setup& setup)
     furnish_tool_life();
     furnish_work_offsets();
     sampler_.furnish();
+    check3d_.furnish();
     card_.publish();
     dnc_.publish();
     set_process(platform::process_id()); // complete: from here on the controller runs
@@ -304,6 +305,7 @@ void Controller::serve()
     from_.serve();
     card_.serve();
     dnc_.serve();
+    check3d_.serve();
     stream_server_file();
     for (Queue& queue : queues_) {
         if (!works_on_request(*queue.entry)) continue;

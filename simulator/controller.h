@@ -22,6 +22,7 @@
 #include "core/node_work_area.h"
 #include "platform/platform.h"
 #include "simulator/answer.h"
+#include "simulator/check3d.h"
 #include "simulator/dnc.h"
 #include "simulator/from.h"
 #include "simulator/memory_card.h"
@@ -219,6 +220,7 @@ public:
     MemoryCard& card() { return card_; }
     Dnc& dnc() { return dnc_; }
     Sampler& sampler() { return sampler_; }
+    Check3d& check3d() { return check3d_; }
 
     // Has the C executor run the module in this file.
     void run_executor(const std::string& module);
@@ -315,6 +317,7 @@ private:
     MemoryCard card_{*this};
     Dnc dnc_{*this};
     Sampler sampler_{*this};
+    Check3d check3d_{*this};
     platform::SharedMemory executed_; // path of the C executor's module
 };
 

@@ -2,12 +2,33 @@
  * The 3D interference check: the controller models the machine as shapes, and watches that they don't touch
  * while it moves. Here are what it finds, its settings and the shapes.
  *
+ * The controller writes its findings into a ring of slots, one slot in each cycle of the check, and into a
+ * ring of events. A program reads them as they come:
+ *
+ *     cnc_3dchk_start2(handle);
+ *     while (watching) {
+ *         uint32_t slots = 4;
+ *         int16_t events = 256;
+ *         result = cnc_3dchk_rddata4(handle, &slots, data, &events, records);
+ *         if (result == RC_NOT_READY) continue;
+ *         ...
+ *     }
+ *     cnc_3dchk_end(handle);
+ *
  * All calls answer RC_NO_OPTION on nodes without the capability flag.
  */
 #ifndef KALEP_CHECK3D_H
 #define KALEP_CHECK3D_H
 
 #include <kalep/types.h>
+
+/* ---- Starting and ending ------------------------------------------------------------------------------ */
+
+/* The controller comes with the meaning of the two words. RC_BUSY when the handle has started already. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start(uint16_t handle, int16_t first, int16_t second);
+KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start2(uint16_t handle);
+/* After a failure the handle can't read any more, nor start before an end has succeeded. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_end(uint16_t handle);
 
 /* ---- What the check finds ----------------------------------------------------------------------------- */
 
@@ -28,14 +49,19 @@ typedef struct {
     Chk3dAxisData axes[96]; /* at the place of each axis; 0 for those without data before the last one with */
 } Chk3dPathData;
 
-/* Why a read answers RC_DATA: the detail error (cnc_getdtailerr). With 0, the controller's data make no sense
- * or find no room, and nothing of them is copied. */
+/* Why a read answers RC_DATA: the detail error (cnc_getdtailerr). With 0, the controller's slots or events
+ * make no sense or find no room, and none of them were copied. When slots and events have a reason, that of
+ * the slots stands in its second word. */
 enum {
     CHK3D_EVENTS_LEFT = 1,  /* there are more events than room: the same ones come again */
     CHK3D_EVENTS_LOST = 2,  /* the controller was faster; the next read goes on behind them */
     CHK3D_SLOTS_LOST = 3,   /* the controller was faster: only the newest slot was read */
     CHK3D_SLOTS_SKIPPED = 4 /* there were more slots than room: only the newest were read */
 };
+
+/* The newest slot: the number of its paths, then a Chk3dPathData for each. There has to be room for all paths
+ * that the controller can have. RC_NOT_READY while there is none. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata(uint16_t handle, uint32_t* data);
 
 /* ---- ... with the new events, by path ----------------------------------------------------------------- */
 
@@ -45,12 +71,38 @@ typedef struct {
     uint32_t words2[3];
 } Chk3dPathEvent;
 
+/* `counts` has an element for each path that the controller can have (10 at least). Each holds the same
+ * number, how many events there is room for, and then how many came; one more than there is room for says
+ * that some are left. Those of path n begin at `events` + n * room. RC_NUMBER when the elements differ; the
+ * slots have been read then. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata2(uint16_t handle, uint32_t* data, uint16_t* counts,
+                                                  Chk3dPathEvent* events);
+/* All slots that have not been read yet, the oldest first. `slots` is the room for them, then how many were
+ * read, also with RC_DATA; a call reads up to 64 KB of the controller's. Each takes 4 + 10 * (64 + 24 *
+ * max_axes) bytes of `data`: the number of its paths, then room for ten Chk3dPathData. RC_NOT_READY when
+ * there is none. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata3(uint16_t handle, uint32_t* slots, uint32_t* data,
+                                                  uint16_t* counts, Chk3dPathEvent* events);
+
 /* ---- ... or as they came ------------------------------------------------------------------------------ */
 
 typedef struct {
     uint32_t path; /* from 1 on */
     uint32_t words[15];
 } Chk3dEventRecord;
+
+/* Slots as cnc_3dchk_rddata3. `count` is the room for events, then their number, as above; a negative one
+ * reads none, and `events` may be null. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata4(uint16_t handle, uint32_t* slots, uint32_t* data,
+                                                  int16_t* count, Chk3dEventRecord* events);
+
+/* ---- Programs and stops ------------------------------------------------------------------------------- */
+
+/* What the controller tells about a program: up to 956 bytes of text, and a word. The key has 16 bytes. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_getprginfo(uint16_t handle, const uint8_t* key, char* text,
+                                                     uint32_t* value);
+/* Two words for each path that the check knows. Nothing is written before the node's first start. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_mchn_stop(uint16_t handle, const uint32_t* words);
 
 /* ---- Settings ----------------------------------------------------------------------------------------- */
 
