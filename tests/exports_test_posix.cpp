@@ -10,6 +10,9 @@
 #include <dlfcn.h>
 #include <unistd.h>
 
+#include <kalep/check3d.h>
+
+#include "core/link/sessions.h"
 #include "simulator/laser.h"
 #include "support/machine.h"
 
@@ -102,7 +105,7 @@ constexpr std::string_view WITH_POINTER_FIRST[] = {
 
 std::string running;
 
-void call_everything()
+void call_everything(Machine& machine)
 {
     std::signal(SIGALRM, [](int) {
         std::cerr << running << " does not end\n";
@@ -114,6 +117,7 @@ void call_everything()
         ASSERT_NE(called.function, nullptr) << running;
         u16 handle;
         ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK) << running;
+        ASSERT_EQ(cnc_3dchk_start2(handle), RC_OK) << running; // there is nothing to read without it
         alarm(600); // some lists take thousands of requests, and machines may be slow
         const u32 first = std::ranges::find(called.places, Place::pointer) - called.places.begin();
         const bool pointer_first = std::ranges::count(WITH_POINTER_FIRST, running) > 0;
@@ -128,6 +132,7 @@ void call_everything()
         }
         alarm(0);
         cnc_freelibhndl(handle); // one of them has done it
+        release_all_sessions(machine.record(), Drain::yes); // others would find their queues taken
     }
     EXPECT_FALSE(running.empty());
 }
@@ -158,19 +163,19 @@ simulator::Answer page(u8 byte)
 TEST(Exports, TouchNothingElseWhenRefused)
 {
     SenselessMachine machine({.status = 1});
-    call_everything();
+    call_everything(machine);
 }
 
 TEST(Exports, TouchNothingElseWhenAnsweredWithZeros)
 {
     SenselessMachine machine(page(0));
-    call_everything();
+    call_everything(machine);
 }
 
 TEST(Exports, TouchNothingElseWhenAnsweredWithOnes)
 {
     SenselessMachine machine(page(0xFF));
-    call_everything();
+    call_everything(machine);
 }
 
 TEST(Exports, TouchNothingElseWhenTheTablesAreSenseless)
@@ -179,7 +184,7 @@ TEST(Exports, TouchNothingElseWhenTheTablesAreSenseless)
     constexpr u32 BYTES = 0x10000;
     for (u32 symbol = 0; symbol < 400; ++symbol)
         std::memset(machine.controller.memory(machine.controller.table(symbol), BYTES), 0xFF, BYTES);
-    call_everything();
+    call_everything(machine);
 }
 
 } // namespace kalep::test
