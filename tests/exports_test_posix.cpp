@@ -132,7 +132,8 @@ void call_everything(Machine& machine)
         }
         alarm(0);
         cnc_freelibhndl(handle); // one of them has done it
-        release_all_sessions(machine.record(), Drain::yes); // others would find their queues taken
+        // What it left open is free for any handle to end, and keeps its queue till then.
+        release_all_sessions(machine.record(), Drain::yes);
     }
     EXPECT_FALSE(running.empty());
 }

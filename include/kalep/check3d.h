@@ -78,9 +78,9 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata2(uint16_t handle, uint32_t* data, uint16_t* counts,
                                                   Chk3dPathEvent* events);
 /* All slots that have not been read yet, the oldest first. `slots` is the room for them, then how many were
- * read, also with RC_DATA; a call reads up to 64 KB of the controller's. Each takes 4 + 10 * (64 + 24 *
- * max_axes) bytes of `data`: the number of its paths, then room for ten Chk3dPathData. RC_NOT_READY when
- * there is none. */
+ * read, also with RC_DATA. Each takes 4 + 10 * (64 + 24 * max_axes) bytes of `data`: the number of its paths,
+ * then room for ten Chk3dPathData. RC_NOT_READY when there is none. A call reads up to 64 KB of the
+ * controller's; when it refuses more (RC_DATA), ask for fewer slots. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata3(uint16_t handle, uint32_t* slots, uint32_t* data,
                                                   uint16_t* counts, Chk3dPathEvent* events);
 

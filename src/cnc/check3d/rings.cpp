@@ -80,7 +80,7 @@ bool makes_sense(const Check3dRing& ring)
            view_address(COMMON_AREA, ring.place, std::uint64_t{ring.slots} * ring.slot_bytes);
 }
 
-void copy_newest(Slots& slots, u32 first)
+void copy_from_ring(Slots& slots, u32 first)
 {
     const Check3dRing& ring = slots.ring;
     const u32 place = place_of(ring, first);
@@ -90,7 +90,7 @@ void copy_newest(Slots& slots, u32 first)
 }
 
 // Copies the slots that have not been read yet, and of more than `room` the newest; without `room`, the
-// newest one in any case. The detail error says what was left out.
+// newest one in any case.
 i16 copy_slots(HandleRecord& record, std::optional<u32> room, Slots& slots)
 {
     if (record.check3d == Check3d::none) return RC_NOT_AVAILABLE;
@@ -121,8 +121,9 @@ i16 copy_slots(HandleRecord& record, std::optional<u32> room, Slots& slots)
         if (slots.count > sizeof slots.bytes / std::max<u32>(ring.slot_bytes, 1)) return RC_DATA;
 
         const u32 first = first_of_newest(ring, written, slots.count);
-        copy_newest(slots, first);
-        // The controller may write the slot behind its newest one already.
+        copy_from_ring(slots, first);
+        // What the controller has overtaken is worth nothing. It may be writing the slot behind its newest
+        // one.
         std::atomic_thread_fence(std::memory_order_acquire);
         const u32 now = view_get<u32>(COMMON_AREA, CHECK3D_COUNTERS);
         if (now == written || count_slots(ring, first, now) < ring.slots) return RC_OK;

@@ -184,6 +184,11 @@ TEST(Check3d, StartsAndEnds)
     machine.expect(cnc_3dchk_start2(h), "21F3()");
     machine.check.run(3);
     EXPECT_EQ(machine.read(8), "5/3: 3");
+    // All handles of the node read what the last one has started.
+    machine.check.slots = 5;
+    EXPECT_EQ(cnc_3dchk_start2(machine.open()), RC_OK);
+    machine.check.run(4);
+    EXPECT_EQ(machine.read(8), "0: 1 2 3 4");
     machine.controller.answer(0x21F3, simulator::refused(RC_REJECTED));
     machine.h = machine.open();
     EXPECT_EQ(cnc_3dchk_start2(machine.h), RC_REJECTED);
