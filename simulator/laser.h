@@ -15,6 +15,7 @@ namespace kalep::simulator
 
 inline constexpr u32 LASER_UNIT = 1; // its row in the tables of all units
 
+// Conditions that are written go to its tables.
 void add_laser_unit(Controller& controller);
 
 // All tables that it can have, full of zeros.

@@ -9,6 +9,149 @@
 
 #include <kalep/types.h>
 
+/* ---- Processing conditions ---------------------------------------------------------------------------- */
+
+/* All functions read or write `count` conditions from number `first` on. They have these numbers, where the
+ * larger range is that of paths of the second generation:
+ *
+ *     cutting         1 to 10 or 30
+ *     piercing        101 to 103 or 110
+ *     edge            201 to 205 or 220
+ *     power control   901 to 910
+ *
+ * RC_NO_OPTION: the path has no such conditions. RC_NUMBER: there is no condition `first`. RC_LENGTH: there
+ * are not so many. A failure leaves in `count` how many were read or written before it; only the readers of
+ * piercing and power control leave it as it was.
+ *
+ * Lengths and feeds are in units of their last decimal place, in mm or inch as the path is. One that can't
+ * be written so is 0 and has the decimals LASER_NOT_REPRESENTABLE. What the other fields mean is up to the
+ * controller. `mask` tells which fields are valid, a bit for each, and on writing which ones to take. With a
+ * bit of an extension that the laser unit lacks nothing is written: RC_DATA, and the detail error
+ * (cnc_getdtailerr) is the record's place in the call, from 0, and the item's number, from 1. */
+#define LASER_NOT_REPRESENTABLE 0xFF
+
+/* Cutting. */
+typedef struct {
+    uint16_t mask;
+    uint16_t reserved;
+    int32_t feed;
+    int16_t words[6];
+    int16_t short_length; /* the length in 1/1000 mm or 1/10000 inch; 0 when it doesn't fit */
+    uint16_t reserved2;
+    int32_t increment;
+    int16_t words2[3];
+    uint16_t reserved3;
+    int32_t length;
+    uint8_t unit_byte; /* of the laser unit, in all its conditions */
+    uint8_t feed_decimals, increment_decimals, length_decimals;
+} PscdProcRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpscdproc(uint16_t handle, int16_t first, int16_t* count,
+                                               PscdProcRecord* conditions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpscdproc(uint16_t handle, int16_t first, int16_t* count,
+                                               const PscdProcRecord* conditions);
+
+/* The same with one word more. A count that is too large means up to the last condition. */
+typedef struct {
+    uint32_t mask;
+    int32_t feed;
+    int16_t words[6];
+    int16_t short_length;
+    uint16_t reserved2;
+    int32_t increment;
+    int16_t words2[3];
+    uint16_t reserved3;
+    int32_t length;
+    uint8_t unit_byte;
+    uint8_t feed_decimals, increment_decimals, length_decimals;
+    int16_t extension; /* mask bit 14 */
+    uint16_t reserved4[9];
+} PscdProc2Record;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpscdproc2(uint16_t handle, int16_t first, int16_t* count,
+                                                PscdProc2Record* conditions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpscdproc2(uint16_t handle, int16_t first, int16_t* count,
+                                                const PscdProc2Record* conditions);
+
+/* Piercing. */
+typedef struct {
+    uint16_t mask;
+    int16_t words[7];
+    int32_t value;
+    int16_t words2[3];
+    int16_t short_length; /* as above */
+    int32_t length;
+    uint8_t unit_byte;
+    uint8_t length_decimals;
+    int16_t extension; /* mask bit 14 */
+} PscdPircRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpscdpirc(uint16_t handle, int16_t first, int16_t* count,
+                                               PscdPircRecord* conditions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpscdpirc(uint16_t handle, int16_t first, int16_t* count,
+                                               const PscdPircRecord* conditions);
+
+/* Cutting around edges. */
+typedef struct {
+    uint16_t mask;
+    int16_t words[5];
+    int32_t value;
+    int32_t metric_length; /* in mm on all paths, and never negative */
+    int32_t lengths[2];
+    int32_t feed;
+    int16_t words2[2];
+    uint8_t unit_byte;
+    uint8_t metric_length_decimals, length_decimals[2], feed_decimals;
+    uint8_t reserved;
+    int16_t extension; /* mask bit 13 */
+    uint32_t reserved2;
+} PscdEdge2Record;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpscdedge2(uint16_t handle, int16_t first, int16_t* count,
+                                                PscdEdge2Record* conditions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpscdedge2(uint16_t handle, int16_t first, int16_t* count,
+                                                const PscdEdge2Record* conditions);
+
+/* Older forms, and conditions for slopes, that no controller has: RC_NOT_AVAILABLE. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpscdedge(uint16_t handle, int16_t first, int16_t* count,
+                                               void* conditions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpscdedge(uint16_t handle, int16_t first, int16_t* count,
+                                               const void* conditions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpscdslop(uint16_t handle, int16_t first, int16_t* count,
+                                               void* conditions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrpscdslop(uint16_t handle, int16_t first, int16_t* count,
+                                               const void* conditions);
+
+/* ---- Power control ------------------------------------------------------------------------------------ */
+
+typedef struct {
+    uint16_t mask;
+    int16_t words[6];
+    uint8_t feed_decimals;
+    uint8_t reserved;
+    int32_t feed;
+    int16_t extension1[2]; /* mask bits 7 and 8 */
+    int16_t extension2[2]; /* mask bits 9 and 10 */
+    uint32_t reserved2;
+} PscdPwrCtlRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpscdpwrctl(uint16_t handle, int16_t first, int16_t* count,
+                                                  PscdPwrCtlRecord* conditions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrlpscdpwrctl(uint16_t handle, int16_t first, int16_t* count,
+                                                  const PscdPwrCtlRecord* conditions);
+
+/* The same conditions in steps. */
+typedef struct {
+    uint32_t mask, mask2;
+    int32_t feed;
+    int16_t words[3];
+    int16_t steps[2][3];
+    int16_t words2[6];
+    int16_t steps2[3];
+    uint8_t feed_decimals;
+    uint8_t byte_steps[8][3];
+    uint8_t reserved[3];
+} PscdPwc4StepRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpscdpwc4step(uint16_t handle, int16_t first, int16_t* count,
+                                                    PscdPwc4StepRecord* conditions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrlpscdpwc4step(uint16_t handle, int16_t first, int16_t* count,
+                                                    const PscdPwc4StepRecord* conditions);
+
 /* ---- Power feedback ----------------------------------------------------------------------------------- */
 
 /* A unit has 8 entries, from 0. Each has four tables: a word, one word for each of 10 columns, one for each

@@ -4,7 +4,9 @@
 #include <bit>
 
 #include "cnc/histories/alarm_histories.h"
+#include "cnc/laser/power_conditions.h"
 #include "cnc/laser/power_feedback.h"
+#include "cnc/laser/processing_conditions.h"
 #include "cnc/laser/settings.h"
 #include "cnc/laser/trend.h"
 #include "cnc/laser/unit_data.h"
@@ -18,6 +20,30 @@ namespace kalep
 
 namespace
 {
+
+// ---- Conditions --------------------------------------------------------------------------------------
+
+constexpr u16 CONDITION = NUMBERED_VALUES + 25;
+using WireCondition = NumberedValues<25>;
+
+template <auto read, const RecordLayout& fields, typename Record>
+i16 read_conditions(HandleRecord& record, i16 first, i16* count, WireCondition* wire)
+{
+    Record conditions[MOST_CONDITIONS];
+    if (i16 failed = read(record, first, count, conditions)) return failed;
+    for (i32 i = 0; i < *count; ++i) to_numbered_values<fields>(conditions[i], wire[i]);
+    return RC_OK;
+}
+
+// More than there can be are refused before anybody looks at them.
+template <auto write, const RecordLayout& fields, typename Record>
+i16 write_conditions(HandleRecord& record, i16 first, i16* count, const WireCondition* wire)
+{
+    Record conditions[MOST_CONDITIONS] = {};
+    for (i32 i = 0; i < std::min<i32>(*count, MOST_CONDITIONS); ++i)
+        from_numbered_values<fields>(wire[i], conditions[i]);
+    return write(record, first, count, conditions);
+}
 
 // ---- Power feedback ----------------------------------------------------------------------------------
 // Clients send both ranges of a selector, whatever its tables are.
@@ -99,6 +125,24 @@ i16 read_act_numbers(HandleRecord& record, u32 (&wire)[9])
 // ----------------------------------------------------------------------------------------------------
 
 constexpr Command COMMANDS[] = {
+    // Conditions
+    {258,
+     run<read_conditions<cnc_rdpscdproc_impl, PSCD_PROC, PscdProcRecord>, A1W, COUNT, list<CONDITION, A2W>>},
+    {259, run<write_conditions<cnc_wrpscdproc_impl, PSCD_PROC, PscdProcRecord>, A1W, COUNT16,
+              data_list<CONDITION>>},
+    {260,
+     run<read_conditions<cnc_rdpscdpirc_impl, PSCD_PIRC, PscdPircRecord>, A1W, COUNT, list<CONDITION, A2W>>},
+    {261, run<write_conditions<cnc_wrpscdpirc_impl, PSCD_PIRC, PscdPircRecord>, A1W, COUNT16,
+              data_list<CONDITION>>},
+    {583, run<cnc_rdpscdedge2_impl, A1W, COUNT, list<106, A2W>>},
+    {584, run<cnc_wrpscdedge2_impl, A1W, COUNT16, data_list<106, A2W>>},
+    {599, run<cnc_rdlpscdpwrctl_impl, A1W, COUNT, list<112, A2W>>},
+    {600, run<cnc_wrlpscdpwrctl_impl, A1W, COUNT16, data_list<112, A2W>>},
+    {719, run<cnc_rdpscdproc2_impl, A1W, COUNT, list<150, A2W>>},
+    {720, run<cnc_wrpscdproc2_impl, A1W, COUNT16, data_list<150, A2W>>},
+    {918, run<cnc_rdlpscdpwc4step_impl, A1W, COUNT, list<215, A2W>>},
+    {919, run<cnc_wrlpscdpwc4step_impl, A1W, COUNT16, data_list<215, A2W>>},
+
     // Power feedback
     {254, read_power_feedback},
     {255, run<write_power_feedback, A1W, data<U16, 5>, data<U16, 121>>},
