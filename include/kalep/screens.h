@@ -6,9 +6,94 @@
 
 #include <kalep/types.h>
 
+/* ---- What is shown ------------------------------------------------------------------------------------ */
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_setcurscrn(uint16_t handle, int16_t screen); /* by its number */
+KALEP_EXPORT int16_t KALEP_CALL cnc_getdspmode(uint16_t handle, uint16_t* mode);
+
+/* Starts and stops NC commands. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_startnccmd(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_stopnccmd(uint16_t handle);
+
 /* For screens of the operator panel: which one is shown, in 8 bytes that go to the controller as they are,
  * and that it no longer has to tell offset numbers. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_panx_setcurscrninfo(uint16_t handle, const uint8_t* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_panx_stopgetofsnumfromvdf(uint16_t handle, int16_t value);
+
+/* ---- The program that shows the screens ---------------------------------------------------------------- */
+
+/* It runs beside the simulator and has a window of its own. RC_NOT_AVAILABLE when it isn't found, or when it
+ * doesn't do what it is told within 5 seconds. */
+
+enum {
+    DISPLAY_CLOSE = 0,
+    DISPLAY_SHOW = 1, /* selects `screen` and shows the window; `show` is a command of ShowWindow */
+    DISPLAY_STATE = 2 /* leaves it to the program what it does with `show` */
+};
+
+/* Closes or shows the window. Waits up to `seconds` for a program that is about to start. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_vdfstatchg(uint16_t handle, int16_t mode, int16_t screen, int32_t show,
+                                               uint32_t seconds);
+
+/* Sends a private message to the program; with another `mode` than 0 rather to the one in which it is docked.
+ * `mode` tells the message: 0 or 1, and 2 where the window has a frame. `value` is at most 16383. Waits up to
+ * 3 seconds for the program. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_vdfmnghwnd(uint16_t handle, int16_t mode, uint32_t word, uint32_t value);
+
+/* The file into which the program prints what custom macros write (BPRNT, DPRNT): up to 260 bytes with the
+ * terminator. RC_NOT_AVAILABLE while there is none. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_getprntname(uint16_t handle, char* name);
+
+/* ---- The ladder screen -------------------------------------------------------------------------------- */
+
+/* A place in a ladder program. */
+typedef struct {
+    int32_t pmc;     /* 1 to 5, or 9 for a safety PMC */
+    int32_t program; /* its number, or 0 to -4: what the screen calls G, L1, L2, L3 and C */
+    union {
+        struct {
+            int32_t area;        /* PMC_G and the others (pmc_signals.h) */
+            int32_t byte_number; /* from 0 on */
+            int32_t bit;         /* 0 to 7; others: the whole byte */
+        } address;
+        const char* text; /* printable ASCII, of which 128 characters count */
+    } search;
+} PmcladTarget;
+
+typedef struct {
+    const char* text;   /* or null. About 235 characters find room, the others are left out */
+    int32_t ln, cl, bg; /* what the screen takes under these names: 1 to 8, then twice 0 to 15 */
+} PmcladMessage;
+
+enum {
+    PMCLAD_MESSAGE = 0, /* shows the message only */
+    PMCLAD_ADDRESS = 1, /* also goes to where the target's address is used, */
+    PMCLAD_TEXT = 2     /* or to its text */
+};
+
+/* Shows the ladder screen. Both records may be null: mode 0 needs no target, and there may be no message.
+ * RC_DATA: cnc_getdtailerr tells what is wrong. 1 the mode, 2 no target, 3 its PMC, 4 its program, 5 its
+ * area, 6 its byte number, 7 its text; 8 `ln`, 9 `cl` or `bg` of the message. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pmclad_screen(uint16_t handle, int32_t mode, const PmcladTarget* target,
+                                                  const PmcladMessage* message);
+
+/* ---- Dynamic graphics --------------------------------------------------------------------------------- */
+
+/* RC_NO_OPTION where the controller has none. They have paths of their own, whichever the handle has. */
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_startdyngrph(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_stopdyngrph(uint16_t handle);
+
+/* Takes graphic commands out of the controller's buffer. `count` is the bytes wanted, less than the buffer
+ * has, then those that were there: 0 when there are none right now. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrphcmd(uint16_t handle, int16_t* count, uint8_t* commands);
+
+/* Six words about the position; `length` is 24 bytes. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdactpos_w(uint16_t handle, uint16_t length, uint32_t* words);
+
+/* Copies data of a kind, 1 to 6, from one path to the other. Both count from 1: `position_path` is the one
+ * whose position is read, `graphics_path` the one that draws. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_data_copy(uint16_t handle, uint16_t position_path, uint16_t graphics_path,
+                                              uint16_t kind);
 
 #endif

@@ -1,0 +1,11 @@
+// What the controller shows.
+#pragma once
+
+#include "core/handle_record.h"
+
+namespace kalep
+{
+
+i16 set_current_screen(HandleRecord& record, i16 screen);
+
+} // namespace kalep
