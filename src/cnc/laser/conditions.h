@@ -39,10 +39,11 @@ struct ConditionWrite {
 };
 
 // Nothing is sent when one of them wants what the unit lacks.
-template <typename Record>
-i16 write_conditions(HandleRecord& record, const ConditionTable& table, const ConditionWrite& write,
-                     i16 first, i16* count, const Record* conditions)
+template <const ConditionWrite& write, typename Record>
+i16 write_conditions(HandleRecord& record, const ConditionTable& table, i16 first, i16* count,
+                     const Record* conditions)
 {
+    static_assert(write.fields.size == sizeof(Record));
     if (i16 failed = check_conditions(record, table, first, count)) return failed;
     const PathBlock& path = nwa_path_block(record);
     const u32 lacking =

@@ -95,7 +95,7 @@ i16 cnc_rdlpscdpwrctl_impl(HandleRecord& record, i16 first, i16* count, PscdPwrC
 
 i16 cnc_wrlpscdpwrctl_impl(HandleRecord& record, i16 first, i16* count, const PscdPwrCtlRecord* conditions)
 {
-    return write_conditions(record, POWER_CONTROL, WRITE_POWER, first, count, conditions);
+    return write_conditions<WRITE_POWER>(record, POWER_CONTROL, first, count, conditions);
 }
 
 i16 cnc_rdlpscdpwc4step_impl(HandleRecord& record, i16 first, i16* count, PscdPwc4StepRecord* conditions)
@@ -128,7 +128,7 @@ i16 cnc_rdlpscdpwc4step_impl(HandleRecord& record, i16 first, i16* count, PscdPw
 i16 cnc_wrlpscdpwc4step_impl(HandleRecord& record, i16 first, i16* count,
                              const PscdPwc4StepRecord* conditions)
 {
-    return write_conditions(record, POWER_CONTROL, WRITE_STEPS, first, count, conditions);
+    return write_conditions<WRITE_STEPS>(record, POWER_CONTROL, first, count, conditions);
 }
 
 } // namespace kalep

@@ -182,7 +182,7 @@ i16 cnc_rdpscdproc_impl(HandleRecord& record, i16 first, i16* count, PscdProcRec
 
 i16 cnc_wrpscdproc_impl(HandleRecord& record, i16 first, i16* count, const PscdProcRecord* conditions)
 {
-    return write_conditions(record, CUTTING, WRITE_CUTTING, first, count, conditions);
+    return write_conditions<WRITE_CUTTING>(record, CUTTING, first, count, conditions);
 }
 
 i16 cnc_rdpscdproc2_impl(HandleRecord& record, i16 first, i16* count, PscdProc2Record* conditions)
@@ -192,7 +192,7 @@ i16 cnc_rdpscdproc2_impl(HandleRecord& record, i16 first, i16* count, PscdProc2R
 
 i16 cnc_wrpscdproc2_impl(HandleRecord& record, i16 first, i16* count, const PscdProc2Record* conditions)
 {
-    return write_conditions(record, CUTTING2, WRITE_CUTTING2, first, count, conditions);
+    return write_conditions<WRITE_CUTTING2>(record, CUTTING2, first, count, conditions);
 }
 
 i16 cnc_rdpscdpirc_impl(HandleRecord& record, i16 first, i16* count, PscdPircRecord* conditions)
@@ -202,7 +202,7 @@ i16 cnc_rdpscdpirc_impl(HandleRecord& record, i16 first, i16* count, PscdPircRec
 
 i16 cnc_wrpscdpirc_impl(HandleRecord& record, i16 first, i16* count, const PscdPircRecord* conditions)
 {
-    return write_conditions(record, PIERCING, WRITE_PIERCING, first, count, conditions);
+    return write_conditions<WRITE_PIERCING>(record, PIERCING, first, count, conditions);
 }
 
 i16 cnc_rdpscdedge2_impl(HandleRecord& record, i16 first, i16* count, PscdEdge2Record* conditions)
@@ -212,7 +212,7 @@ i16 cnc_rdpscdedge2_impl(HandleRecord& record, i16 first, i16* count, PscdEdge2R
 
 i16 cnc_wrpscdedge2_impl(HandleRecord& record, i16 first, i16* count, const PscdEdge2Record* conditions)
 {
-    return write_conditions(record, EDGES, WRITE_EDGES, first, count, conditions);
+    return write_conditions<WRITE_EDGES>(record, EDGES, first, count, conditions);
 }
 
 } // namespace kalep

@@ -167,6 +167,8 @@ TEST(ProcessingConditions, ArriveWholeAndInOrder)
         EXPECT_EQ(machine.controller.count(0x2278), 2);
         EXPECT_EQ(posted.back().entry.arg1, 16u);
         EXPECT_EQ(posted.back().entry.arg2, 15u);
+        EXPECT_EQ(posted.back().kind, 1);
+        EXPECT_EQ(posted.back().entry.flags, 0x14);
         EXPECT_EQ(posted.back().entry.data_type, DATA_BYTES);
         EXPECT_EQ(posted.back().entry.data_length, 15 * 64);
         EXPECT_EQ(cnc_rdpscdproc2(h, 1, &count, read.cutting2), RC_OK);
@@ -232,6 +234,19 @@ TEST(ProcessingConditions, NeedAUnitThatHasAllItems)
     expect(result, count, 1, 15);
     result = cnc_wrpscdedge2(h, 201, &(count = 3), all.edges);
     expect(result, count, 2, 14);
+}
+
+TEST(ProcessingConditions, NeedALaser)
+{
+    test::Machine mill;
+    AnyConditions all{};
+    i16 count = 1;
+    EXPECT_EQ(cnc_rdpscdproc(mill.handle(), 1, &count, all.cutting), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_wrpscdproc(mill.handle(), 1, &(count = 1), all.cutting), RC_NOT_AVAILABLE);
+    mill.record().call.capability = 0;
+    EXPECT_EQ(cnc_rdpscdproc(mill.handle(), 1, &(count = 1), all.cutting), RC_NO_OPTION);
+    EXPECT_EQ(cnc_rdpscdedge(mill.handle(), 201, &count, all.edges), RC_NO_OPTION);
+    mill.expect(cnc_wrpscdproc(mill.handle(), 1, &(count = 1), all.cutting), "", RC_NO_OPTION);
 }
 
 TEST(ProcessingConditions, HaveOlderFormsThatNoControllerHas)
