@@ -21,22 +21,14 @@ i16 read_pair(HandleRecord& record, const Question& question, Number* first, Num
     return result;
 }
 
-template <typename Record>
-Piece read_records(HandleRecord& record, const Question& question, std::span<Record> records)
-{
-    Output room = records;
-    room.record = sizeof(Record);
-    return ask_list(record, question, room);
-}
-
-// The same with the count of what came, 0 after a failure. `clear` takes out of each record what callers
+// Also tells the count of what came, 0 after a failure. `clear` takes out of each record what callers
 // don't get.
 template <typename Record, typename Clear>
 i16 read_records(HandleRecord& record, const Question& question, std::span<Record> records, u16* count,
                  Clear clear)
 {
     *count = 0;
-    const Piece piece = read_records(record, question, records);
+    const Piece piece = ask_list(record, question, room_for(records));
     *count = static_cast<u16>(piece.count);
     std::ranges::for_each(records.first(piece.count), clear);
     return piece.result;

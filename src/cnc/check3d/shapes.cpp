@@ -116,14 +116,13 @@ i16 cnc_rdtdishapedata_impl(HandleRecord& record, i16 mode, u16 group, u16 index
     const Pieces pieces = {.of = SHAPES_PER_REQUEST, .end = RC_NUMBER, .keep_count = true};
     return in_pieces(count, pieces, [&](u32 done, u32 n) {
         TdiShapeData answer[SHAPES_PER_REQUEST];
-        const Piece piece = read_records(record,
-                                         {.command = 0x217D,
-                                          .kind = 1,
-                                          .arg1 = mode,
-                                          .arg2 = place.group,
-                                          .arg3 = place.index,
-                                          .length = static_cast<i16>(n)},
-                                         std::span(answer, n));
+        const Question question{.command = 0x217D,
+                                .kind = 1,
+                                .arg1 = mode,
+                                .arg2 = place.group,
+                                .arg3 = place.index,
+                                .length = static_cast<i16>(n)};
+        const Piece piece = ask_list(record, question, room_for(std::span(answer, n)));
         for (u32 i = 0; i < piece.count; ++i) convert_record<SHAPE, SHAPE>(answer[i], shapes[done + i]);
         place.pass(piece.count);
         return piece;

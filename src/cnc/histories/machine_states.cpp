@@ -60,8 +60,7 @@ i16 read_infos(HandleRecord& record, u16 first, Count* count, MsrInfoRecord* inf
     pieces.end = RC_NUMBER;
     return in_pieces(count, pieces, [&](u32 done, u32 n) {
         MsrInfoRecord answer[IN_REQUEST];
-        Output room = std::span(answer, n);
-        room.record = sizeof *answer;
+        Output room = room_for(std::span(answer, n));
         room.also_with[0] = RC_LENGTH;
         Piece piece = until_sampled([&] {
             return ask_list(record, {.command = 0x2207, .kind = 1, .arg1 = first - 1 + done, .arg2 = n},

@@ -29,8 +29,7 @@ Piece ended_list(Piece piece)
 template <typename T>
 Piece ask_rtm(HandleRecord& record, const Question& question, std::span<T> items)
 {
-    Output room = items;
-    room.record = sizeof(T);
+    Output room = room_for(items);
     room.also_with[0] = RC_LENGTH;
     return ended_list(ask_list(record, question, room));
 }

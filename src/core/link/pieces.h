@@ -60,14 +60,22 @@ i16 in_pieces(Count* count, const Pieces& pieces, Step step)
 
 Piece ask_list(HandleRecord& record, const Question& question, Output records);
 
-// Reads records. Only those that were answered are written.
+// Room for whole records.
+template <PlainData T, std::size_t N>
+Output room_for(std::span<T, N> records)
+{
+    Output room = records;
+    room.record = sizeof(T);
+    return room;
+}
+
+// Reads records. Only those that were answered are written. The question names their type; give it
+// room_for(records) where the controller wants no type named.
 template <PlainData T, std::size_t N>
 Piece ask_list(HandleRecord& record, Question question, std::span<T, N> records)
 {
     if (question.type == DATA_NONE) question.type = data_type_of<T>();
-    Output room = records;
-    room.record = sizeof(T);
-    return ask_list(record, question, room);
+    return ask_list(record, question, room_for(records));
 }
 
 // Sends records. Those that the controller took are counted even when it refused the others.
