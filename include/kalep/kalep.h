@@ -11,6 +11,7 @@
 #include <kalep/data_server.h>
 #include <kalep/devices.h>
 #include <kalep/eth.h>
+#include <kalep/ethernet_board.h>
 #include <kalep/files.h>
 #include <kalep/five_axis.h>
 #include <kalep/handles.h>

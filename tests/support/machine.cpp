@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "core/link/gateway.h"
+#include "support/boards.h"
 
 namespace kalep::test
 {
@@ -164,6 +165,16 @@ std::string line(const simulator::Pmc::Posted& posted, const RecordLayout& layou
     return line("PMC " + hex(posted.command.code, 2), posted.command.params, {}, posted.input, layout);
 }
 
+std::string line(const BoardMessage& message, const RecordLayout& layout)
+{
+    Words named;
+    if (message.path != 1) named.push_back("path " + std::to_string(message.path));
+    if (message.value != 0) named.push_back("value " + std::to_string(message.value));
+    if (message.missing_outputs != 0) named.push_back("missing " + std::to_string(message.missing_outputs));
+    return line("board " + hex(message.command, 4), message.arguments, named,
+                std::span(message.data).first(message.length), layout);
+}
+
 } // namespace
 
 std::string Machine::posted(const RecordLayout& data)
@@ -171,6 +182,9 @@ std::string Machine::posted(const RecordLayout& data)
     Words lines;
     for (const simulator::Posted& posted : controller.posted) lines.push_back(line(posted, data));
     for (const simulator::Pmc::Posted& posted : controller.pmc().posted) lines.push_back(line(posted, data));
+    if (Boards* const boards = Boards::current)
+        for (const BoardMessage& posted : std::exchange(boards->posted, {}))
+            lines.push_back(line(posted, data));
     controller.posted.clear();
     controller.pmc().posted.clear();
     return join(lines, "; ");

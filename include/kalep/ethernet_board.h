@@ -1,0 +1,326 @@
+/*
+ * The controller's Ethernet board: its settings, its services and its diagnosis.
+ *
+ * Without a board, calls answer RC_REJECTED with the detail errors 5 and 347 once their arguments have
+ * passed. An argument that is refused answers RC_DATA with 2 and a code of its own (cnc_getdtailerr). What
+ * the numbers of the board's records mean is told in its manual. All calls answer RC_NO_OPTION on nodes
+ * without the capability flag.
+ */
+#ifndef KALEP_ETHERNET_BOARD_H
+#define KALEP_ETHERNET_BOARD_H
+
+#include <kalep/types.h>
+
+/* ---- Parameters --------------------------------------------------------------------------------------- */
+/* They come in groups of several kinds: 1 to 3, 5 to 7, 9, 10, 13 to 15, 18, 46, 48, and each of them again
+ * under higher numbers. The numbers of the structs are the lowest kinds that they serve. */
+
+typedef struct { /* also 21, 41, 61, 81, 661 */
+    char text1[13];
+    char text2[40];
+    char text3[16];
+    char text4[40];
+    char text5[40];
+    char text6[40];
+    char text7[32];
+    char text8[63];
+} EthParam1;
+
+typedef struct { /* also 22, 42, 62, 82 */
+    uint32_t numbers[3];
+} EthParam2;
+
+typedef struct {
+    char text1[64];
+    uint32_t number;
+    uint32_t reserved;
+    char text2[32];
+    char text3[32];
+    char text4[128];
+} EthParamHost;
+
+typedef struct { /* also 23, 43, 63, 83 */
+    EthParamHost hosts[3];
+} EthParam3;
+
+typedef struct { /* also 25, 45, 65, 85 */
+    char text1[17];
+    char text2[19];
+    struct {
+        char text1[64];
+        uint32_t number;
+        char text2[64];
+    } entries[3];
+} EthParam5;
+
+typedef struct { /* also 26, 66, 86 */
+    char text[64];
+    uint32_t number;
+} EthParam6;
+
+typedef struct { /* also 27, 47, 67, 87, 667 */
+    char text[64];
+    uint16_t number;
+} EthParam7;
+
+typedef struct {
+    uint16_t type; /* 1 and 2 have all that follows, 3 to 5 all but word2, others nothing */
+    uint16_t reserved;
+    uint16_t word1;
+    uint16_t word2;
+    uint32_t number1;
+    uint32_t number2; /* only in `areas` */
+} EthParamArea;
+
+typedef struct { /* also 29, 49, 69, 89 */
+    char text[64];
+    uint32_t number;
+    uint16_t words[3];
+    uint16_t reserved[5];
+    EthParamArea area; /* type 5 has nothing here */
+    uint16_t word;
+    uint16_t reserved2[7];
+    EthParamArea areas[3];
+} EthParam9;
+
+typedef struct { /* also 30, 44, 70, 90 */
+    EthParamHost hosts[3];
+    char text1[32];
+    char text2[32];
+    char text3[128];
+} EthParam10;
+
+typedef struct { /* also 73 */
+    uint32_t numbers[2];
+    char texts[4][32];
+} EthParam13;
+
+typedef struct { /* also 50, 74 */
+    uint32_t number1;
+    uint16_t words[4];
+    uint32_t number2;
+    struct {
+        uint32_t number1;
+        uint32_t number2;
+        uint16_t words[2];
+        uint32_t number3;
+    } entries[3];
+} EthParam14;
+
+typedef struct { /* also 75 */
+    uint32_t numbers[2];
+    char texts[2][32];
+} EthParam15;
+
+typedef struct { /* also 58, 78 */
+    struct {
+        char text[64];
+        uint16_t words[2];
+        uint32_t reserved;
+    } entries[3];
+} EthParam18;
+
+typedef struct {
+    EthParam6 entries[3];
+} EthParam46;
+
+typedef struct {
+    char text[64];
+    uint32_t numbers[3];
+    char texts[3][32];
+} EthParam48;
+
+typedef struct {
+    uint16_t reserved;
+    uint16_t kind;
+    uint16_t words[4];
+    union {
+        EthParam1 kind1;
+        EthParam2 kind2;
+        EthParam3 kind3;
+        EthParam5 kind5;
+        EthParam6 kind6;
+        EthParam7 kind7;
+        EthParam9 kind9;
+        EthParam10 kind10;
+        EthParam13 kind13;
+        EthParam14 kind14;
+        EthParam15 kind15;
+        EthParam18 kind18;
+        EthParam46 kind46;
+        EthParam48 kind48;
+    } of;
+} EthParam;
+
+/* Reads the parameters of a kind. */
+KALEP_EXPORT int16_t KALEP_CALL eth_rdparam(uint16_t handle, int16_t kind, EthParam* param);
+
+/* Writes the fields that `mask` marks: a byte for each field in their order, not 0 for those to be written.
+ * It has 32 bytes, for kinds 9, 29, 49, 69 and 89 it has 44. Texts are cut so that they end within their
+ * fields. Of several values that are refused, the last one is told. */
+KALEP_EXPORT int16_t KALEP_CALL eth_wrparam(uint16_t handle, int16_t kind, const uint8_t* mask,
+                                            const EthParam* param);
+
+/* ---- Settings ----------------------------------------------------------------------------------------- */
+/* Single words are 0xFFFF and texts empty after a failure. What is written to a `number` needs one from 1 to
+ * 5, if it is an int16_t. */
+
+/* The embedded device, from 1 to 5, and its restart. */
+KALEP_EXPORT int16_t KALEP_CALL eth_rdembdev(uint16_t handle, uint16_t* value);
+KALEP_EXPORT int16_t KALEP_CALL eth_wrembdev(uint16_t handle, int16_t value);
+KALEP_EXPORT int16_t KALEP_CALL eth_embrestart(uint16_t handle, int16_t value);
+
+/* The host of a number. */
+KALEP_EXPORT int16_t KALEP_CALL eth_rdhost(uint16_t handle, int16_t number, uint16_t* host);
+KALEP_EXPORT int16_t KALEP_CALL eth_wrhost(uint16_t handle, int16_t number, uint16_t host);
+
+/* The switch for remote inquiries. */
+KALEP_EXPORT int16_t KALEP_CALL eth_rdrmdinquiry(uint16_t handle, int16_t number, uint16_t* value);
+KALEP_EXPORT int16_t KALEP_CALL eth_wrrmdinquiry(uint16_t handle, int16_t number, uint16_t value);
+
+/* Backs up the network parameters of a kind (0 to 7, 9 to 15, 26, 27) to a file, or restores them. `file` has
+ * at most 511 characters; a longer one answers RC_PROTECTED with the detail errors 18 and 9. */
+KALEP_EXPORT int16_t KALEP_CALL net_backup_param(uint16_t handle, int16_t kind, const char* file);
+KALEP_EXPORT int16_t KALEP_CALL net_restore_param(uint16_t handle, int16_t kind, const char* file);
+
+/* ---- Data server -------------------------------------------------------------------------------------- */
+
+/* `modes` has 10 words, which stay after a failure. `mode` is from 0 to 3. */
+KALEP_EXPORT int16_t KALEP_CALL eth_rddsmode(uint16_t handle, uint16_t* modes);
+KALEP_EXPORT int16_t KALEP_CALL eth_wrdsmode(uint16_t handle, uint16_t number, int16_t mode);
+
+typedef struct {
+    uint16_t number;
+    uint16_t reserved; /* not written */
+    uint16_t word1;
+    uint16_t word2;
+    uint32_t value;
+    uint16_t word3;
+    uint16_t word4;
+} EthServerState;
+
+KALEP_EXPORT int16_t KALEP_CALL eth_rddsstate(uint16_t handle, uint16_t number, EthServerState* state);
+
+/* Formats the server's store, with the mode 1 or 2; reads the state of the format; checks the disk. */
+KALEP_EXPORT int16_t KALEP_CALL eth_dsformat(uint16_t handle, int16_t mode, uint16_t* state);
+KALEP_EXPORT int16_t KALEP_CALL eth_rddsformat(uint16_t handle, uint16_t* state);
+KALEP_EXPORT int16_t KALEP_CALL eth_dschkdsk(uint16_t handle, uint16_t* state);
+
+/* The folder and the host of M198 on the data server, and its host on the embedded port. Texts that are read
+ * take up to 2016 bytes with their terminator; no more than they need is written. Longer texts than a request
+ * carries answer RC_LENGTH. */
+KALEP_EXPORT int16_t KALEP_CALL eth_rddsm198dir(uint16_t handle, uint16_t number, char* folder);
+KALEP_EXPORT int16_t KALEP_CALL eth_wrdsm198dir(uint16_t handle, uint16_t number, const char* folder);
+KALEP_EXPORT int16_t KALEP_CALL eth_rddsm198host(uint16_t handle, uint16_t number, uint16_t* value,
+                                                 char* host);
+KALEP_EXPORT int16_t KALEP_CALL eth_wrdsm198host(uint16_t handle, uint16_t number, uint16_t value,
+                                                 const char* host);
+KALEP_EXPORT int16_t KALEP_CALL eth_rdembm198host(uint16_t handle, uint16_t number, uint16_t* value,
+                                                  char* host);
+KALEP_EXPORT int16_t KALEP_CALL eth_wrembm198host(uint16_t handle, uint16_t number, uint16_t value,
+                                                  const char* host);
+
+/* ---- Unsolicited messages ----------------------------------------------------------------------------- */
+
+typedef struct {
+    char text[64];
+    uint16_t value;
+} EthUnsolicitedState;
+
+KALEP_EXPORT int16_t KALEP_CALL eth_rdunsolicmode(uint16_t handle, int16_t number, uint16_t* mode);
+KALEP_EXPORT int16_t KALEP_CALL eth_wrunsolicmode(uint16_t handle, int16_t number, int16_t mode);
+KALEP_EXPORT int16_t KALEP_CALL eth_rdunsolicstate(uint16_t handle, int16_t number,
+                                                   EthUnsolicitedState* state);
+/* Applies the parameters. */
+KALEP_EXPORT int16_t KALEP_CALL eth_applyunsolicprm(uint16_t handle, int16_t number);
+
+/* ---- Clients of the file server ----------------------------------------------------------------------- */
+
+typedef struct {
+    char name[64];
+    uint32_t values[2];
+} EthClient;
+
+typedef struct {
+    int16_t count;
+    uint16_t reserved;
+    EthClient clients[10];
+} EthClients;
+
+/* The clients that are connected; ends the connection of one or of all. */
+KALEP_EXPORT int16_t KALEP_CALL eth_rdqavclntinfo(uint16_t handle, EthClients* clients);
+KALEP_EXPORT int16_t KALEP_CALL eth_disconqavclnt(uint16_t handle, uint32_t client);
+KALEP_EXPORT int16_t KALEP_CALL eth_disconqavclntall(uint16_t handle);
+
+/* ---- Diagnosis ---------------------------------------------------------------------------------------- */
+/* `kind` names the function of the board: 1 to 5, 17, 18, 31, 34, 41, 42, 46 or 48. */
+
+/* Sends up to 10 echo requests; 0 becomes 3. `address` is a name or an address of at most 63 characters. */
+KALEP_EXPORT int16_t KALEP_CALL eth_ping(uint16_t handle, int16_t kind, const char* address, uint32_t* count);
+KALEP_EXPORT int16_t KALEP_CALL eth_ping_cancel(uint16_t handle, int16_t kind);
+
+typedef struct {
+    uint16_t kind;
+    int16_t count;
+    struct {
+        uint16_t value;
+        char text[64];
+    } answers[10]; /* only `count` are written */
+} EthPingResult;
+
+KALEP_EXPORT int16_t KALEP_CALL eth_ping_result(uint16_t handle, int16_t kind, EthPingResult* answers);
+
+typedef struct {
+    uint16_t kind;
+    uint16_t words[4];
+    uint16_t words2[5];
+    uint16_t words3[6]; /* the last one is written for kinds 3, 17, 18 and 34 only */
+} EthLsiState;
+
+/* The state of the board's communication chip. */
+KALEP_EXPORT int16_t KALEP_CALL eth_rdlsistate(uint16_t handle, int16_t kind, EthLsiState* state);
+KALEP_EXPORT int16_t KALEP_CALL eth_clrlsistate(uint16_t handle, int16_t kind);
+
+typedef struct {
+    uint16_t kind;
+    uint16_t value;
+    uint16_t reserved[6]; /* not written */
+    struct {
+        uint16_t state;
+        char text[30];
+    } tasks[32];
+} EthTaskState;
+
+KALEP_EXPORT int16_t KALEP_CALL eth_rdtaskstate(uint16_t handle, int16_t kind, EthTaskState* state);
+
+typedef struct {
+    uint16_t value1;
+    uint16_t value2;
+    uint8_t bytes[6];
+    uint16_t reserved; /* not written */
+    char text[84];
+} EthLogEntry;
+
+typedef struct {
+    int16_t count;
+    uint16_t reserved[7];    /* not written */
+    EthLogEntry entries[15]; /* needs room for as many as are asked for */
+} EthLog;
+
+/* Reads up to 15 of the 300 entries of a log, from `start` on, which counts from 0. Logs have more kinds:
+ * also those of the parameters, and some that are only logs. */
+KALEP_EXPORT int16_t KALEP_CALL eth_rdlog(uint16_t handle, int16_t kind, int16_t start, int16_t count,
+                                          EthLog* log);
+KALEP_EXPORT int16_t KALEP_CALL eth_clrlog(uint16_t handle, int16_t kind);
+
+typedef struct {
+    uint16_t value;
+    uint16_t reserved; /* not written */
+    uint32_t values[5];
+} EthBoardType;
+
+/* The board's type. `types` has 4 words. */
+KALEP_EXPORT int16_t KALEP_CALL eth_rdtype(uint16_t handle, uint16_t* types);
+KALEP_EXPORT int16_t KALEP_CALL eth_rdtype2(uint16_t handle, EthBoardType* type);
+
+#endif
