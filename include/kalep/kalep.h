@@ -9,11 +9,14 @@
 #include <kalep/check3d.h>
 #include <kalep/compensation.h>
 #include <kalep/data_server.h>
+#include <kalep/devicenet.h>
 #include <kalep/devices.h>
 #include <kalep/eth.h>
+#include <kalep/ethercat.h>
 #include <kalep/ethernet_board.h>
 #include <kalep/files.h>
 #include <kalep/five_axis.h>
+#include <kalep/flnet.h>
 #include <kalep/handles.h>
 #include <kalep/histories.h>
 #include <kalep/laser.h>
@@ -35,6 +38,7 @@
 #include <kalep/pmc_signals.h>
 #include <kalep/pmc_texts.h>
 #include <kalep/positions.h>
+#include <kalep/profibus.h>
 #include <kalep/program_folders.h>
 #include <kalep/program_text.h>
 #include <kalep/programs.h>

@@ -1,0 +1,82 @@
+/*
+ * The controller's DeviceNet boards, as master (dnm_) and as slave (dns_).
+ *
+ * What the kinds and the fields of the records mean is up to the board. All calls answer RC_NO_OPTION on
+ * nodes without the capability flag, and RC_REJECTED without a board. Nodes are numbered from 0 to 63.
+ */
+#ifndef KALEP_DEVICENET_H
+#define KALEP_DEVICENET_H
+
+#include <kalep/types.h>
+
+/* ---- The master --------------------------------------------------------------------------------------- */
+
+typedef union {
+    struct {
+        uint16_t words1[4];
+        uint8_t bytes[2];
+        uint16_t words2[3];
+        uint16_t words3[4]; /* only read */
+    } kind1;                /* of the master; the node is not looked at */
+    struct {
+        uint16_t word1; /* only read */
+        uint16_t word2;
+        uint8_t reserved1[12];
+        uint8_t bytes1[2];
+        uint16_t word3;
+        uint8_t reserved2[4];
+        uint8_t bytes2[2];
+        uint16_t words1[2];
+        uint8_t reserved3[2];
+        uint8_t bytes3[2];
+        uint16_t words2[2];
+    } kind2; /* of a node */
+} DnmParamRecord;
+KALEP_EXPORT int16_t KALEP_CALL dnm_rdparam(uint16_t handle, int16_t kind, int16_t node,
+                                            DnmParamRecord* params);
+/* `selection`: 16 bytes that the board gets with the record. */
+KALEP_EXPORT int16_t KALEP_CALL dnm_wrparam(uint16_t handle, int16_t kind, int16_t node,
+                                            const uint8_t* selection, const DnmParamRecord* params);
+
+/* A byte for each of the 64 nodes. */
+KALEP_EXPORT int16_t KALEP_CALL dnm_rdnodetable(uint16_t handle, uint8_t* table);
+/* 6 words. */
+KALEP_EXPORT int16_t KALEP_CALL dnm_rdnodeinfo(uint16_t handle, int16_t node, uint16_t* info);
+/* 8 words. */
+KALEP_EXPORT int16_t KALEP_CALL dnm_rdfirminfo(uint16_t handle, uint16_t* info);
+/* 16 words. */
+KALEP_EXPORT int16_t KALEP_CALL dnm_rderrorrecord(uint16_t handle, uint16_t* errors);
+KALEP_EXPORT int16_t KALEP_CALL dnm_clrerrorrecord(uint16_t handle);
+
+/* ---- The slave ---------------------------------------------------------------------------------------- */
+
+typedef struct {
+    uint16_t words[3];
+    uint16_t reserved;
+    struct {
+        uint8_t bytes[2];
+        uint16_t words[2];
+        uint16_t reserved;
+    } areas[2];
+    struct {
+        uint8_t bytes[2];
+        uint16_t words[2];
+    } last_area;
+} DnsParamRecord;
+KALEP_EXPORT int16_t KALEP_CALL dns_rdparam(uint16_t handle, DnsParamRecord* params);
+/* `selection`: 9 bytes that the board gets with the record. */
+KALEP_EXPORT int16_t KALEP_CALL dns_wrparam(uint16_t handle, const uint8_t* selection,
+                                            const DnsParamRecord* params);
+
+typedef struct {
+    uint16_t words[3];
+    uint8_t bytes1[2];
+    uint32_t value;
+    char text[36]; /* a full one has no terminator */
+    uint8_t bytes2[5];
+} DnsInfoRecord;
+KALEP_EXPORT int16_t KALEP_CALL dns_rdinfo(uint16_t handle, DnsInfoRecord* info);
+
+KALEP_EXPORT int16_t KALEP_CALL dns_restart(uint16_t handle);
+
+#endif

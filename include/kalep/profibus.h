@@ -1,0 +1,158 @@
+/*
+ * The controller's PROFIBUS boards, as master (pbm_) and as slave (pbs_).
+ *
+ * What the kinds and the fields of the records mean is up to the board. All calls answer RC_NO_OPTION on
+ * nodes without the capability flag, and RC_REJECTED without a board.
+ */
+#ifndef KALEP_PROFIBUS_H
+#define KALEP_PROFIBUS_H
+
+#include <kalep/types.h>
+
+/* ---- The master's parameters -------------------------------------------------------------------------- */
+
+/* Counts tell how many of the bytes behind them are used. */
+typedef union {
+    struct {
+        uint8_t bytes1[2];
+        uint16_t words1[3];
+        uint8_t bytes2[2];
+        uint8_t reserved1[2];
+        uint32_t value;
+        uint8_t bytes3[4];
+        uint16_t words2[3];
+        uint8_t reserved2[6];
+        char text[32]; /* only read; a full one has no terminator */
+        uint16_t count;
+        uint8_t data[62];
+    } kind0;
+    struct {
+        uint8_t bytes[2];
+        uint16_t word;
+        uint8_t byte; /* only read */
+        uint8_t reserved;
+    } kind1;
+    uint8_t kind20[4];
+    struct {
+        uint8_t bytes1[4];
+        uint8_t reserved1[12];
+        uint8_t bytes2[4];
+        uint16_t word;
+        uint8_t byte;
+        uint8_t reserved2;
+        uint16_t count1;
+        uint8_t data1[201];
+        uint8_t reserved3;
+        uint16_t count2; /* these are only read */
+        uint8_t data2[128];
+        uint16_t count3;
+        uint8_t data3[30];
+    } kind21;
+    struct {
+        uint8_t bytes[4];
+        uint16_t word;
+        uint8_t byte;
+        uint8_t reserved;
+    } kind22;
+    struct {
+        uint8_t bytes[2];
+        uint16_t count;
+        uint8_t data[128];
+    } kind40;
+    struct {
+        uint8_t bytes1[6];
+        uint16_t words[2];
+        uint8_t bytes2[3]; /* the last one is only read */
+        uint8_t reserved;
+    } kind41;
+    uint8_t bytes[392];
+} PbmParamRecord;
+
+/* `selector` has a byte for kinds 20, 21 and 22, two for 40 and 41, and may be NULL for 0 and 1. The whole
+ * record is written. RC_DATA with the first detail word 2 when a count of the board is too high; its bytes
+ * are left out. */
+KALEP_EXPORT int16_t KALEP_CALL pbm_rd_param(uint16_t handle, int16_t kind, const uint8_t* selector,
+                                             PbmParamRecord* params);
+/* `selection`: 28 bytes that the board gets with the record. */
+KALEP_EXPORT int16_t KALEP_CALL pbm_wr_param(uint16_t handle, int16_t kind, const uint8_t* selection,
+                                             const PbmParamRecord* params);
+/* `value`, a byte, is needed for kinds 270, 271 and 272 only. */
+KALEP_EXPORT int16_t KALEP_CALL pbm_ini_prm(uint16_t handle, int16_t kind, const uint8_t* value);
+/* 3 bytes for kind 100, one for all others. `argument`, two bytes, is needed for kind 100 only. */
+KALEP_EXPORT int16_t KALEP_CALL pbm_rd_subprm(uint16_t handle, int16_t kind, const uint8_t* argument,
+                                              uint8_t* params);
+
+/* ---- What the master does ----------------------------------------------------------------------------- */
+
+/* `argument`, two bytes, is needed for functions 0, 1 and 10 only. */
+KALEP_EXPORT int16_t KALEP_CALL pbm_exe_subfunc(uint16_t handle, int16_t function, const uint8_t* argument);
+
+typedef struct {
+    uint8_t byte;
+    uint8_t reserved;
+    uint16_t word;
+} PbmModeRecord;
+KALEP_EXPORT int16_t KALEP_CALL pbm_chg_mode(uint16_t handle, uint8_t mode, PbmModeRecord* state);
+
+/* 8 words. */
+KALEP_EXPORT int16_t KALEP_CALL pbm_rd_errcode(uint16_t handle, uint16_t* codes);
+
+typedef union {
+    uint8_t kind0;
+    uint16_t kind1[3];
+} PbmComInfo;
+/* Nothing is written for other kinds. */
+KALEP_EXPORT int16_t KALEP_CALL pbm_rd_cominfo(uint16_t handle, int16_t kind, PbmComInfo* info);
+
+/* ---- Its slaves, nodes and slots ---------------------------------------------------------------------- */
+
+/* 800 bytes. */
+KALEP_EXPORT int16_t KALEP_CALL pbm_rd_allslvtbl(uint16_t handle, uint8_t* table);
+/* The byte of a node, 0 to 125, or all 126 with node -1. */
+KALEP_EXPORT int16_t KALEP_CALL pbm_rd_nodetable(uint16_t handle, int16_t node, uint8_t* table);
+/* 8 bytes for each of 1 to 126 nodes. */
+KALEP_EXPORT int16_t KALEP_CALL pbm_rd_nodeinfo(uint16_t handle, int16_t node, int16_t count, uint8_t* info);
+/* 0xFFFF after a failure. */
+KALEP_EXPORT int16_t KALEP_CALL pbm_rd_slot(uint16_t handle, uint16_t* slot);
+/* 16 bytes for each of 1 to 126 slots, from 0 to 127 on. The board can't answer more: RC_DATA. */
+KALEP_EXPORT int16_t KALEP_CALL pbm_rd_slotinfo(uint16_t handle, int16_t slot, int16_t count, uint8_t* info);
+
+/* ---- The slave ---------------------------------------------------------------------------------------- */
+
+typedef struct {
+    uint8_t byte;
+    uint8_t reserved;
+    uint8_t bytes[6];
+    uint16_t words[2];
+} PbsParamRecord;
+KALEP_EXPORT int16_t KALEP_CALL pbs_rd_param(uint16_t handle, PbsParamRecord* params);
+/* `selection`: a byte for each field of the record, the reserved one too; 10 here, 13 below. */
+KALEP_EXPORT int16_t KALEP_CALL pbs_wr_param(uint16_t handle, const uint8_t* selection,
+                                             const PbsParamRecord* params);
+
+typedef struct {
+    PbsParamRecord params;
+    uint8_t bytes[2];
+    uint16_t word;
+} PbsParam2Record;
+KALEP_EXPORT int16_t KALEP_CALL pbs_rd_param2(uint16_t handle, PbsParam2Record* params);
+KALEP_EXPORT int16_t KALEP_CALL pbs_wr_param2(uint16_t handle, const uint8_t* selection,
+                                              const PbsParam2Record* params);
+
+KALEP_EXPORT int16_t KALEP_CALL pbs_ini_prm(uint16_t handle, int16_t kind);
+
+typedef struct {
+    uint8_t bytes[3];
+    uint8_t reserved;
+    uint16_t word;
+} PbsComInfo;
+KALEP_EXPORT int16_t KALEP_CALL pbs_rd_cominfo(uint16_t handle, PbsComInfo* info);
+
+typedef struct {
+    PbsComInfo info;
+    uint8_t byte;
+    uint8_t reserved;
+} PbsComInfo2;
+KALEP_EXPORT int16_t KALEP_CALL pbs_rd_cominfo2(uint16_t handle, PbsComInfo2* info);
+
+#endif
