@@ -23,6 +23,7 @@
 #include <kalep/laser_conditions.h>
 #include <kalep/learning.h>
 #include <kalep/machine.h>
+#include <kalep/machine_manager.h>
 #include <kalep/macros.h>
 #include <kalep/maintenance.h>
 #include <kalep/memory.h>
@@ -48,6 +49,7 @@
 #include <kalep/screens.h>
 #include <kalep/servo.h>
 #include <kalep/servo_bus.h>
+#include <kalep/signal_history.h>
 #include <kalep/status.h>
 #include <kalep/tool_life.h>
 #include <kalep/tools.h>

@@ -1,4 +1,4 @@
-#include "cnc/params/group_params.h"
+#include "cnc/params/param_sets.h"
 
 #include "support/machine.h"
 
@@ -11,7 +11,7 @@ namespace
 
 constexpr RecordLayout VALUE = "f64 4*i32"_record;
 
-TEST(GroupParams, AreAskedForWithTheirSet)
+TEST(ParamSets, AreAskedForWithTheirSet)
 {
     Machine machine;
     std::vector<u32> quads;
@@ -34,7 +34,7 @@ TEST(GroupParams, AreAskedForWithTheirSet)
     EXPECT_EQ(values[32], (ValuePair{7, 7}));
 }
 
-TEST(GroupParams, AreWrittenOneByOne)
+TEST(ParamSets, AreWrittenOneByOne)
 {
     Machine machine;
     ParamSetValue value{.value = 12.5, .decimals = 1, .type = 4, .number = 1320, .axis = 2};

@@ -1,4 +1,4 @@
-#include "cnc/params/group_params.h"
+#include "cnc/params/param_sets.h"
 
 #include "core/link/ask.h"
 

@@ -1,0 +1,75 @@
+/*
+ * The machine manager of the controller: its alarm, its data, and parameters of its own.
+ *
+ * Functions work on one of its units, 0 to 3; RC_NUMBER for others. What the unnamed fields and the arguments
+ * `a` and `b` mean, the controller defines.
+ */
+#ifndef KALEP_MACHINE_MANAGER_H
+#define KALEP_MACHINE_MANAGER_H
+
+#include <kalep/types.h>
+
+/* Starts a unit. `values` has room for 9 numbers: it gets how many values follow, at most 8, and the values.
+ */
+KALEP_EXPORT int16_t KALEP_CALL cnc_kmminit(uint16_t handle, int32_t unit, int32_t* values);
+
+/* Reads the state of the alarm. RC_UNKNOWN when the controller has no machine manager. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_kmmchkalm(uint16_t handle, int32_t unit, uint32_t* state);
+
+typedef struct {
+    uint8_t reserved[4]; /* stay as they are */
+    uint8_t data[8];
+} MachineManagerSystemData;
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_kmmsysdt(uint16_t handle, int32_t unit, int32_t value,
+                                             MachineManagerSystemData* data);
+
+/* ---- Data --------------------------------------------------------------------------------------------- */
+
+/* Each kind has fields of its own, and the others stay as they are. */
+typedef struct {
+    uint32_t values01[2]; /* kinds 0 and 1 */
+    uint32_t values2a[20], values2b[20];
+    uint16_t values2c[20], values2d[20];
+    uint8_t values3a[40];
+    uint16_t values3b[40];
+    uint32_t values[2]; /* every kind */
+} MachineManagerRecord;
+
+/* Between cnc_kmmgetstart and cnc_kmmgetend, the controller shows the data that cnc_kmmget reads. `words` are
+ * 2. RC_UNKNOWN when the controller has no machine manager. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_kmmgetstart(uint16_t handle, int32_t unit, int32_t a, int32_t b,
+                                                const uint32_t* words);
+KALEP_EXPORT int16_t KALEP_CALL cnc_kmmget(uint16_t handle, int32_t unit, int32_t a, int32_t kind,
+                                           MachineManagerRecord* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_kmmgetend(uint16_t handle, int32_t unit, int32_t a, int32_t b);
+
+/* ---- Parameters --------------------------------------------------------------------------------------- */
+
+typedef struct {
+    uint32_t field1;
+    uint16_t field2;
+    uint8_t field3, field4;
+} MachineManagerParamEntry;
+
+/* Reads a page of up to 20 entries; RC_LENGTH for more. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_kmmprmpage(uint16_t handle, int32_t unit, int32_t a, int32_t b,
+                                               int16_t count, MachineManagerParamEntry* entries);
+/* Writes an entry, which then becomes what the controller has made of it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrkmmprm(uint16_t handle, int32_t unit, int32_t a, int32_t b,
+                                             MachineManagerParamEntry* entry);
+
+typedef struct {
+    int32_t unit;
+    uint32_t value;
+    uint8_t data[130];
+} MachineManagerTransferBlock;
+
+/* Have the controller read and write parameters by itself. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdkmmprmtp(uint16_t handle, const MachineManagerTransferBlock* block);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrkmmprmtp(uint16_t handle, const MachineManagerTransferBlock* block);
+
+/* The channel for input and output, of all units. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_kmmiochanl(uint16_t handle, uint32_t* channel);
+
+#endif

@@ -1,0 +1,65 @@
+/*
+ * The signal history: the controller records the bits of chosen signals in samples, which are numbered.
+ *
+ * What the fields and arguments that have no name here mean, the controller defines.
+ */
+#ifndef KALEP_SIGNAL_HISTORY_H
+#define KALEP_SIGNAL_HISTORY_H
+
+#include <kalep/types.h>
+
+/* ---- The recording ------------------------------------------------------------------------------------ */
+
+/* What is known about the recording: 16 words. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_loginf(uint16_t handle, uint16_t* words);
+/* How many signals there are: 2 numbers. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_signal_num(uint16_t handle, uint16_t* numbers);
+/* Changes whenever the recording does. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_update_count(uint16_t handle, uint16_t* counter);
+
+/* Selects what is recorded. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wr_sfsg_extractslct(uint16_t handle, int16_t a, int16_t b, int16_t c);
+
+/* How the controller shows the recording: 3 words. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_disp_stat(uint16_t handle, uint16_t* state);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wr_sfsg_disp_stat(uint16_t handle, const uint16_t* state, int16_t value);
+
+/* ---- Signals ------------------------------------------------------------------------------------------ */
+
+/* Half of what is known about a signal. */
+typedef struct {
+    uint32_t fields1[2];
+    uint16_t fields2[4];
+} SignalInfoHalf;
+
+/* Reads the signals from `start` on. `count` is the room in both arrays, then the signals read, also when the
+ * call fails. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_siginf(uint16_t handle, int16_t start, int16_t* count,
+                                                   int16_t selector, SignalInfoHalf* first,
+                                                   SignalInfoHalf* second);
+
+/* ---- Samples ------------------------------------------------------------------------------------------ */
+
+typedef struct {
+    uint16_t start; /* number of the first sample */
+    uint16_t count; /* samples wanted, then those that were read */
+    uint16_t field1;
+    uint16_t bits; /* in a sample; then as the last one that was read has them */
+    uint16_t field2;
+} SignalHistoryRequest;
+
+/* Reads samples. Each has two strings of bits, one for either array. They take whole bytes, at most 480 for a
+ * sample; RC_LENGTH when the controller has longer ones. What was read before a failure is there. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_sighis(uint16_t handle, SignalHistoryRequest* request,
+                                                   uint8_t* bits1, uint8_t* bits2);
+
+typedef struct {
+    uint32_t fields1[2];
+    uint16_t fields2[2];
+} SignalSearchCondition;
+
+/* Finds the sample that meets a condition. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_search(uint16_t handle, const SignalSearchCondition* condition,
+                                                   int16_t value, uint16_t* found);
+
+#endif
