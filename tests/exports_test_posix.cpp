@@ -14,6 +14,7 @@
 
 #include "core/link/sessions.h"
 #include "simulator/laser.h"
+#include "support/boards.h"
 #include "support/machine.h"
 
 namespace kalep::test
@@ -138,8 +139,10 @@ void call_everything(Machine& machine)
     EXPECT_FALSE(running.empty());
 }
 
-// A controller with all options and a laser.
+// A controller with all options, a laser and boards.
 struct SenselessMachine : Machine {
+    Boards boards;
+
     explicit SenselessMachine(const simulator::Answer& answer)
     {
         std::vector<simulator::Parameter> options;
@@ -150,6 +153,9 @@ struct SenselessMachine : Machine {
         simulator::add_laser_tables(controller);
         controller.answer_unknown(answer);
         controller.pmc().answer_unknown(answer);
+        const std::byte filling = answer.data.empty() ? std::byte{} : answer.data[0];
+        boards.answer = board_answer(std::vector(BOARD_DATA_BYTES, filling));
+        boards.answer.status = static_cast<i16>(answer.status);
         handle();
     }
 };

@@ -19,6 +19,7 @@ struct Command {
 
 std::span<const Command> alarm_commands();
 std::span<const Command> axis_commands();
+std::span<const Command> board_commands();
 std::span<const Command> check3d_commands();
 std::span<const Command> compensation_commands();
 std::span<const Command> data_server_commands();
@@ -55,6 +56,7 @@ std::span<const Command> pmc_commands();
 inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     alarm_commands,        //
     axis_commands,         //
+    board_commands,        //
     check3d_commands,      //
     compensation_commands, //
     data_server_commands,  //

@@ -2,6 +2,7 @@
 
 #include "remote/client.h"
 #include "remote/commands.h"
+#include "support/boards.h"
 #include "support/machine.h"
 
 using namespace kalep;
@@ -74,6 +75,7 @@ class RemoteFamily : public testing::TestWithParam<u32>
 TEST_P(RemoteFamily, TouchesNothingButItsAnswers)
 {
     Machine machine;
+    Boards boards;
     Client client;
     ASSERT_GT(client.open(), 0);
     const auto page = [](u8 byte, u32 size = QUEUE_DATA_BYTES) {
@@ -100,8 +102,10 @@ TEST_P(RemoteFamily, TouchesNothingButItsAnswers)
             for (const u8 byte : {0, 0xFF}) {
                 machine.controller.answer_unknown(page(byte));
                 machine.controller.pmc().answer_unknown(page(byte, 1000));
+                boards.answer = board_answer(Bytes(BOARD_DATA_BYTES, byte));
                 send(client, to, {a1, others, DATA, 0});
             }
+            boards.posted.clear();
         }
     }
     EXPECT_EQ(client.ask({.command = 24}).result, RC_OK);
