@@ -10,6 +10,7 @@
 #include "core/handle/frame.h"
 #include "core/handle/handles.h"
 #include "core/link/ask.h"
+#include "core/link/ring.h"
 #include "core/link/views.h"
 #include "core/node_work_area.h"
 #include "core/text/text.h"
@@ -72,21 +73,15 @@ Check3dRing ring_of(HandleRecord& record)
     return record.node_work_area->check3d;
 }
 
-bool makes_sense(const Check3dRing& ring)
+// All slots of the ring where they stand; none when what describes them makes no sense.
+std::span<const std::byte> bytes_of(const Check3dRing& ring)
 {
-    if (ring.slots == 0 || ring.paths < 0 || ring.entries < 0) return false;
     const u32 used = ring.paths * sizeof(Check3dPath) + ring.entries * sizeof(Check3dEntry);
-    return used <= ring.slot_bytes && ring.slot_bytes <= sizeof Slots::bytes &&
-           view_address(COMMON_AREA, ring.place, std::uint64_t{ring.slots} * ring.slot_bytes);
-}
-
-void copy_from_ring(Slots& slots, u32 first)
-{
-    const Check3dRing& ring = slots.ring;
-    const u32 place = place_of(ring, first);
-    const u32 to_end = std::min(slots.count, ring.slots - place) * ring.slot_bytes;
-    view_read(COMMON_AREA, ring.place + place * ring.slot_bytes, slots.bytes, to_end);
-    view_read(COMMON_AREA, ring.place, slots.bytes + to_end, slots.count * ring.slot_bytes - to_end);
+    const std::uint64_t size = std::uint64_t{ring.slots} * ring.slot_bytes;
+    if (ring.paths < 0 || ring.entries < 0 || used > ring.slot_bytes) return {};
+    if (size == 0 || ring.slot_bytes > sizeof Slots::bytes) return {};
+    const std::byte* const first = view_address(COMMON_AREA, ring.place, size);
+    return {first, first ? static_cast<std::size_t>(size) : 0};
 }
 
 // Copies the slots that have not been read yet, and of more than `room` the newest; without `room`, the
@@ -104,7 +99,8 @@ i16 copy_slots(HandleRecord& record, std::optional<u32> room, Slots& slots)
         std::atomic_thread_fence(std::memory_order_acquire);
         if (written == 0 && reads == 0) return RC_NOT_READY;
         if (room && written == taken) return RC_NOT_READY;
-        if (!makes_sense(ring)) return RC_DATA;
+        const std::span<const std::byte> bytes = bytes_of(ring);
+        if (bytes.empty()) return RC_DATA;
         slots.count = 1;
         slots.left_out = 0;
         if (room) {
@@ -118,12 +114,12 @@ i16 copy_slots(HandleRecord& record, std::optional<u32> room, Slots& slots)
                 slots.count = *room;
             }
         }
-        if (slots.count > sizeof slots.bytes / std::max<u32>(ring.slot_bytes, 1)) return RC_DATA;
+        if (slots.count > sizeof slots.bytes / ring.slot_bytes) return RC_DATA;
 
         const u32 first = first_of_newest(ring, written, slots.count);
-        copy_from_ring(slots, first);
-        // What the controller has overtaken is worth nothing. It may be writing the slot behind its newest
-        // one.
+        copy_from_ring(bytes, place_of(ring, first) * ring.slot_bytes,
+                       std::span(slots.bytes, slots.count * ring.slot_bytes));
+        // The controller may already be writing the slot behind its newest one.
         std::atomic_thread_fence(std::memory_order_acquire);
         const u32 now = view_get<u32>(COMMON_AREA, CHECK3D_COUNTERS);
         if (now == written || count_slots(ring, first, now) < ring.slots) return RC_OK;
@@ -258,11 +254,12 @@ i16 take_events(HandleRecord& record, const Slots& slots, FunctionRef<bool(const
 
     // An end of 256 is that of a full ring, and a start of 256 is its beginning.
     const u32 count = *end > read ? *end - read : *end + CHECK3D_EVENTS - read;
-    const u32 place = read % CHECK3D_EVENTS, to_end = std::min(count, CHECK3D_EVENTS - place);
     Check3dEvent events[CHECK3D_EVENTS];
-    view_read(COMMON_AREA, CHECK3D_EVENT_RING + place * sizeof *events, events, to_end);
-    view_read(COMMON_AREA, CHECK3D_EVENT_RING, events + to_end, count - to_end);
+    const std::byte* const ring = view_address(COMMON_AREA, CHECK3D_EVENT_RING, sizeof events);
+    if (!ring) return refuse(record, RC_DATA, 0);
     const std::span fresh(events, count);
+    copy_from_ring({ring, sizeof events}, read % CHECK3D_EVENTS * sizeof *events,
+                   std::as_writable_bytes(fresh));
     const u32 paths = record.node_work_area->system.max_paths;
     if (std::ranges::any_of(fresh, [&](const Check3dEvent& event) { return event.path >= paths; }))
         return refuse(record, RC_DATA, 0);

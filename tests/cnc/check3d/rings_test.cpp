@@ -400,6 +400,7 @@ TEST(Check3d, TakesNothingThatFindsNoRoom)
         {"no version", {0, 2, 8, USED, 1, 1}, 0, 0, "-7: 0 0 0", "-7"},
         {"no level", {2, 0, 8, USED, 1, 1}, 0, 0, "-7: 0 0 0", "-7"},
         {"no slots", {2, 2, 0, USED, 1, 1}},
+        {"slots without a byte", {2, 2, 8, 0, 0, 0}},
         {"a ring beyond the memory", {2, 2, 0x80000000, USED, 1, 1}},
         {"records beyond their slot", {2, 2, 8, USED - 1, 1, 1}},
         {"slots of 64 KB", {2, 2, 8, 0x10001, 1, 1}},
