@@ -53,6 +53,57 @@ KALEP_EXPORT int32_t KALEP_CALL eth_remotecontrol(void* session, const void* pac
 KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request, void* response,
                                              uint32_t capacity);
 
+/* ---- Programs and files in segments ------------------------------------------------------------------- */
+/*
+ * A session moves one thing at a time, for one path. What it is, the client names in 4 bytes and a text:
+ *
+ *     uint16_t type, path;   big-endian; path 0 stands for 1
+ *     char text[];           at most 256 bytes, with a terminator
+ *
+ *     type     text            what is moved
+ *     0x8002   "0:NAME;"       a file in FROM; 0x800A: in its other form
+ *     0x8003   ":NAME;"        the SRAM, only to the client; ":NAME;:0" for its second form
+ *     0x8009   "0:NAME"        a file with a short name
+ *     others   "N:NAME"        a program, or other data of that type (cnc_upstart3)
+ *              "O10-O20"       programs by their numbers, only to the client; also "O10", "O10-" and ""
+ *
+ * A transfer ends with the call that tells so, or with a segment that fails: `error` then tells how it ended.
+ * Only a start that succeeds wants an end. While a transfer is open, another start reports RC_BUSY; without
+ * one, segments and ends report RC_NOT_AVAILABLE.
+ */
+
+/* To the controller. Answers 256, then 0 for each segment, which is taken whole. */
+KALEP_EXPORT int32_t KALEP_CALL eth_initiatedownload(void* session, const void* named, uint32_t, uint32_t,
+                                                     int16_t* error, uint16_t* detail, uint16_t* detail2);
+KALEP_EXPORT int32_t KALEP_CALL eth_downloadsegment(void* session, const void* data, uint16_t length,
+                                                    uint32_t, int16_t* error, uint16_t* detail,
+                                                    uint16_t* detail2);
+KALEP_EXPORT int32_t KALEP_CALL eth_terminatedownload(void* session, uint32_t, int16_t* error,
+                                                      uint16_t* detail, uint16_t* detail2);
+KALEP_EXPORT int32_t KALEP_CALL eth_abortdownload(void* session, uint32_t, int16_t* error, uint16_t* detail,
+                                                  uint16_t* detail2);
+
+/* To the client. `size` gets 4 bytes: the length of a file in FROM as a big-endian number, else 0. Answers
+ * 256, then the bytes of each segment: at most 1450. `more` is 0 with the last one, which ends the upload. */
+KALEP_EXPORT int32_t KALEP_CALL eth_initiateupload(void* session, const void* named, void* size, uint32_t,
+                                                   int16_t* error, uint16_t* detail, uint16_t* detail2);
+KALEP_EXPORT int32_t KALEP_CALL eth_uploadsegment(void* session, void* buffer, uint32_t, uint8_t* more,
+                                                  int16_t* error, uint16_t* detail, uint16_t* detail2);
+KALEP_EXPORT int32_t KALEP_CALL eth_abortupload(void* session, uint32_t, int16_t* error, uint16_t* detail,
+                                                uint16_t* detail2);
+
+/* A program that the path runs while it comes. Only the path of `named` counts; `program` gets 64 bytes: the
+ * name that the controller gives it. A segment returns when the controller has taken it, which may take as
+ * long as the machine cuts. */
+KALEP_EXPORT int32_t KALEP_CALL eth_initiatednc(void* session, const void* named, char* program, uint32_t,
+                                                int16_t* error, uint16_t* detail, uint16_t* detail2);
+KALEP_EXPORT int32_t KALEP_CALL eth_dncsegment(void* session, const void* data, uint16_t length, uint32_t,
+                                               int16_t* error, uint16_t* detail, uint16_t* detail2);
+KALEP_EXPORT int32_t KALEP_CALL eth_terminatednc(void* session, uint32_t, int16_t* error, uint16_t* detail,
+                                                 uint16_t* detail2);
+KALEP_EXPORT int32_t KALEP_CALL eth_abortdnc(void* session, uint32_t, int16_t* error, uint16_t* detail,
+                                             uint16_t* detail2);
+
 /* ---- Not available ------------------------------------------------------------------------------------ */
 
 /* Always -1. */

@@ -9,10 +9,18 @@
 namespace kalep
 {
 
+// What the client moves in segments (transfers.cpp). DNC operation is told by the record's busy_op_dnc.
+struct OpenTransfer {
+    enum Way : u8 { none, download, upload } way;
+    u8 row;         // of the way's data types
+    u16 path_index; // to which it belongs, whatever path other requests name
+};
+
 struct EthWorkArea {
     struct Session {
         HandleRecord record;
         u32 connections_lost; // by the node, when the session was opened
+        OpenTransfer transfer;
     };
     union {
         Session session;
@@ -27,7 +35,7 @@ struct ErrorWords {
     i16* error;
     u16 *detail, *detail2;
 
-    i32 report(i16 code, u16 detail = 0) const; // -1 for an error, else 0
+    i32 report(i16 code, u16 detail = 0, u16 detail2 = 0) const; // -1 for an error, else 0
 };
 
 // Calls `body` on an open session. An error of its connection stays until the area is prepared again.

@@ -7,6 +7,8 @@
 #include <string>
 
 #include "platform/platform.h"
+#include "support/machine.h"
+#include "support/system.h"
 
 namespace kalep::test
 {
@@ -41,6 +43,39 @@ public:
         }
         return programs;
     }
+};
+
+inline const std::string CARD_FOLDER = "//MEMCARD/PARTS/";
+
+// A machine with a card in it.
+template <typename Base = Machine>
+struct CardMachine : Base {
+    CardMachine()
+    {
+        write_text_setting(platform::Settings::pgdock, "ZbinLocation", card.image.string());
+        allow_to_replace(false);
+        this->controller.template set<u8>(127, 0, 1); // mounted
+        for (const u16 command : {0x207B, 0x211B, 0x211C, 0x212B, 0x226B})
+            this->controller.answer(command, {});
+        this->controller.answer(
+            0x2076, simulator::answer_of(std::vector<char>(CARD_FOLDER.begin(), CARD_FOLDER.end())));
+        card.add("PARTS/O1", FIRST);
+        card.add("PARTS/O12", SECOND);
+        card.add("O7", "O00000007\nM30\n");
+        std::filesystem::create_directory(card.image / "PARTS/OLD");
+        std::filesystem::create_directory(card.image / "OLD");
+    }
+    ~CardMachine() { remove_setting(platform::Settings::pgdock, "ZbinLocation"); }
+
+    void allow_to_replace(bool allowed)
+    {
+        const double bits = allowed ? 0x04 : 0;
+        this->controller.set_parameters(
+            {{301, simulator::BIT, {0x04}}, {3201, simulator::BIT, {bits}}, {9968, simulator::BIT, {0x08}}});
+    }
+
+    const std::string FIRST = "O00000001(ONE)\nG0\nX12\n\nM30\n", SECOND = "O00000012\nM99\n";
+    const Card card;
 };
 
 } // namespace kalep::test

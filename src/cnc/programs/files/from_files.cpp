@@ -14,6 +14,13 @@
 namespace kalep
 {
 
+struct FromForm {
+    FromCommand read, write, write_last;
+};
+constexpr FromForm FROM_FORM{FromCommand::read, FromCommand::write, FromCommand::write_last};
+constexpr FromForm FROM_FORM2{FromCommand::read_other_form, FromCommand::write_other_form,
+                              FromCommand::write_last_other_form};
+
 namespace
 {
 
@@ -99,9 +106,11 @@ i16 check_device(HandleRecord& record, i32 device)
     return device == 0 || device == -1 ? i16{RC_OK} : refuse(record, RC_DATA, 10);
 }
 
+} // namespace
+
 // ---- Reading -----------------------------------------------------------------------------------------
 
-i16 start_reading(HandleRecord& record, i16 device, Text name)
+i16 from_get_start(HandleRecord& record, i16 device, Text name)
 {
     if (i16 refused = check_device(record, device)) return refused;
     FromFile file{.use = FromFile::read};
@@ -114,14 +123,14 @@ i16 start_reading(HandleRecord& record, i16 device, Text name)
     return RC_OK;
 }
 
-char head_letter(u32 position)
+static char head_letter(u32 position)
 {
     constexpr std::string_view MARK = "ZAVORROM";
     if (position < MARK.size()) return MARK[position];
     return position == 58 || position == 59 ? '0' : ' ';
 }
 
-i16 read_data(HandleRecord& record, FromCommand command, char* buffer, u32* count)
+i16 from_get_data(HandleRecord& record, const FromForm& form, char* buffer, u32* count)
 {
     FromFile& file = record.transfer.from;
     if (file.use != FromFile::read) return RC_NOT_AVAILABLE;
@@ -137,7 +146,8 @@ i16 read_data(HandleRecord& record, FromCommand command, char* buffer, u32* coun
         } else {
             const u32 place = (file.position - HEAD) % file.block_size;
             if (place == 0 || file.closed)
-                if (i16 failed = ask_from_window(record, file, command, file.position - HEAD)) return failed;
+                if (i16 failed = ask_from_window(record, file, form.read, file.position - HEAD))
+                    return failed;
             n = std::min(*count - done, file.block_size - place);
             std::memcpy(buffer + done, from_data(file) + place, n);
         }
@@ -147,7 +157,7 @@ i16 read_data(HandleRecord& record, FromCommand command, char* buffer, u32* coun
     return file.position == file.size ? RC_END_OF_DATA : RC_OK;
 }
 
-i16 end_reading(HandleRecord& record)
+i16 from_get_end(HandleRecord& record)
 {
     FromFile& file = record.transfer.from;
     if (file.use != FromFile::read) return RC_NOT_AVAILABLE;
@@ -158,23 +168,11 @@ i16 end_reading(HandleRecord& record)
 
 // ---- Writing -----------------------------------------------------------------------------------------
 
-struct WriteCommands {
-    FromCommand write, write_last;
-};
-constexpr WriteCommands USUAL_FORM{FromCommand::write, FromCommand::write_last};
-constexpr WriteCommands OTHER_FORM{FromCommand::write_other_form, FromCommand::write_last_other_form};
+namespace
+{
 
 // Fields in the first block of a file.
 constexpr u32 SIGNATURE = 256, BLOCKS = 267, PROTECTION = 270;
-
-i16 start_writing(HandleRecord& record, i16 device)
-{
-    if (i16 refused = check_device(record, device)) return refused;
-    FromFile file{.use = FromFile::written};
-    if (i16 failed = open_from_window(record, file)) return failed;
-    record.transfer.from = file;
-    return RC_OK;
-}
 
 i16 fail(HandleRecord& record, i16 result, u16 detail)
 {
@@ -198,18 +196,42 @@ i16 look_at_first_block(HandleRecord& record)
     return file.position > file.size ? fail(record, RC_DATA, 145) : i16{RC_OK};
 }
 
-i16 write_block(HandleRecord& record, const WriteCommands& commands)
+i16 write_block(HandleRecord& record, const FromForm& form)
 {
     FromFile& file = record.transfer.from;
     const u32 written = file.position - HEAD;
     if (written == file.block_size)
         if (i16 refused = look_at_first_block(record)) return refused;
     const bool is_last = file.position == file.size;
-    return ask_from_window(record, file, is_last ? commands.write_last : commands.write,
-                           written - file.block_size);
+    return ask_from_window(record, file, is_last ? form.write_last : form.write, written - file.block_size);
 }
 
-i16 write_data(HandleRecord& record, const WriteCommands& commands, const char* data, u32* count)
+// What is missing becomes 0xFF. Without the fields of its first block nobody knows how much that is.
+i16 fill_up(HandleRecord& record, const FromForm& form)
+{
+    FromFile& file = record.transfer.from;
+    if (!file.size && file.position <= HEAD + PROTECTION) return refuse(record, RC_DATA, 146);
+    while (!file.size || file.position < file.size) {
+        const u32 place = (file.position - HEAD) % file.block_size;
+        std::fill_n(from_data(file) + place, file.block_size - place, std::byte{0xFF});
+        file.position += file.block_size - place;
+        if (i16 failed = write_block(record, form)) return failed;
+    }
+    return file.has_signature ? i16{RC_OK} : refuse(record, RC_DATA, 146);
+}
+
+} // namespace
+
+i16 from_put_start(HandleRecord& record, i16 device)
+{
+    if (i16 refused = check_device(record, device)) return refused;
+    FromFile file{.use = FromFile::written};
+    if (i16 failed = open_from_window(record, file)) return failed;
+    record.transfer.from = file;
+    return RC_OK;
+}
+
+i16 from_put_data(HandleRecord& record, const FromForm& form, const char* data, u32* count)
 {
     FromFile& file = record.transfer.from;
     if (file.use != FromFile::written) return RC_NOT_AVAILABLE;
@@ -233,35 +255,19 @@ i16 write_data(HandleRecord& record, const WriteCommands& commands, const char* 
         file.position += n;
         const bool is_full = file.position > HEAD && (file.position - HEAD) % file.block_size == 0;
         if (is_full)
-            if (i16 failed = write_block(record, commands)) return failed;
+            if (i16 failed = write_block(record, form)) return failed;
     }
     return RC_OK;
 }
 
-// What is missing becomes 0xFF. Without the fields of its first block nobody knows how much that is.
-i16 fill_up(HandleRecord& record)
-{
-    FromFile& file = record.transfer.from;
-    if (!file.size && file.position <= HEAD + PROTECTION) return refuse(record, RC_DATA, 146);
-    while (!file.size || file.position < file.size) {
-        const u32 place = (file.position - HEAD) % file.block_size;
-        std::fill_n(from_data(file) + place, file.block_size - place, std::byte{0xFF});
-        file.position += file.block_size - place;
-        if (i16 failed = write_block(record, USUAL_FORM)) return failed;
-    }
-    return file.has_signature ? i16{RC_OK} : refuse(record, RC_DATA, 146);
-}
-
-i16 end_writing(HandleRecord& record)
+i16 from_put_end(HandleRecord& record, const FromForm& form)
 {
     FromFile& file = record.transfer.from;
     if (file.use != FromFile::written) return RC_NOT_AVAILABLE;
-    const i16 result = file.failure ? file.failure : file.closed ? i16{RC_SYSTEM} : fill_up(record);
+    const i16 result = file.failure ? file.failure : file.closed ? i16{RC_SYSTEM} : fill_up(record, form);
     leave_from_window(record, file);
     return result;
 }
-
-} // namespace
 
 // ---- Whole files -------------------------------------------------------------------------------------
 
@@ -335,21 +341,21 @@ u32 count_of(const u32* count)
     return static_cast<i32>(*count) < 0 ? 0 : *count;
 }
 
-i16 read_segment(u16 handle, FromCommand command, u16* more, void* buffer, u32* count)
+i16 read_segment(u16 handle, const FromForm& form, u16* more, void* buffer, u32* count)
 {
     return framed<Gate::capability>(handle, {more, buffer, count}, [&](HandleRecord& record) -> i16 {
         *count = count_of(count);
-        const i16 result = read_data(record, command, static_cast<char*>(buffer), count);
+        const i16 result = from_get_data(record, form, static_cast<char*>(buffer), count);
         *more = result != RC_END_OF_DATA;
         return *more ? result : i16{RC_OK};
     });
 }
 
-i16 write_segment(u16 handle, const WriteCommands& commands, const void* data, u32* count)
+i16 write_segment(u16 handle, const FromForm& form, const void* data, u32* count)
 {
     return framed<Gate::capability>(handle, {data, count}, [&](HandleRecord& record) {
         *count = count_of(count);
-        return write_data(record, commands, static_cast<const char*>(data), count);
+        return from_put_data(record, form, static_cast<const char*>(data), count);
     });
 }
 
@@ -378,32 +384,32 @@ KALEP_EXPORT i16 KALEP_CALL cnc_getfrominfo(u16 handle, i16 device, u16* devices
 
 KALEP_EXPORT i16 KALEP_CALL cnc_fromgetstart(u16 handle, i16 device, const char* name)
 {
-    return framed<start_reading, Gate::capability>(handle, device, name);
+    return framed<from_get_start, Gate::capability>(handle, device, name);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_fromget(u16 handle, u16* more, void* buffer, u32* count)
 {
-    return read_segment(handle, FromCommand::read, more, buffer, count);
+    return read_segment(handle, FROM_FORM, more, buffer, count);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_fromgetend(u16 handle)
 {
-    return framed<end_reading, Gate::capability>(handle);
+    return framed<from_get_end, Gate::capability>(handle);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_fromputstart(u16 handle, i16 device)
 {
-    return framed<start_writing, Gate::capability>(handle, device);
+    return framed<from_put_start, Gate::capability>(handle, device);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_fromput(u16 handle, const void* data, u32* count)
 {
-    return write_segment(handle, USUAL_FORM, data, count);
+    return write_segment(handle, FROM_FORM, data, count);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_fromputend(u16 handle)
 {
-    return framed<end_writing, Gate::capability>(handle);
+    return framed<from_put_end, Gate::capability>(handle, FROM_FORM);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_fromremove(u16 handle, i16 device, const char* name)
@@ -427,7 +433,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_fromgetstart2(u16 handle, i16 device, const char
 
 KALEP_EXPORT i16 KALEP_CALL cnc_fromget2(u16 handle, u16* more, void* buffer, u32* count)
 {
-    return read_segment(handle, FromCommand::read_other_form, more, buffer, count);
+    return read_segment(handle, FROM_FORM2, more, buffer, count);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_fromgetend2(u16 handle)
@@ -442,7 +448,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_fromputstart2(u16 handle, i16 device)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_fromput2(u16 handle, const void* data, u32* count)
 {
-    return write_segment(handle, OTHER_FORM, data, count);
+    return write_segment(handle, FROM_FORM2, data, count);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_fromputend2(u16 handle)

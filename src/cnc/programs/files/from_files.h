@@ -24,6 +24,21 @@ i16 cnc_getfrominfo_impl(HandleRecord& record, i32 device, u32 first, u32* count
 i16 cnc_fromremove_impl(HandleRecord& record, i32 device, Text name);
 i16 cnc_atbk_rdtime_impl(HandleRecord& record, Text name, u16 (&time)[6]);
 
+// ---- One file, in segments ---------------------------------------------------------------------------
+
+// The commands by which the window moves blocks.
+struct FromForm;
+extern const FromForm FROM_FORM, FROM_FORM2;
+
+i16 from_get_start(HandleRecord& record, i16 device, Text name); // then its size is in the record
+// `count` is the bytes wanted, then those that came; the last ones come with RC_END_OF_DATA.
+i16 from_get_data(HandleRecord& record, const FromForm& form, char* buffer, u32* count);
+i16 from_get_end(HandleRecord& record);
+
+i16 from_put_start(HandleRecord& record, i16 device);
+i16 from_put_data(HandleRecord& record, const FromForm& form, const char* data, u32* count);
+i16 from_put_end(HandleRecord& record, const FromForm& form);
+
 // When the handle closes in the middle; the second one when its controller has ended.
 void leave_from_files(HandleRecord& record);
 void forget_from_files(HandleRecord& record);

@@ -15,14 +15,21 @@ i16 read_sram_size(HandleRecord& record, u32& size)
     return read_sram_backup_size(record, size) == 0 ? RC_OK : RC_NOT_AVAILABLE;
 }
 
-namespace
-{
-
-i16 start_reading(HandleRecord& record, u8 flag)
+i16 sram_get_start(HandleRecord& record, u8 flag)
 {
     record.transfer.sram_flag = flag;
     return upload_start(record, SRAM_BACKUP);
 }
+
+i16 sram_get_end(HandleRecord& record)
+{
+    const bool at_end = record.transfer.last.at_end;
+    const i16 result = upload_end(record);
+    return result == RC_OK && !at_end ? refuse(record, RC_DATA, 1) : result;
+}
+
+namespace
+{
 
 i16 read_segment(HandleRecord& record, u16* more, void* buffer, u32* count)
 {
@@ -31,13 +38,6 @@ i16 read_segment(HandleRecord& record, u16* more, void* buffer, u32* count)
     *more = !record.transfer.last.at_end;
     if (result != RC_END_OF_DATA) return result;
     return was_at_end ? RC_OK : RC_REJECTED; // the last segment of a whole backup tells that it is the last
-}
-
-i16 end_reading(HandleRecord& record)
-{
-    const bool at_end = record.transfer.last.at_end;
-    const i16 result = upload_end(record);
-    return result == RC_OK && !at_end ? refuse(record, RC_DATA, 1) : result;
 }
 
 } // namespace
@@ -57,12 +57,12 @@ KALEP_EXPORT i16 KALEP_CALL cnc_getsraminfo(u16 handle, SramInfoRecord* info)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_sramgetstart(u16 handle, u32)
 {
-    return framed<start_reading>(handle, u8{0});
+    return framed<sram_get_start>(handle, u8{0});
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_sramgetstart2(u16 handle, u32)
 {
-    return framed<start_reading>(handle, u8{1});
+    return framed<sram_get_start>(handle, u8{1});
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_sramget(u16 handle, u16* more, void* buffer, u32* count)
@@ -77,7 +77,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_sramget2(u16 handle, u16* more, void* buffer, u3
 
 KALEP_EXPORT i16 KALEP_CALL cnc_sramgetend(u16 handle)
 {
-    return framed<end_reading>(handle);
+    return framed<sram_get_end>(handle);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_sramgetend2(u16 handle)

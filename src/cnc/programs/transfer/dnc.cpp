@@ -124,7 +124,7 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
 
 i16 dnc_end(HandleRecord& record, i16 code)
 {
-    constexpr i16 CODES[] = {-0x8000, -517, -516, -514, -1};
+    constexpr i16 CODES[] = {DNC_ABORTED, -517, -516, -514, DNC_COMPLETE};
     u32 place;
     if (!feeds_path(record)) return RC_NOT_AVAILABLE;
     if (i16 failed = dnc_ring_locate(record, place)) return failed;

@@ -10,6 +10,7 @@ namespace kalep
 i16 dnc_start(HandleRecord& record, char* program); // a path of 64 bytes
 // `count` is the bytes offered, then the bytes taken; a failure leaves it.
 i16 dnc_write(HandleRecord& record, u32* count, const void* text);
+inline constexpr i16 DNC_COMPLETE = -1, DNC_ABORTED = -0x8000; // codes of ends, besides others
 i16 dnc_end(HandleRecord& record, i16 code);
 
 struct DncDiagnosis {

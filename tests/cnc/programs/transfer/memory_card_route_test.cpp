@@ -8,7 +8,7 @@
 
 using namespace kalep;
 using simulator::Answer;
-using test::Card;
+using test::CardMachine;
 using test::download;
 using test::Machine;
 using test::upload;
@@ -16,39 +16,8 @@ using test::upload;
 namespace
 {
 
-const std::string FOLDER = "//MEMCARD/PARTS/";
+const std::string FOLDER = test::CARD_FOLDER;
 constexpr i16 VERIFY = static_cast<i16>(0x8006);
-
-// A machine with a card in it.
-template <typename Base = Machine>
-struct CardMachine : Base {
-    CardMachine()
-    {
-        test::write_text_setting(platform::Settings::pgdock, "ZbinLocation", card.image.string());
-        allow_to_replace(false);
-        this->controller.template set<u8>(127, 0, 1); // mounted
-        for (const u16 command : {0x207B, 0x211B, 0x211C, 0x212B, 0x226B})
-            this->controller.answer(command, {});
-        this->controller.answer(0x2076,
-                                simulator::answer_of(std::vector<char>(FOLDER.begin(), FOLDER.end())));
-        card.add("PARTS/O1", FIRST);
-        card.add("PARTS/O12", SECOND);
-        card.add("O7", "O00000007\nM30\n");
-        std::filesystem::create_directory(card.image / "PARTS/OLD");
-        std::filesystem::create_directory(card.image / "OLD");
-    }
-    ~CardMachine() { test::remove_setting(platform::Settings::pgdock, "ZbinLocation"); }
-
-    void allow_to_replace(bool allowed)
-    {
-        const double bits = allowed ? 0x04 : 0;
-        this->controller.set_parameters(
-            {{301, simulator::BIT, {0x04}}, {3201, simulator::BIT, {bits}}, {9968, simulator::BIT, {0x08}}});
-    }
-
-    const std::string FIRST = "O00000001(ONE)\nG0\nX12\n\nM30\n", SECOND = "O00000012\nM99\n";
-    const Card card;
-};
 
 // A result with its detail word.
 using Outcome = std::pair<i16, u16>;
