@@ -82,6 +82,20 @@ static int16_t show_spindles(uint16_t handle)
     return RC_OK;
 }
 
+static int16_t show_guidance(uint16_t handle)
+{
+    MdgMessageKey keys[20];
+    MdgMessageRecord message;
+    int32_t count = 20;
+    int16_t result = cnc_mdg_rdalminfo(handle, 0, &count, keys);
+    if (result == RC_NO_OPTION) return RC_OK; /* the controller has none */
+    if (result != RC_OK) return result;
+    for (int i = 0; i < count; ++i)
+        if (cnc_mdg_rdmsg(handle, &keys[i], &message) == RC_OK) /* else the alarm is gone */
+            printf("            %.20s: %.300s\n", message.title, message.text);
+    return RC_OK;
+}
+
 static int16_t show_alarms(uint16_t handle)
 {
     AlarmMessageRecord alarms[8];
@@ -95,7 +109,7 @@ static int16_t show_alarms(uint16_t handle)
     for (int i = 0; i < message_count; ++i)
         if (messages[i].number >= 0)
             printf("            Message %d %.256s\n", messages[i].number, messages[i].text);
-    return RC_OK;
+    return alarm_count > 0 ? show_guidance(handle) : RC_OK;
 }
 
 static int16_t show_tool(uint16_t handle)

@@ -123,6 +123,7 @@ Controller::Controller(const Setup& setup)
     furnish_modal_data();
     furnish_answers();
     furnish_alarms();
+    furnish_guidance();
     furnish_histories();
     furnish_macros();
     furnish_parameters();

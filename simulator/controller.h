@@ -85,7 +85,8 @@ struct Alarm {
     u32 kind; // 0 to 31
     u32 number;
     std::string text;
-    i32 axis = -1; // from 0 on in its path; -1: of no axis
+    i32 axis = -1;             // from 0 on in its path; -1: of no axis
+    std::string guidance = {}; // what the operator is advised to do, if anything
 };
 
 // ---- Tool life ---------------------------------------------------------------------------------------
@@ -281,6 +282,7 @@ private:
     void furnish_modal_data();
     void furnish_answers();
     void furnish_alarms();
+    void furnish_guidance();
     void furnish_histories();
     void furnish_macros();
     void furnish_parameters();

@@ -17,6 +17,7 @@
 #include <kalep/files.h>
 #include <kalep/five_axis.h>
 #include <kalep/flnet.h>
+#include <kalep/guidance.h>
 #include <kalep/handles.h>
 #include <kalep/histories.h>
 #include <kalep/laser.h>
@@ -43,6 +44,7 @@
 #include <kalep/program_folders.h>
 #include <kalep/program_text.h>
 #include <kalep/programs.h>
+#include <kalep/protection.h>
 #include <kalep/punch_tools.h>
 #include <kalep/restart.h>
 #include <kalep/sampling.h>

@@ -37,7 +37,9 @@ Reply send_by_name(HandleRecord& record, const Question& question, std::initiali
     Question named = question;
     named.data = std::span<const char>(data, length);
     if (named.type == DATA_NONE) named.type = DATA_BYTES_4;
-    return send(named);
+    const Reply reply = send(named);
+    wipe({data, length}); // some names are passwords
+    return reply;
 }
 
 bool has_quick_commands(HandleRecord& record)

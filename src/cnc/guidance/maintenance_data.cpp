@@ -1,0 +1,74 @@
+#include <algorithm>
+
+#include <kalep/guidance.h>
+
+#include "cnc/machine/protection.h"
+#include "core/handle/frame.h"
+
+using namespace kalep;
+
+namespace
+{
+
+i16 send_password(HandleRecord& record, u16 command, i16 selector, const char* password)
+{
+    return ask_in_secret(record, {.command = command, .kind = 1, .arg1 = selector}, {{password, 16}});
+}
+
+i16 send(HandleRecord& record, u16 command, i16 selector)
+{
+    return ask(record, {.command = command, .kind = 1, .arg1 = selector});
+}
+
+i16 read_info(HandleRecord& record, i16 selector, MddInfo* info)
+{
+    struct {
+        u32 words[8], values[2], word;
+    } answer;
+    const Question question{
+        .command = 0x21C9, .kind = 1, .arg1 = selector, .type = DATA_WORDS, .length = sizeof answer / 4};
+    if (i16 failed = ask(record, question, answer)) return failed;
+    std::ranges::transform(answer.words, info->words, [](u32 word) { return static_cast<u16>(word); });
+    std::ranges::copy(answer.values, info->values);
+    info->word = static_cast<u16>(answer.word);
+    return RC_OK;
+}
+
+} // namespace
+
+KALEP_EXPORT i16 KALEP_CALL cnc_mdd_unlock(u16 handle, i16 selector, const char* password)
+{
+    return framed<send_password, Gate::capability>(handle, 0x21C5, selector, password);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_mdd_lock(u16 handle, i16 selector)
+{
+    return framed<send, Gate::capability>(handle, 0x21C6, selector);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_mdd_setpassword(u16 handle, i16 selector, const char* password)
+{
+    return framed<send_password, Gate::capability>(handle, 0x21C7, selector, password);
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_mdd_register(u16 handle, i16 selector)
+{
+    return framed<send, Gate::capability>(handle, 0x21C8, selector);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_mdd_rdinfo(u16 handle, i16 selector, MddInfo* info)
+{
+    return framed<read_info, Gate::capability>(handle, selector, info);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_mdd_setswitch(u16 handle, i16 selector, u16 value)
+{
+    return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) {
+        return ask(record, {.command = 0x21CA, .kind = 1, .arg1 = selector, .arg2 = value});
+    });
+}
+KALEP_EXPORT i16 KALEP_CALL cnc_mdd_getswitch(u16 handle, i16 selector, u16* value)
+{
+    return framed<Gate::capability>(handle, {value}, [&](HandleRecord& record) {
+        const Question question{
+            .command = 0x21CB, .kind = 1, .arg1 = selector, .type = DATA_BYTES_4, .length = sizeof *value};
+        return ask(record, question, *value);
+    });
+}
