@@ -9,6 +9,8 @@
 #include "core/link/results.h"
 #include "core/link/symbols.h"
 #include "core/node_work_area.h"
+#include "simulator/restart.h"
+#include "simulator/robot.h"
 
 namespace kalep::simulator
 {
@@ -133,6 +135,8 @@ Controller::Controller(const Setup& setup)
     furnish_tools();
     furnish_tool_life();
     furnish_work_offsets();
+    furnish_restart_points(*this);
+    furnish_robot_link(*this);
     sampler_.furnish();
     check3d_.furnish();
     card_.publish();

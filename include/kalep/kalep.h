@@ -47,6 +47,7 @@
 #include <kalep/protection.h>
 #include <kalep/punch_tools.h>
 #include <kalep/restart.h>
+#include <kalep/robot.h>
 #include <kalep/sampling.h>
 #include <kalep/screens.h>
 #include <kalep/servo.h>

@@ -1,12 +1,13 @@
 /*
- * Going on with a program that was stopped, at a block of the operator's choice, and codes that the operator
- * has run ahead of it (overstore).
+ * Going on with a program that was stopped, at a block of the operator's choice or at a point that the
+ * controller has stored, and codes that the operator has run ahead of it (overstore).
  *
  * Functions answer RC_NO_OPTION where the controller lacks the option.
  */
 #ifndef KALEP_RESTART_H
 #define KALEP_RESTART_H
 
+#include <kalep/modal.h>
 #include <kalep/types.h>
 
 /* ---- Program restart ---------------------------------------------------------------------------------- */
@@ -54,6 +55,116 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_clrrstraxis(uint16_t handle);
 
 /* How often the path has been reset: two counters. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetcntr(uint16_t handle, uint16_t* counters);
+
+/* ---- Restart points ----------------------------------------------------------------------------------- */
+
+/* The places at which the controller can go on. `point` counts from 0; a number less than 0 goes to the
+ * controller as it is. What values, words and bytes mean says the controller, too. Texts may fill their field
+ * and then have no terminator. Reserved fields are neither read nor written. */
+
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_getpntcnt(uint16_t handle, uint16_t* count);
+
+typedef struct {
+    char text[245];
+    uint8_t reserved[3];
+    uint32_t values[2];
+} RestartListEntry;
+typedef struct {
+    char text[245];
+    uint8_t reserved;
+    uint8_t byte;
+    uint8_t reserved2;
+    uint32_t values[3];
+    uint8_t bytes[4];
+    uint32_t value4;
+    uint32_t reserved3[3];
+} RestartListEntry2;
+
+/* Lists the points from `start` on. `count`: 1 to 20 entries that are wanted, then those that there are. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpntlist(uint16_t handle, int16_t start, int16_t* count,
+                                                    RestartListEntry* list);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpntlist2(uint16_t handle, int16_t start, int16_t* count,
+                                                     RestartListEntry2* list);
+
+typedef struct {
+    uint32_t values[5];
+    uint16_t words[4];
+    char text1[245];
+    uint8_t reserved1[3];
+    char text2[245];
+    uint8_t reserved2[3];
+    uint8_t byte;
+    uint8_t reserved3;
+    uint16_t word5;
+    uint32_t value6;
+} RestartPointRecord;
+typedef struct {
+    RestartPointRecord point;
+    uint8_t bytes[4];
+    uint32_t value7;
+    uint32_t reserved[3];
+} RestartPointRecord2;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpnt(uint16_t handle, int16_t point, RestartPointRecord* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpnt2(uint16_t handle, int16_t point, RestartPointRecord2* data);
+
+/* Here the controller gets `point` as it is, where the other functions add 1 to it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_wrpnt(uint16_t handle, int16_t point,
+                                                const RestartPointRecord* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_wrpnt2(uint16_t handle, int16_t point,
+                                                 const RestartPointRecord2* data);
+
+/* What is in force at a point: up to 37 G codes and 13 values of other addresses. The counts tell the room,
+ * then how many there are. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdmodal(uint16_t handle, int16_t point, uint16_t* gcode_count,
+                                                  uint16_t* value_count, GCodeRecord* gcodes,
+                                                  CommandRecord* values);
+
+/* Creates a point, selects one, and searches one. `value` goes to the controller as it is. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_createpnt(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_selectpnt(uint16_t handle, int16_t point);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_search(uint16_t handle, int16_t value);
+
+/* Leaves an axis out of the restart (`on` 1) or takes it in again (0): one from 1 on, or all (-1). */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_setsuppress(uint16_t handle, int16_t axis, int16_t on);
+
+/* The text of the point's DNC program, with zeros behind it: 100 characters, of which the last one may be no
+ * terminator. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_getdncprg(uint16_t handle, int16_t point, char* text);
+
+/* Further values of a point: 1 to 5 of the `items` 0 to 4. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdaddinfo(uint16_t handle, int16_t point, const int16_t* items,
+                                                    int16_t count, int32_t* values);
+
+/* Writes a further value of the restart. There is only one: `count` is 1, and its item 0. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_wrsubinfo(uint16_t handle, const int16_t* items, int16_t count,
+                                                    const uint32_t* values);
+
+/* A value of an axis from 1 on, or of all axes that the node controls (-1). `count` tells the room, which
+ * must be enough for them, then how many there are. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdrelaxis(uint16_t handle, int16_t number, int16_t axis,
+                                                    int16_t* count, int32_t* values);
+
+/* On laser and punch machines; on others RC_NOT_AVAILABLE. */
+typedef struct {
+    uint32_t values[3];
+    char text[246];
+    uint8_t reserved[2];
+} RestartLpPoint;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdlpmppnt(uint16_t handle, int16_t point, RestartLpPoint* data);
+
+typedef struct {
+    uint16_t word;
+    uint16_t reserved;
+    struct {
+        char text[36];
+        uint32_t value;
+        uint16_t word;
+        uint16_t reserved;
+    } entries[16];
+} RestartBlockSelection;
+
+/* Selects blocks there. The controller's reason is the detail of cnc_getdtailerr, after a success, too. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_lpslctblk(uint16_t handle, const RestartBlockSelection* selection);
 
 /* ---- Overstore ---------------------------------------------------------------------------------------- */
 

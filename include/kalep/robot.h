@@ -1,0 +1,116 @@
+/*
+ * The robot link: signals between the controller and a robot, with their names, groups of signals, alarm
+ * messages and the settings of the link. What bytes and words mean says the controller.
+ *
+ * Numbers count from 0. `count` is the number of records that are wanted or given, then of those that were
+ * read or taken. Functions refuse a wrong kind with RC_ATTRIBUTE, a wrong number with RC_NUMBER and a wrong
+ * count with RC_LENGTH. Texts must end within their fields, else RC_DATA.
+ */
+#ifndef KALEP_ROBOT_H
+#define KALEP_ROBOT_H
+
+#include <kalep/types.h>
+
+/* ---- Signals ------------------------------------------------------------------------------------------ */
+
+/*  kind              1   2  3  4    5    6   7
+ *  signals          24  24  8  8  216  232  16
+ *  at once, up to   24  24  8  8   32   32  16 */
+
+typedef struct {
+    uint8_t bytes[2];
+    uint16_t word;
+    uint8_t data[76];
+} RoboSignalRecord;
+
+/* `selector` is 0 or 1, else RC_DATA. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdsignals(uint16_t handle, uint8_t selector, int8_t kind,
+                                                   uint16_t start, uint16_t* count,
+                                                   RoboSignalRecord* signals);
+
+/* Names signals of all kinds but 7. When a request fails, `count` tells how many names were taken before. */
+typedef struct {
+    char text[76];
+} RoboSignalName;
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrsignalname(uint16_t handle, int8_t kind, uint16_t start,
+                                                      uint16_t* count, const RoboSignalName* names);
+
+/* Here there are 256 signals of the kinds 1 and 2, up to 16 of them at once. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdsignals2(uint16_t handle, uint8_t selector, int8_t kind,
+                                                    uint16_t start, uint16_t* count,
+                                                    RoboSignalRecord* signals);
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrsignals2(uint16_t handle, int8_t kind, uint16_t start,
+                                                    uint16_t count, const RoboSignalRecord* signals);
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_clrsignals(uint16_t handle); /* all of them */
+
+/* A selection of 16 signals, of which `number` is the first one that is wanted. */
+typedef struct {
+    int8_t kind; /* 0 to 6 */
+    uint8_t byte;
+    uint16_t number; /* up to 24 with the kinds 1 and 2, 8 with 3 and 4, else 256 */
+} RoboSelectedSignal;
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdselectedsignals(uint16_t handle, uint16_t number, uint16_t* count,
+                                                           RoboSelectedSignal* signals);
+
+/* RC_DATA with the detail (cnc_getdtailerr) 1 for a wrong kind and 2 for a wrong number. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrselectedsignals(uint16_t handle, uint16_t number, uint16_t* count,
+                                                           const RoboSelectedSignal* signals);
+
+/* ---- Groups ------------------------------------------------------------------------------------------- */
+
+/* There are 16 of them. */
+
+typedef struct {
+    uint8_t data[300];
+} RoboGroupListEntry;
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdgrouplist(uint16_t handle, uint16_t start, uint16_t* count,
+                                                     RoboGroupListEntry* groups);
+
+/* RC_DATA with the detail 2 or 3 when the first or the second text is too long. */
+typedef struct {
+    uint8_t byte;
+    char text1[213];
+    char text2[33];
+} RoboGroupRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrgroup(uint16_t handle, uint16_t group,
+                                                 const RoboGroupRecord* data);
+
+/* RC_REJECTED or RC_MODE while a path's run state or operation mode doesn't allow it. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_selectgroup(uint16_t handle, uint16_t group);
+
+/* ---- Alarm messages ----------------------------------------------------------------------------------- */
+
+/* There are 4 of them. */
+typedef struct {
+    char text[152];
+} RoboAlarmMessage;
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdalmmsg(uint16_t handle, uint16_t number, uint16_t* count,
+                                                  RoboAlarmMessage* messages);
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wralmmsg(uint16_t handle, uint16_t number, uint16_t* count,
+                                                  const RoboAlarmMessage* messages);
+
+/* ---- Settings ----------------------------------------------------------------------------------------- */
+
+typedef struct {
+    struct {
+        uint8_t kind; /* 1 to 5; 0: the entry is not used */
+        uint8_t type; /* 5 or 12; 2 in the first entry, 3 in the others */
+        uint16_t value;
+    } entries[3];
+    int8_t byte; /* of the last entry, below 8 */
+    uint8_t bytes[3];
+    uint16_t words[2]; /* below 1000 */
+    uint8_t bytes2[4];
+} RoboComSetting;
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdcomsetting(uint16_t handle, RoboComSetting* setting);
+
+/* Bits 0 to 2 of `mask` stand for the entries, 3 and 4 for the words. RC_DATA with a detail tells what is
+ * wrong of these: 1, 4, 7 the kind of an entry, 2, 5, 8 its type, 10 the byte, 11 and 12 the words. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrcomsetting(uint16_t handle, uint16_t mask,
+                                                      const RoboComSetting* setting);
+
+/* The properties that the link has when the power comes on: up to 1984 bytes. Only those that the controller
+ * answers are written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdponprop(uint16_t handle, void* properties);
+
+#endif
