@@ -284,6 +284,50 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddiaginfo(uint16_t handle, int16_t start, u
 /* RC_OK when the controller has an optional function, else RC_NO_OPTION. Functions are 0 to 8. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdoptfuncinfo(uint16_t handle, int16_t function);
 
+/* ---- Sets of parameters ------------------------------------------------------------------------------- */
+
+/* Parameters can have other values in numbered sets, one of which is active. There are MCS sets, 1 to 6, and
+ * S5S sets, 1 to 10; RC_NUMBER for others. Values and records are those of cnc_rdparam, cnc_wrparam and
+ * cnc_rdparainfo2. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdparam(uint16_t handle, uint8_t set, int16_t number, int16_t axis,
+                                                int16_t length, ParamDataRecord* record);
+KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparam(uint16_t handle, uint8_t set, int16_t number, int16_t axis,
+                                                int16_t length, ParamDataRecord* record);
+KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_wrparam(uint16_t handle, int16_t set, int16_t length,
+                                                const ParamDataRecord* record); /* set -1: the first */
+KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_wrparam(uint16_t handle, int16_t set, int16_t length,
+                                                const ParamDataRecord* record);
+
+/* The active set. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdactset(uint16_t handle, int16_t* set);
+KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdactset(uint16_t handle, int16_t* set);
+KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_wractset(uint16_t handle, int16_t set);
+KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_wractset(uint16_t handle, int16_t set);
+
+/* Which parameters the sets have. Of MCS sets, a call tells 30 at most: ask again from `next` on. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdparainfo2(uint16_t handle, int16_t start, int16_t* count,
+                                                    uint16_t* previous, uint16_t* next,
+                                                    ParamInfo2Record* records);
+KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparainfo2(uint16_t handle, int16_t start, int16_t* count,
+                                                    uint16_t* previous, uint16_t* next,
+                                                    ParamInfo2Record* records);
+
+/* What the controller counts: 3 words for the MCS sets, up to 1984 bytes for the S5S sets. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdparanum(uint16_t handle, uint16_t* words);
+KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparanum(uint16_t handle, void* counts);
+
+/* The header of an MCS set: 103 bytes. The controller defines them, and the flag. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdheader(uint16_t handle, int16_t set, void* header);
+KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_wrheader(uint16_t handle, int16_t set, const void* header,
+                                                 int8_t flag);
+
+/* The parameters by which MCS sets are compared: up to 1984 bytes. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdcompparam(uint16_t handle, void* parameters);
+
+/* The name of an S5S set: up to 12 characters and a terminator. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdname(uint16_t handle, int16_t set, char* name);
+KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_wrname(uint16_t handle, int16_t set, const char* name);
+
 /* ---- Guidance ----------------------------------------------------------------------------------------- */
 
 /* The guidance functions of the controller number their parameters from 0 to 1399 and their diagnoses from 0

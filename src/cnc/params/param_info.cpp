@@ -185,3 +185,15 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdglvndiaginfo(u16 handle, i16 start, i16* count
 {
     return framed<list_infos>(handle, GLVN_DIAG_ITEMS, start, count, previous, next, records);
 }
+
+KALEP_EXPORT i16 KALEP_CALL cnc_mcs_rdparainfo2(u16 handle, i16 start, i16* count, u16* previous, u16* next,
+                                                ParamInfo2Record* records)
+{
+    return framed<list_infos, Gate::capability>(handle, MCS_ITEMS, start, count, previous, next, records);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_s5s_rdparainfo2(u16 handle, i16 start, i16* count, u16* previous, u16* next,
+                                                ParamInfo2Record* records)
+{
+    return framed<list_infos, Gate::capability>(handle, S5S_ITEMS, start, count, previous, next, records);
+}

@@ -6,6 +6,7 @@
 //     });
 #pragma once
 
+#include "cnc/params/param_sets.h"
 #include "core/function_ref.h"
 #include "core/tables/params.h"
 
@@ -21,6 +22,7 @@ struct ItemRange {
     i32 first, last;
     i32 axis = 0;          // an axis argument, as in core/tables/params.h
     u32 room = 0xFFFFFFFF; // for items; RC_LENGTH when there are more
+    ParamSet set = {};     // for read_set_param
 };
 
 // Gets the items one by one. What it answers but RC_OK ends the reading and is its result.
@@ -42,6 +44,9 @@ i16 read_diagnoses64(HandleRecord& record, const ItemRange& range, TakeItem64 ta
 i16 read_glvn_params(HandleRecord& record, const ItemRange& range, TakeItem take);
 i16 read_glvn_diagnoses(HandleRecord& record, const ItemRange& range, TakeItem take);
 
+// The first number of the range, as it is in the range's set.
+i16 read_set_param(HandleRecord& record, const ItemRange& range, TakeItem take);
+
 // ---- Which numbers there are -------------------------------------------------------------------------
 
 // The numbers around a list. The lowest one follows the highest.
@@ -58,6 +63,10 @@ i16 read_diag_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& aroun
 i16 read_glvn_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
 i16 read_glvn_diag_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
 
+// Parameters that sets have. Only so many as an MCS request tells: ask again from around.next on.
+i16 read_mcs_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
+i16 read_s5s_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
+
 i16 cnc_rdparanum_impl(HandleRecord& record, NumberRange* numbers);
 i16 cnc_rdsetnum_impl(HandleRecord& record, NumberRange* numbers);
 i16 cnc_rddiagnum_impl(HandleRecord& record, NumberRange* numbers);
@@ -70,6 +79,7 @@ struct ParamSource {
     i16 (*read_numbers)(HandleRecord& record, NumberRange* numbers) = nullptr;
     i16 (*read64)(HandleRecord& record, const ItemRange& range, TakeItem64 take) = nullptr;
     bool diagnoses = false; // their types and attributes have codes of their own
+    ParamSet set = {};
 };
 inline constexpr ParamSource PARAM_ITEMS{read_params, read_param_attrs, cnc_rdparanum_impl, read_params64};
 inline constexpr ParamSource SETTING_ITEMS{read_settings, read_setting_attrs, cnc_rdsetnum_impl};
@@ -78,6 +88,7 @@ inline constexpr ParamSource DIAG_ITEMS{read_diagnoses, read_diag_attrs, cnc_rdd
 inline constexpr ParamSource GLVN_PARAM_ITEMS{read_glvn_params, read_glvn_attrs};
 inline constexpr ParamSource GLVN_DIAG_ITEMS{
     .read = read_glvn_diagnoses, .read_attrs = read_glvn_diag_attrs, .diagnoses = true};
+inline constexpr ParamSource MCS_ITEMS{.read_attrs = read_mcs_attrs}, S5S_ITEMS{.read_attrs = read_s5s_attrs};
 
 // LIBOPT_PARAM_COMMON for one exported call.
 i16 with_common_params(u16 handle, i16 common, FunctionRef<i16()> call);

@@ -134,7 +134,14 @@ i16 read_one(HandleRecord& record, const ParamSource& source, i16 number, i16 ax
         put_values(item, count, form.bytes, reinterpret_cast<std::byte*>(&data->values));
         return RC_OK;
     };
-    return (source.*Callers<Pair>::read)(record, {number, number, axis}, put);
+    const ItemRange one{.first = number, .last = number, .axis = axis, .set = source.set};
+    return (source.*Callers<Pair>::read)(record, one, put);
+}
+
+i16 read_of_set(u16 handle, const ParamSet& set, i16 number, i16 axis, i16 length, ParamDataRecord* data)
+{
+    const ParamSource source{.read = read_set_param, .set = set};
+    return framed<read_one<ValuePair>>(handle, source, number, static_cast<i8>(axis), length, data);
 }
 
 } // namespace
@@ -283,6 +290,18 @@ KALEP_EXPORT i16 KALEP_CALL cnc_glvndiagnoss(u16 handle, i16 number, i16 axis, i
                                              ParamDataRecord* record)
 {
     return framed<read_one<ValuePair>>(handle, GLVN_DIAG_ITEMS, number, axis, length, record);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_mcs_rdparam(u16 handle, u8 set, i16 number, i16 axis, i16 length,
+                                            ParamDataRecord* record)
+{
+    return read_of_set(handle, {&MCS_SETS, set}, number, axis, length, record);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_s5s_rdparam(u16 handle, u8 set, i16 number, i16 axis, i16 length,
+                                            ParamDataRecord* record)
+{
+    return read_of_set(handle, {&S5S_SETS, set}, number, axis, length, record);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdparar(u16 handle, i16* start, i16 axis, i16* end, i16* length, void* buffer)

@@ -24,6 +24,18 @@ constexpr u32 selector_of(i32 path_no, i32 type, i32 element)
     return path_no << 16 | static_cast<u8>(type) << 8 | static_cast<u8>(element);
 }
 
+// A set gets each value by itself.
+template <typename Pair>
+i16 write_to_set(HandleRecord& record, const ParamSet& set, const ParamWriteEntry<Pair>& entry)
+{
+    ParamSetValue value{.value = static_cast<f64>(entry.value),
+                        .decimals = entry.decimals,
+                        .type = static_cast<u8>(entry.selector >> 8),
+                        .number = entry.number,
+                        .axis = static_cast<i8>(entry.selector)};
+    return set.family->write(record, static_cast<i16>(set.number), value);
+}
+
 i32 convert_zero(ParamCursor& cursor, u32 attribute, i32 element, ValuePair& zero)
 {
     return param_real_to_fixed(cursor, attribute, element, 0, zero);
@@ -92,9 +104,10 @@ template <typename Pair>
 i16 ParamWriter<Pair>::open(i32 first)
 {
     if (in_gap(sink_.guidance ? GLVN_GAPS : param_gaps(record_), first)) return RC_NUMBER;
+    if (!sink_.set.exists()) return RC_NUMBER;
     ParamScope scope = param_scope(record_, sink_.numbers);
-    if (sink_.of_path) scope.path = record_.path_index;
-    if (std::is_same_v<Pair, RealPair>) scope.numbering = AxisNumbering::standard;
+    if (sink_.of_path || sink_.set.family) scope.path = record_.path_index;
+    if (std::is_same_v<Pair, RealPair> || sink_.set.family) scope.numbering = AxisNumbering::standard;
     const i16 failed = open_cursor(record_, scope, cursor_);
     open_ = !failed;
     return failed;
@@ -117,6 +130,7 @@ i16 ParamWriter<Pair>::write(const ParamWriting<Pair>& item)
     if (i32 failed = param_attr_decode(cursor_, info.attribute, item.axis, elements))
         return element_fault(failed);
     return make_entries(cursor_, info, elements, item, [&](const ParamWriteEntry<Pair>& entry) {
+        if (sink_.set.family) return write_to_set(record_, sink_.set, entry);
         entries_[count_++] = entry;
         return count_ == std::size(entries_) ? send() : i16{RC_OK};
     });

@@ -5,6 +5,7 @@
 //     return write_params(record, {.number = 13634, .axis = 0, .values = {&value, 1}});
 #pragma once
 
+#include "cnc/params/param_sets.h"
 #include "core/tables/params.h"
 
 namespace kalep
@@ -31,6 +32,7 @@ struct ParamSink {
     ParamClass numbers = ParamClass::parameters;
     bool guidance = false; // only guidance parameters
     bool of_path = false;  // also with LIBOPT_PARAM_COMMON
+    ParamSet set = {};     // of a path
 };
 inline constexpr ParamSink PARAM_SINK, SETTING_SINK{ParamClass::settings}, GUIDANCE_SINK{.guidance = true};
 

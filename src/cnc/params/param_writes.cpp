@@ -80,6 +80,12 @@ i16 write_one(HandleRecord& record, const ParamSink& sink, i16 length, const Rec
     return writer.finish();
 }
 
+i16 write_to_set(u16 handle, const ParamSetFamily& family, i16 set, i16 length, const ParamDataRecord* data)
+{
+    const ParamSink sink{.set = {&family, set == -1 ? 1 : set}};
+    return framed<write_one<ValuePair, ParamDataRecord>>(handle, sink, length, data);
+}
+
 // ---- A list ------------------------------------------------------------------------------------------
 
 // Callers that know 8 axes don't know real values either: they give the digits.
@@ -162,6 +168,16 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrglvnparam(u16 handle, i16 length, i16 common, 
     return with_common_params(handle, common, [=] {
         return framed<write_one<ValuePair, ParamDataRecord>>(handle, GUIDANCE_SINK, length, record);
     });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_mcs_wrparam(u16 handle, i16 set, i16 length, const ParamDataRecord* record)
+{
+    return write_to_set(handle, MCS_SETS, set, length, record);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_s5s_wrparam(u16 handle, i16 set, i16 length, const ParamDataRecord* record)
+{
+    return write_to_set(handle, S5S_SETS, set, length, record);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrparas(u16 handle, i16 length, const void* list)
