@@ -6,6 +6,7 @@
 #include <kalep/auxiliary.h>
 #include <kalep/axes.h>
 #include <kalep/axis_data.h>
+#include <kalep/cclr_board.h>
 #include <kalep/check3d.h>
 #include <kalep/compensation.h>
 #include <kalep/data_server.h>

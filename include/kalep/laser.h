@@ -13,6 +13,23 @@
 
 /* ---- What the unit does ------------------------------------------------------------------------------- */
 
+/* What the program commands. */
+typedef struct {
+    uint16_t mask;
+    uint16_t reserved1;
+    int32_t feed; /* in units of its last decimal place */
+    int16_t words[7];
+    uint16_t reserved2;
+    int32_t values[2];
+    uint8_t unit_byte;
+    uint8_t feed_decimals;
+    uint8_t bytes[2];
+    int16_t extension; /* only some units have it */
+    int16_t zeros[2];
+    uint16_t reserved3;
+} LaserCmdRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcmddat(uint16_t handle, LaserCmdRecord* data);
+
 /* The power and the path's feed, in units of its last decimal place. */
 typedef struct {
     uint16_t mask; /* 0: the feed can't be read, RC_UNKNOWN */

@@ -50,6 +50,17 @@ typedef struct {
 } TplStateRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_tpl_read(uint16_t handle, TplStateRecord* state);
 
+/* The hidden paths (handles.h), 0 where there are no more. `count` is the room, then the entries that were
+ * read: at most 10. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_getpaxispath(uint16_t handle, int16_t* count, uint16_t* paths);
+
+/* How often the controller has changed this and that of the path: the first `count` of 18 counters.
+ * RC_UNKNOWN when it doesn't have so many. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_getupdcount(uint16_t handle, int16_t count, uint32_t* counts);
+
+/* The number of the VC program. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_getvcprg(uint16_t handle, uint32_t* number);
+
 /* ---- Index tables ------------------------------------------------------------------------------------- */
 
 /* The tables of the indexing function: 4, on controllers with several paths 8, counted from 1. What their
@@ -233,5 +244,103 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_hpccattune(uint16_t handle, uint16_t select,
 /* The level of precision: selected, and in effect. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_hpccselfine(uint16_t handle, uint16_t level);
 KALEP_EXPORT int16_t KALEP_CALL cnc_hpccactfine(uint16_t handle, uint16_t* level);
+
+/* ---- The C board -------------------------------------------------------------------------------------- */
+
+/* Its memory: up to 4096 bytes from address `start` on. `type` is the unit of the data, of which `start` is a
+ * multiple: 0 to 3 for 1, 2, 4 and 8 bytes, and 100 to 103 for those of the second area. Without a type, it
+ * is 2. What is left after the last whole unit is read as 0, and not written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcbmem(uint16_t handle, int32_t start, uint32_t size, void* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcbmem2(uint16_t handle, int16_t type, int32_t start, uint32_t size,
+                                             void* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrcbmem(uint16_t handle, int32_t start, uint32_t size, const void* data);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrcbmem2(uint16_t handle, int16_t type, int32_t start, uint32_t size,
+                                             const void* data);
+
+/* Its parameters. Each is a record: int16_t number, int16_t axis, and its values. The next one follows at
+ * once.
+ *
+ *     numbers           axis    values
+ *     0 to 15           0       4 bytes
+ *     1000 to 1255      0       int32_t
+ *     2000 to 2127      1 to n  int32_t
+ *                       -1      int32_t[32]
+ *     3000 to 3127      0       int32_t[2]
+ *     4000 to 4031      1 to n  int32_t[2]
+ *                       -1      int32_t[32][2]
+ */
+/* Reads those from `start` to `end`, which are in the same thousand. `length` is the room in bytes. When the
+ * call succeeds, it is what was used, and `end` the last number that was read. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcbprm(uint16_t handle, const int16_t* start, int16_t axis, int16_t* end,
+                                            int16_t* length, void* records);
+/* `length` is that of the records in bytes, then what was written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrcbprm(uint16_t handle, int16_t* length, const void* records);
+
+/* ---- The EDM memory ----------------------------------------------------------------------------------- */
+
+/* 128 KB, from byte `start` on, in bytes, words or two-words (`type` 0 to 2). `count` is the items wanted,
+ * then those that were read or written. RC_LENGTH also when the memory ends before; RC_NO_OPTION or
+ * RC_NOT_AVAILABLE where there is none. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdedmcram(uint16_t handle, uint32_t start, int16_t type, int32_t* count,
+                                              void* items);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wredmcram(uint16_t handle, uint32_t start, int16_t type, int32_t* count,
+                                              const void* items);
+
+/* ---- Functions of the machine ------------------------------------------------------------------------- */
+
+/* What their data mean is up to the controller. */
+
+typedef struct {
+    uint8_t data[264];
+} FctsStatRecord;
+typedef struct {
+    uint8_t data[36];
+} FctsItemRecord;
+typedef struct {
+    uint8_t data[20];
+} FctsMsgIdRecord;
+typedef struct {
+    uint16_t words[16]; /* the first one stays as it is when the controller need not be asked */
+} FctFssInfoRecord;
+
+/* FCTS: its state; up to 55 items and 99 identifiers of messages. `count` is the records wanted or written,
+ * after a read those that were answered. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdfctsstat(uint16_t handle, FctsStatRecord* state);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdfctsitem(uint16_t handle, int16_t* count, FctsItemRecord* items);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrfctsitem(uint16_t handle, const int16_t* count,
+                                               const FctsItemRecord* items);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdfctsmsgid(uint16_t handle, int16_t* count, FctsMsgIdRecord* messages);
+
+/* FSS: its information and its adjustment. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdfctfssinfo(uint16_t handle, FctFssInfoRecord* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrfctfssinfo(uint16_t handle, const FctFssInfoRecord* info);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrfctfssadjust(uint16_t handle, uint32_t value);
+
+/* 12.345 is the value 12345 with 3 decimals. */
+typedef struct {
+    int32_t value;
+    int32_t decimals;
+} OffsetVectorRecord;
+
+/* The vectors of SU offsets and of the nutator, by axis: `count` axes from `start` on, or with 0 all of the
+ * path, up to 24. `count` becomes the axes that were read. Not on lathes: RC_NOT_AVAILABLE. RC_DATA also for
+ * an offset with more than nine digits. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsuofs_vect(uint16_t handle, int16_t start, int16_t* count,
+                                                 OffsetVectorRecord* vector);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdnutatortofs_vect(uint16_t handle, int16_t start, int16_t* count,
+                                                       OffsetVectorRecord* vector);
+
+/* What the parameters of SU offsets are called: `index` 0 to 27, or -1 for all. `length` is the room, 12
+ * bytes for each name, then what was answered. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsuo_prm_name(uint16_t handle, int16_t index, char* names,
+                                                   int16_t* length);
+
+/* The pressure of one axis, from 1 on, or of all axes of the path with -1. `count` becomes the records that
+ * were written, 0 after a failure. */
+typedef struct {
+    uint32_t values[2];
+} PressureRecord;
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdpressure(uint16_t handle, int16_t axis, uint16_t* count,
+                                               PressureRecord* pressures);
 
 #endif

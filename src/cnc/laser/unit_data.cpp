@@ -274,6 +274,10 @@ i16 cnc_rddischarge_impl(HandleRecord& record, DischargeRecord* discharge)
 
 using namespace kalep;
 
+KALEP_EXPORT i16 KALEP_CALL cnc_rdlcmddat(u16 handle, LaserCmdRecord* data)
+{
+    return framed<cnc_rdlcmddat_impl, Gate::capability>(handle, data);
+}
 KALEP_EXPORT i16 KALEP_CALL cnc_rdlpwrdat(u16 handle, LaserPowerRecord* data)
 {
     return framed<cnc_rdlpwrdat_impl, Gate::capability>(handle, data);

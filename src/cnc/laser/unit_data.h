@@ -9,23 +9,6 @@
 namespace kalep
 {
 
-// What the program commands.
-struct LaserCmdRecord {
-    u16 mask;
-    u16 reserved1;
-    i32 feed; // in units of its last decimal place
-    i16 words[7];
-    u16 reserved2;
-    i32 values[2];
-    u8 unit_byte;
-    u8 feed_decimals;
-    u8 bytes[2];
-    i16 extension; // only units of the second extension have it
-    i16 zeros[2];
-    u16 reserved3;
-};
-static_assert(sizeof(LaserCmdRecord) == 44);
-
 i16 cnc_rdlcmddat_impl(HandleRecord& record, LaserCmdRecord* data);
 i16 cnc_rdlpwrdat_impl(HandleRecord& record, LaserPowerRecord* data);
 i16 cnc_rdlactnum_impl(HandleRecord& record, LaserActNumRecord* numbers);

@@ -5,6 +5,8 @@
 #include "core/handle/param_readers.h"
 #include "core/link/pieces.h"
 #include "core/tables/consistent.h"
+#include "core/tables/node_tables.h"
+#include "core/tables/program_tables.h"
 
 namespace kalep
 {
@@ -94,6 +96,23 @@ i16 cnc_wrftl_impl(HandleRecord& record, i16 a, u8 b)
     return ask(record, {.command = 0x2111, .kind = 1, .arg1 = a, .arg2 = b});
 }
 
+// ---- What the kernel tells ---------------------------------------------------------------------------
+
+i16 cnc_getpaxispath_impl(HandleRecord& record, i16* count, u16* paths)
+{
+    u16 table[10];
+    if (read_paxis_path_table(record, table) != 0) return RC_NO_OPTION;
+    if (*count < 1) return RC_NUMBER;
+    *count = std::min<i16>(*count, std::size(table));
+    std::copy_n(table, *count, paths);
+    return RC_OK;
+}
+
+i16 cnc_getupdcount_impl(HandleRecord& record, std::span<u32> counts)
+{
+    return read_update_counts(record, record.path_index, counts) == 0 ? RC_OK : RC_UNKNOWN;
+}
+
 } // namespace kalep
 
 // ---- Exported functions ------------------------------------------------------------------------------
@@ -162,5 +181,24 @@ KALEP_EXPORT i16 KALEP_CALL cnc_tpl_read(u16 handle, TplStateRecord* state)
         state->state = row.state;
         if (row.state) std::ranges::copy(row.values, state->values);
         return RC_OK;
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_getpaxispath(u16 handle, i16* count, u16* paths)
+{
+    return framed<cnc_getpaxispath_impl, Gate::capability>(handle, count, paths);
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_getupdcount(u16 handle, i16 count, u32* counts)
+{
+    return framed<Gate::capability>(handle, {counts}, [=](HandleRecord& record) {
+        return cnc_getupdcount_impl(record, std::span(counts, std::max<i16>(count, 0)));
+    });
+}
+
+KALEP_EXPORT i16 KALEP_CALL cnc_getvcprg(u16 handle, u32* number)
+{
+    return framed<Gate::capability>(handle, {number}, [=](HandleRecord& record) -> i16 {
+        return read_vc_program_number(record, *number) == 0 ? RC_OK : RC_UNKNOWN;
     });
 }

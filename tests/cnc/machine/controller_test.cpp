@@ -190,3 +190,36 @@ TEST(TplState, IsReadWhileTheControllerGivesOne)
         EXPECT_EQ(cnc_tpl_read(h, &state), result);
     }
 }
+
+TEST(ControllerServices, TellWhatTheKernelCounts)
+{
+    constexpr u32 HIDDEN = 249, OF_PATHS = 310, VC = 311, OF_NODE = 313;
+    Machine machine;
+    const u16 h = machine.handle();
+    u16 paths[11] = {};
+    i16 count = 12;
+    EXPECT_EQ(cnc_getpaxispath(h, &count, paths), RC_NO_OPTION);
+    machine.controller.set<u16>(HIDDEN, 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11);
+    EXPECT_EQ(cnc_getpaxispath(h, &count, paths), RC_OK);
+    EXPECT_EQ(count, 10);
+    EXPECT_EQ(paths[9], 10);
+    EXPECT_EQ(paths[10], 0);
+    count = 0;
+    EXPECT_EQ(cnc_getpaxispath(h, &count, paths), RC_NUMBER);
+
+    u32 counts[19] = {};
+    EXPECT_EQ(cnc_getupdcount(h, 1, counts), RC_UNKNOWN);
+    machine.controller.set<u32>(OF_PATHS, 0, 1, 2, 3);
+    machine.controller.set<u32>(OF_NODE, 0, 100);
+    machine.controller.set<u32>(OF_NODE, 108, 1);
+    EXPECT_EQ(cnc_getupdcount(h, 3, counts), RC_OK);
+    EXPECT_EQ(counts[2], 100u);
+    for (const i16 none : {0, -1}) EXPECT_EQ(cnc_getupdcount(h, none, counts), RC_OK);
+    for (const i16 too_many : {18, 19}) EXPECT_EQ(cnc_getupdcount(h, too_many, counts), RC_UNKNOWN);
+
+    u32 number;
+    EXPECT_EQ(cnc_getvcprg(h, &number), RC_UNKNOWN);
+    machine.controller.set<u32>(VC, 0, 9001);
+    EXPECT_EQ(cnc_getvcprg(h, &number), RC_OK);
+    EXPECT_EQ(number, 9001u);
+}
