@@ -39,7 +39,7 @@ constexpr RecordLayout SLAVE_PARAM = "3*u16 2*x8 2*(2*u8 2*u16 2*x8) 2*u8 2*u16"
 
 } // namespace
 
-i16 KALEP_CALL dnm_rdparam(u16 handle, i16 kind, i16 node, DnmParamRecord* params)
+KALEP_EXPORT i16 KALEP_CALL dnm_rdparam(u16 handle, i16 kind, i16 node, DnmParamRecord* params)
 {
     return framed<Gate::capability>(handle, {params}, [&](HandleRecord& record) -> i16 {
         if (i16 failed = check_param(record, kind, node)) return failed;
@@ -47,7 +47,8 @@ i16 KALEP_CALL dnm_rdparam(u16 handle, i16 kind, i16 node, DnmParamRecord* param
     });
 }
 
-i16 KALEP_CALL dnm_wrparam(u16 handle, i16 kind, i16 node, const u8* selection, const DnmParamRecord* params)
+KALEP_EXPORT i16 KALEP_CALL dnm_wrparam(u16 handle, i16 kind, i16 node, const u8* selection,
+                                        const DnmParamRecord* params)
 {
     return framed<Gate::capability>(handle, {selection, params}, [&](HandleRecord& record) -> i16 {
         if (i16 failed = check_param(record, kind, node)) return failed;
@@ -57,12 +58,12 @@ i16 KALEP_CALL dnm_wrparam(u16 handle, i16 kind, i16 node, const u8* selection, 
     });
 }
 
-i16 KALEP_CALL dnm_rdnodetable(u16 handle, u8* table)
+KALEP_EXPORT i16 KALEP_CALL dnm_rdnodetable(u16 handle, u8* table)
 {
     return framed<read_record, Gate::capability>(handle, to_master(0x0403), "64*u8"_record, table);
 }
 
-i16 KALEP_CALL dnm_rdnodeinfo(u16 handle, i16 node, u16* info)
+KALEP_EXPORT i16 KALEP_CALL dnm_rdnodeinfo(u16 handle, i16 node, u16* info)
 {
     return framed<Gate::capability>(handle, {info}, [&](HandleRecord& record) -> i16 {
         if (i16 failed = check_ranges(record, {{node, 0, 63, 2}})) return failed;
@@ -70,27 +71,27 @@ i16 KALEP_CALL dnm_rdnodeinfo(u16 handle, i16 node, u16* info)
     });
 }
 
-i16 KALEP_CALL dnm_rdfirminfo(u16 handle, u16* info)
+KALEP_EXPORT i16 KALEP_CALL dnm_rdfirminfo(u16 handle, u16* info)
 {
     return framed<read_record, Gate::capability>(handle, to_master(0x0405), "8*u16"_record, info);
 }
 
-i16 KALEP_CALL dnm_rderrorrecord(u16 handle, u16* errors)
+KALEP_EXPORT i16 KALEP_CALL dnm_rderrorrecord(u16 handle, u16* errors)
 {
     return framed<read_record, Gate::capability>(handle, to_master(0x0406), "16*u16"_record, errors);
 }
 
-i16 KALEP_CALL dnm_clrerrorrecord(u16 handle)
+KALEP_EXPORT i16 KALEP_CALL dnm_clrerrorrecord(u16 handle)
 {
     return framed<tell_board, Gate::capability>(handle, to_master(0x0407));
 }
 
-i16 KALEP_CALL dns_rdparam(u16 handle, DnsParamRecord* params)
+KALEP_EXPORT i16 KALEP_CALL dns_rdparam(u16 handle, DnsParamRecord* params)
 {
     return framed<read_record, Gate::capability>(handle, to_field_bus(0x0501), SLAVE_PARAM, params);
 }
 
-i16 KALEP_CALL dns_wrparam(u16 handle, const u8* selection, const DnsParamRecord* params)
+KALEP_EXPORT i16 KALEP_CALL dns_wrparam(u16 handle, const u8* selection, const DnsParamRecord* params)
 {
     return framed<Gate::capability>(handle, {selection, params}, [&](HandleRecord& record) -> i16 {
         return write_records(record, to_field_bus(0x0502), 48,
@@ -98,7 +99,7 @@ i16 KALEP_CALL dns_wrparam(u16 handle, const u8* selection, const DnsParamRecord
     });
 }
 
-i16 KALEP_CALL dns_rdinfo(u16 handle, DnsInfoRecord* info)
+KALEP_EXPORT i16 KALEP_CALL dns_rdinfo(u16 handle, DnsInfoRecord* info)
 {
     return framed<Gate::capability>(handle, {info}, [&](HandleRecord& record) -> i16 {
         constexpr RecordLayout FIELDS = "3*u16 2*u8 u32 t36 5*u8"_record;
@@ -108,7 +109,7 @@ i16 KALEP_CALL dns_rdinfo(u16 handle, DnsInfoRecord* info)
     });
 }
 
-i16 KALEP_CALL dns_restart(u16 handle)
+KALEP_EXPORT i16 KALEP_CALL dns_restart(u16 handle)
 {
     return framed<tell_board, Gate::capability>(handle, to_field_bus(0x0504));
 }

@@ -22,8 +22,8 @@ constexpr u32 ANSWER_BYTES = 196;
 
 } // namespace
 
-i16 KALEP_CALL ecatm_rdmntinfo(u16 handle, i16 kind, EcatMntRecord1* first, u8* second, EcatMntRecord3* third,
-                               u16* fourth)
+KALEP_EXPORT i16 KALEP_CALL ecatm_rdmntinfo(u16 handle, i16 kind, EcatMntRecord1* first, u8* second,
+                                            EcatMntRecord3* third, u16* fourth)
 {
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) -> i16 {
         void* const outputs[] = {first, second, third, fourth};
@@ -39,7 +39,7 @@ i16 KALEP_CALL ecatm_rdmntinfo(u16 handle, i16 kind, EcatMntRecord1* first, u8* 
     });
 }
 
-i16 KALEP_CALL ecatm_clrmntinfo(u16 handle, i16 kind)
+KALEP_EXPORT i16 KALEP_CALL ecatm_clrmntinfo(u16 handle, i16 kind)
 {
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) -> i16 {
         return board_request(record, {.command = 0x0C02, .arguments = {kind}});

@@ -85,62 +85,64 @@ i16 flnt_rdsferrnode_impl(HandleRecord& record, i16 unit, FlnetSfErrorNodeRecord
 
 // ---- Exports -----------------------------------------------------------------------------------------
 
-i16 KALEP_CALL flnt_rdparam2(u16 handle, i16 unit, FlnetParamRecord* params)
+KALEP_EXPORT i16 KALEP_CALL flnt_rdparam2(u16 handle, i16 unit, FlnetParamRecord* params)
 {
     return framed<read_flnet, Gate::capability>(handle, FLNET_PARAM, unit, params);
 }
 
-i16 KALEP_CALL flnt_wrparam2(u16 handle, i16 unit, const u8* selection, const FlnetParamWriteRecord* params)
+KALEP_EXPORT i16 KALEP_CALL flnt_wrparam2(u16 handle, i16 unit, const u8* selection,
+                                          const FlnetParamWriteRecord* params)
 {
     return framed<flnt_wrparam2_impl, Gate::capability>(handle, unit, selection, params);
 }
 
-i16 KALEP_CALL flnt_rdentry2(u16 handle, i16 unit, FlnetEntryRecord* entry)
+KALEP_EXPORT i16 KALEP_CALL flnt_rdentry2(u16 handle, i16 unit, FlnetEntryRecord* entry)
 {
     return framed<read_flnet, Gate::capability>(handle, FLNET_ENTRY, unit, entry);
 }
 
-i16 KALEP_CALL flnt_rdnodeinfo2(u16 handle, i16 unit, u8 node, FlnetNodeRecord* info)
+KALEP_EXPORT i16 KALEP_CALL flnt_rdnodeinfo2(u16 handle, i16 unit, u8 node, FlnetNodeRecord* info)
 {
     return framed<flnt_rdnodeinfo2_impl, Gate::capability>(handle, unit, node, info);
 }
 
-i16 KALEP_CALL flnt_rdnetwork2(u16 handle, i16 unit, FlnetNetworkRecord* network)
+KALEP_EXPORT i16 KALEP_CALL flnt_rdnetwork2(u16 handle, i16 unit, FlnetNetworkRecord* network)
 {
     return framed<read_flnet, Gate::capability>(handle, FLNET_NETWORK, unit, network);
 }
 
-i16 KALEP_CALL flnt_clrnetwork2(u16 handle, i16 unit)
+KALEP_EXPORT i16 KALEP_CALL flnt_clrnetwork2(u16 handle, i16 unit)
 {
     return framed<clear_flnet, Gate::capability>(handle, CLEAR_NETWORK, unit);
 }
 
-i16 KALEP_CALL flnt_rdsfstatus(u16 handle, i16 unit, FlnetSfStatusRecord* status)
+KALEP_EXPORT i16 KALEP_CALL flnt_rdsfstatus(u16 handle, i16 unit, FlnetSfStatusRecord* status)
 {
     return framed<read_flnet, Gate::capability>(handle, FLNET_SF_STATUS, unit, status);
 }
 
-i16 KALEP_CALL flnt_rdsferrnode(u16 handle, i16 unit, FlnetSfErrorNodeRecord* errors)
+KALEP_EXPORT i16 KALEP_CALL flnt_rdsferrnode(u16 handle, i16 unit, FlnetSfErrorNodeRecord* errors)
 {
     return framed<flnt_rdsferrnode_impl, Gate::capability>(handle, unit, errors);
 }
 
-i16 KALEP_CALL flnt_rdlog2(u16 handle, i16 unit, FlnetLogRecord* log)
+KALEP_EXPORT i16 KALEP_CALL flnt_rdlog2(u16 handle, i16 unit, FlnetLogRecord* log)
 {
     return framed<flnt_rdlog2_impl, Gate::capability>(handle, unit, log);
 }
 
-i16 KALEP_CALL flnt_clrlog2(u16 handle, i16 unit)
+KALEP_EXPORT i16 KALEP_CALL flnt_clrlog2(u16 handle, i16 unit)
 {
     return framed<clear_flnet, Gate::capability>(handle, CLEAR_LOG, unit);
 }
 
-i16 KALEP_CALL flnt_rdmsg2(u16 handle, i16 unit, i16 kind, i16 start, i16 count, FlnetMessageRecord* messages)
+KALEP_EXPORT i16 KALEP_CALL flnt_rdmsg2(u16 handle, i16 unit, i16 kind, i16 start, i16 count,
+                                        FlnetMessageRecord* messages)
 {
     return framed<flnt_rdmsg2_impl, Gate::capability>(handle, unit, kind, start, count, messages);
 }
 
-i16 KALEP_CALL flnt_clrmsg2(u16 handle, i16 unit)
+KALEP_EXPORT i16 KALEP_CALL flnt_clrmsg2(u16 handle, i16 unit)
 {
     return framed<clear_flnet, Gate::capability>(handle, CLEAR_MESSAGES, unit);
 }
@@ -157,52 +159,52 @@ i16 answer_not_available(u16 handle)
 
 } // namespace
 
-i16 KALEP_CALL flnt_rdparam(u16 handle, void*)
+KALEP_EXPORT i16 KALEP_CALL flnt_rdparam(u16 handle, void*)
 {
     return answer_not_available(handle);
 }
 
-i16 KALEP_CALL flnt_wrparam(u16 handle, const void*, const void*)
+KALEP_EXPORT i16 KALEP_CALL flnt_wrparam(u16 handle, const void*, const void*)
 {
     return answer_not_available(handle);
 }
 
-i16 KALEP_CALL flnt_rdentry(u16 handle, void*)
+KALEP_EXPORT i16 KALEP_CALL flnt_rdentry(u16 handle, void*)
 {
     return answer_not_available(handle);
 }
 
-i16 KALEP_CALL flnt_rdnodeinfo(u16 handle, u8, void*)
+KALEP_EXPORT i16 KALEP_CALL flnt_rdnodeinfo(u16 handle, u8, void*)
 {
     return answer_not_available(handle);
 }
 
-i16 KALEP_CALL flnt_rdnetwork(u16 handle, void*)
+KALEP_EXPORT i16 KALEP_CALL flnt_rdnetwork(u16 handle, void*)
 {
     return answer_not_available(handle);
 }
 
-i16 KALEP_CALL flnt_rdlog(u16 handle, void*)
+KALEP_EXPORT i16 KALEP_CALL flnt_rdlog(u16 handle, void*)
 {
     return answer_not_available(handle);
 }
 
-i16 KALEP_CALL flnt_clrlog(u16 handle)
+KALEP_EXPORT i16 KALEP_CALL flnt_clrlog(u16 handle)
 {
     return answer_not_available(handle);
 }
 
-i16 KALEP_CALL flnt_rdmsg(u16 handle, i16, i16, i16, void*)
+KALEP_EXPORT i16 KALEP_CALL flnt_rdmsg(u16 handle, i16, i16, i16, void*)
 {
     return answer_not_available(handle);
 }
 
-i16 KALEP_CALL flnt_clrmsg(u16 handle)
+KALEP_EXPORT i16 KALEP_CALL flnt_clrmsg(u16 handle)
 {
     return answer_not_available(handle);
 }
 
-i16 KALEP_CALL flnt_rddeviceinfo(u16 handle, void*)
+KALEP_EXPORT i16 KALEP_CALL flnt_rddeviceinfo(u16 handle, void*)
 {
     return answer_not_available(handle);
 }

@@ -158,17 +158,18 @@ i16 read_bytes(HandleRecord& record, const BoardRequest& request, u32 least, u32
 
 // ---- Exports -----------------------------------------------------------------------------------------
 
-i16 KALEP_CALL pbm_rd_param(u16 handle, i16 kind, const u8* selector, PbmParamRecord* params)
+KALEP_EXPORT i16 KALEP_CALL pbm_rd_param(u16 handle, i16 kind, const u8* selector, PbmParamRecord* params)
 {
     return framed<pbm_rd_param_impl, Gate::capability>(handle, kind, Optional{selector}, params);
 }
 
-i16 KALEP_CALL pbm_wr_param(u16 handle, i16 kind, const u8* selection, const PbmParamRecord* params)
+KALEP_EXPORT i16 KALEP_CALL pbm_wr_param(u16 handle, i16 kind, const u8* selection,
+                                         const PbmParamRecord* params)
 {
     return framed<pbm_wr_param_impl, Gate::capability>(handle, kind, selection, params);
 }
 
-i16 KALEP_CALL pbm_ini_prm(u16 handle, i16 kind, const u8* value)
+KALEP_EXPORT i16 KALEP_CALL pbm_ini_prm(u16 handle, i16 kind, const u8* value)
 {
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) -> i16 {
         const bool needs_value = is_one_of(kind, {270, 271, 272});
@@ -179,7 +180,7 @@ i16 KALEP_CALL pbm_ini_prm(u16 handle, i16 kind, const u8* value)
     });
 }
 
-i16 KALEP_CALL pbm_rd_subprm(u16 handle, i16 kind, const u8* argument, u8* params)
+KALEP_EXPORT i16 KALEP_CALL pbm_rd_subprm(u16 handle, i16 kind, const u8* argument, u8* params)
 {
     return framed<Gate::capability>(handle, {params}, [&](HandleRecord& record) -> i16 {
         if (kind != 100) {
@@ -192,7 +193,7 @@ i16 KALEP_CALL pbm_rd_subprm(u16 handle, i16 kind, const u8* argument, u8* param
     });
 }
 
-i16 KALEP_CALL pbm_exe_subfunc(u16 handle, i16 function, const u8* argument)
+KALEP_EXPORT i16 KALEP_CALL pbm_exe_subfunc(u16 handle, i16 function, const u8* argument)
 {
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) -> i16 {
         if (is_one_of(function, {20, 21, 100})) return board_request(record, to_field_bus(0x0105, function));
@@ -202,28 +203,28 @@ i16 KALEP_CALL pbm_exe_subfunc(u16 handle, i16 function, const u8* argument)
     });
 }
 
-i16 KALEP_CALL pbm_chg_mode(u16 handle, u8 mode, PbmModeRecord* state)
+KALEP_EXPORT i16 KALEP_CALL pbm_chg_mode(u16 handle, u8 mode, PbmModeRecord* state)
 {
     return framed<pbm_chg_mode_impl, Gate::capability>(handle, mode, state);
 }
 
-i16 KALEP_CALL pbm_rd_errcode(u16 handle, u16* codes)
+KALEP_EXPORT i16 KALEP_CALL pbm_rd_errcode(u16 handle, u16* codes)
 {
     return framed<read_record, Gate::capability>(handle, to_field_bus(0x0107), "8*u16"_record, codes);
 }
 
-i16 KALEP_CALL pbm_rd_cominfo(u16 handle, i16 kind, PbmComInfo* info)
+KALEP_EXPORT i16 KALEP_CALL pbm_rd_cominfo(u16 handle, i16 kind, PbmComInfo* info)
 {
     const RecordLayout fields = kind == 0 ? "u8"_record : kind == 1 ? "3*u16"_record : ""_record;
     return framed<read_record, Gate::capability>(handle, to_field_bus(0x0109, kind), fields, info);
 }
 
-i16 KALEP_CALL pbm_rd_allslvtbl(u16 handle, u8* table)
+KALEP_EXPORT i16 KALEP_CALL pbm_rd_allslvtbl(u16 handle, u8* table)
 {
     return framed<read_record, Gate::capability>(handle, to_field_bus(0x0104), "800*u8"_record, table);
 }
 
-i16 KALEP_CALL pbm_rd_nodetable(u16 handle, i16 node, u8* table)
+KALEP_EXPORT i16 KALEP_CALL pbm_rd_nodetable(u16 handle, i16 node, u8* table)
 {
     return framed<Gate::capability>(handle, {table}, [&](HandleRecord& record) -> i16 {
         const BoardRequest request = to_field_bus(0x010B, node);
@@ -233,7 +234,7 @@ i16 KALEP_CALL pbm_rd_nodetable(u16 handle, i16 node, u8* table)
     });
 }
 
-i16 KALEP_CALL pbm_rd_nodeinfo(u16 handle, i16 node, i16 count, u8* info)
+KALEP_EXPORT i16 KALEP_CALL pbm_rd_nodeinfo(u16 handle, i16 node, i16 count, u8* info)
 {
     return framed<Gate::capability>(handle, {info}, [&](HandleRecord& record) -> i16 {
         if (i16 failed = check_ranges(record, {{node, 0, 125, WRONG_NODE}, {count, 1, 126, 9}}, RC_ATTRIBUTE))
@@ -242,7 +243,7 @@ i16 KALEP_CALL pbm_rd_nodeinfo(u16 handle, i16 node, i16 count, u8* info)
     });
 }
 
-i16 KALEP_CALL pbm_rd_slot(u16 handle, u16* slot)
+KALEP_EXPORT i16 KALEP_CALL pbm_rd_slot(u16 handle, u16* slot)
 {
     return framed<Gate::capability>(handle, {slot}, [&](HandleRecord& record) -> i16 {
         *slot = 0xFFFF;
@@ -250,7 +251,7 @@ i16 KALEP_CALL pbm_rd_slot(u16 handle, u16* slot)
     });
 }
 
-i16 KALEP_CALL pbm_rd_slotinfo(u16 handle, i16 slot, i16 count, u8* info)
+KALEP_EXPORT i16 KALEP_CALL pbm_rd_slotinfo(u16 handle, i16 slot, i16 count, u8* info)
 {
     return framed<Gate::capability>(handle, {info}, [&](HandleRecord& record) -> i16 {
         if (i16 failed =

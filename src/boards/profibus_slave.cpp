@@ -50,37 +50,37 @@ i16 write_params(u16 handle, u16 command, const u8* selection, const Params* par
 
 } // namespace
 
-i16 KALEP_CALL pbs_rd_param(u16 handle, PbsParamRecord* params)
+KALEP_EXPORT i16 KALEP_CALL pbs_rd_param(u16 handle, PbsParamRecord* params)
 {
     return read_params(handle, 0x0201, params);
 }
 
-i16 KALEP_CALL pbs_wr_param(u16 handle, const u8* selection, const PbsParamRecord* params)
+KALEP_EXPORT i16 KALEP_CALL pbs_wr_param(u16 handle, const u8* selection, const PbsParamRecord* params)
 {
     return write_params<10, 30>(handle, 0x0202, selection, params);
 }
 
-i16 KALEP_CALL pbs_rd_param2(u16 handle, PbsParam2Record* params)
+KALEP_EXPORT i16 KALEP_CALL pbs_rd_param2(u16 handle, PbsParam2Record* params)
 {
     return read_params(handle, 0x0205, params);
 }
 
-i16 KALEP_CALL pbs_wr_param2(u16 handle, const u8* selection, const PbsParam2Record* params)
+KALEP_EXPORT i16 KALEP_CALL pbs_wr_param2(u16 handle, const u8* selection, const PbsParam2Record* params)
 {
     return write_params<13, 34>(handle, 0x0206, selection, params);
 }
 
-i16 KALEP_CALL pbs_ini_prm(u16 handle, i16 kind)
+KALEP_EXPORT i16 KALEP_CALL pbs_ini_prm(u16 handle, i16 kind)
 {
     return framed<tell_board, Gate::capability>(handle, to_field_bus(0x0203, kind));
 }
 
-i16 KALEP_CALL pbs_rd_cominfo(u16 handle, PbsComInfo* info)
+KALEP_EXPORT i16 KALEP_CALL pbs_rd_cominfo(u16 handle, PbsComInfo* info)
 {
     return framed<read_record, Gate::capability>(handle, to_field_bus(0x0204), "3*u8 x8 u16"_record, info);
 }
 
-i16 KALEP_CALL pbs_rd_cominfo2(u16 handle, PbsComInfo2* info)
+KALEP_EXPORT i16 KALEP_CALL pbs_rd_cominfo2(u16 handle, PbsComInfo2* info)
 {
     return framed<read_record, Gate::capability>(handle, to_field_bus(0x0207), "3*u8 x8 u16 u8"_record, info);
 }
