@@ -38,6 +38,8 @@ std::span<const Command> param_commands();
 std::span<const Command> program_commands();
 std::span<const Command> program_text_commands();
 std::span<const Command> punch_tool_commands();
+std::span<const Command> restart_commands();
+std::span<const Command> robot_commands();
 std::span<const Command> sampling_commands();
 std::span<const Command> servo_bus_commands();
 std::span<const Command> servo_commands();
@@ -75,6 +77,8 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     program_commands,      //
     program_text_commands, //
     punch_tool_commands,   //
+    restart_commands,      //
+    robot_commands,        //
     sampling_commands,     //
     servo_bus_commands,    //
     servo_commands,        //
