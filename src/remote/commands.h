@@ -27,6 +27,7 @@ std::span<const Command> device_commands();
 std::span<const Command> file_commands();
 std::span<const Command> five_axis_commands();
 std::span<const Command> folder_commands();
+std::span<const Command> guidance_commands();
 std::span<const Command> history_commands();
 std::span<const Command> laser_commands();
 std::span<const Command> machine_commands();
@@ -66,6 +67,7 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     file_commands,         //
     five_axis_commands,    //
     folder_commands,       //
+    guidance_commands,     //
     history_commands,      //
     laser_commands,        //
     machine_commands,      //
