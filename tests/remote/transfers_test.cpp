@@ -43,6 +43,22 @@ struct Transfers {
         return outcome(eth_downloadsegment(client.area(), data.data(), data.size(), 0, &client.error,
                                            &client.detail, &client.detail2));
     }
+    std::string start_dnc(u16 path = 1)
+    {
+        return outcome(eth_initiatednc(client.area(), named(0, "", path).data(), program, 0, &client.error,
+                                       &client.detail, &client.detail2),
+                       256);
+    }
+    std::string feed(const std::string& data)
+    {
+        return outcome(eth_dncsegment(client.area(), data.data(), data.size(), 0, &client.error,
+                                      &client.detail, &client.detail2));
+    }
+    std::string end_dnc(bool abort = false)
+    {
+        return outcome((abort ? eth_abortdnc : eth_terminatednc)(client.area(), 0, &client.error,
+                                                                 &client.detail, &client.detail2));
+    }
     std::string end()
     {
         return outcome(
@@ -70,7 +86,8 @@ struct Transfers {
         return data;
     }
 
-    u8 size[4] = {0xA5, 0xA5, 0xA5, 0xA5};
+    u8 size[4];
+    char program[64];
     u8 more = 0;
 };
 
@@ -117,28 +134,154 @@ TEST_F(RemoteTransfers, BringAProgramThereAndBackWhileOtherPathsAreAskedAbout)
     EXPECT_EQ(remote.receive(), "failed: 1 0 0");
 }
 
-TEST_F(RemoteTransfers, AskForWhatTheClientNames)
+TEST_F(RemoteTransfers, RefuseWhatTheyCantRead)
 {
-    machine.controller.answer(0x2011, {.status = 1});
     struct Case {
         u16 type;
         const char* argument;
         const char* outcome;
-        const char* asked; // command and arguments
     };
-    for (const auto& [type, argument, outcome, asked] : std::initializer_list<Case>{
-             {0, "X1", "5 1 0", ""},
-             {0, "O10-20", "5 1 0", ""},
-             {0, "O99999999999", "5 1 0", ""},
-             {0x8002, "0:NAME", "5 0 0", ""},
-             {0x8002, "S1:NAME;", "5 10 0", ""},
-             {0x8002, ":1234567890123456789012345678901234567890123456789012345678901234;", "5 0 0", ""},
-             {0x8003, "NAME;", "5 0 0", ""},
-             {0x8009, "5:FILE", "4 0 0", ""},
-             {0x8009, "0:LONGFILENAME1", "5 1 0", ""},
-             {0x8009, "FILE", "5 0 0", ""},
+    for (const auto& [type, argument, outcome] : std::initializer_list<Case>{
+             {0, "X1", "5 1 0"},
+             {0, "O10-20", "5 1 0"},
+             {0, "O99999999999", "5 1 0"},
+             {0x8002, "0:NAME", "5 0 0"},
+             {0x8002, "S1:NAME;", "5 10 0"},
+             {0x8002, ":1234567890123456789012345678901234567890123456789012345678901234;", "5 0 0"},
+             {0x8003, "NAME;", "5 0 0"},
+             {0x8009, "5:FILE", "4 0 0"},
+             {0x8009, "0:LONGFILENAME1", "5 1 0"},
+             {0x8009, "FILE", "5 0 0"},
          }) {
         EXPECT_EQ(remote.start_upload(type, argument), outcome) << argument;
-        EXPECT_EQ(machine.posted(), asked) << argument;
+        EXPECT_EQ(machine.posted(), "") << argument;
     }
+    EXPECT_EQ(remote.start_download(0x8009, "5:FILE"), "4 0 0");
+    EXPECT_EQ(remote.start_download(0x800A, "1:NAME;"), "5 10 0");
+    EXPECT_EQ(remote.start_download(0, "", 9), "11 0 0");
+    EXPECT_EQ(remote.start_upload(0, "", 9), "11 0 0");
+    EXPECT_EQ(machine.posted(), "");
+}
+
+TEST_F(RemoteTransfers, AskForThePrograms)
+{
+    machine.controller.programs = {{7, "O7\nM30\n"}, {12, "O12\n"}, {20, "O20\n"}};
+    struct Case {
+        const char* argument;
+        const char* programs;
+    };
+    for (const auto& [argument, programs] : std::initializer_list<Case>{
+             {"", "%\nO7\nM30\nO12\nO20\n%"},
+             {"O-9999", "%\nO7\nM30\nO12\nO20\n%"},
+             {"o12", "%\nO12\n%"},
+             {"O+10-O20", "%\nO12\nO20\n%"},
+             {"O8-O12", "%\nO12\n%"},
+             {"O13-", "%\nO20\n%"},
+         }) {
+        ASSERT_EQ(remote.start_upload(0, argument), "ok") << argument;
+        EXPECT_EQ(remote.receive_all(), programs) << argument;
+    }
+}
+
+TEST_F(RemoteTransfers, BringFilesOfTheFlashRomToTheirLastByte)
+{
+    simulator::From& from = machine.controller.from();
+    std::string data(0x20000, 'A');
+    data.replace(256, 8, "TDG-DATA");
+    data[267] = 1;
+    data[270] = 0;
+    data.back() = 'Z';
+    from.files = {{"PART", data}};
+    from.publish();
+    for (const u16 type : {0x8002, 0x800A}) {
+        ASSERT_EQ(remote.start_upload(type, "S0:PART;"), "ok");
+        EXPECT_EQ(Bytes(remote.size, remote.size + 4), test::dwords({0x20080}));
+        EXPECT_EQ(client.ask({.command = 2, .path = 2}).result, RC_OK);
+        const std::string file = remote.receive_all();
+        ASSERT_EQ(file.size(), 0x20080u);
+        EXPECT_TRUE(file.ends_with(data));
+
+        from.posted.clear();
+        ASSERT_EQ(remote.start_download(type, "0:PART;"), "ok");
+        for (std::size_t sent = 0; sent < file.size(); sent += 60000)
+            EXPECT_EQ(remote.send(file.substr(sent, 60000)), "ok");
+        EXPECT_EQ(remote.send("more"), "5 145 0");
+        EXPECT_EQ(remote.end(), "1 0 0");
+
+        // What is missing is filled up in the same form.
+        ASSERT_EQ(remote.start_download(type, "0:PART;"), "ok");
+        EXPECT_EQ(remote.send(file.substr(0, 60000)), "ok");
+        EXPECT_EQ(remote.end(), "ok");
+        const u32 write = type == 0x8002 ? 5 : 9;
+        EXPECT_EQ(from.posted.front(), write);
+        EXPECT_EQ(from.posted.back(), write + 1); // the last block
+        EXPECT_FALSE(from.is_open());
+    }
+}
+
+TEST(RemoteCardTransfers, BringProgramsWithoutAByteTooMany)
+{
+    test::Connected<test::CardMachine<>> machine;
+    Transfers remote{machine.client};
+    ASSERT_EQ(remote.start_upload(0, "N:" + test::CARD_FOLDER), "ok");
+    EXPECT_EQ(remote.receive_all(), "%\nO0001(ONE) \nG0 \nX12\n \nM30\nO0012\nM99\n%");
+    EXPECT_EQ(remote.receive(), "failed: 1 0 0");
+}
+
+TEST_F(RemoteTransfers, TellWhenAnUploadBreaks)
+{
+    machine.controller.on(0x200F, [](KernelQueueEntry& entry) -> std::optional<Answer> {
+        const std::string half = "O1\nG0";
+        if (stream_state(entry) == StreamState::not_yet) {
+            entry.ring_read = entry.ring_write = 0;
+            publish(entry.stream_state, i16{1});
+            stream_ring_write(entry, std::as_bytes(std::span(half)));
+            return {};
+        }
+        return Answer{.status = 5};
+    });
+    ASSERT_EQ(remote.start_upload(0, ""), "ok");
+    EXPECT_EQ(remote.receive(), "failed: -6 0 0");
+    EXPECT_EQ(remote.more, 0);
+    EXPECT_EQ(remote.end(), "1 0 0");
+}
+
+TEST_F(RemoteTransfers, LeaveNothingTakenWhenTheSessionIsClosed)
+{
+    for (const bool upload : {false, true}) {
+        ASSERT_EQ(upload ? remote.start_upload(0, "") : remote.start_download(0, "", 2), "ok");
+        EXPECT_EQ(client.close(), 0);
+        EXPECT_EQ(cnc_upstart3(machine.handle(), 0, -9999, 0), RC_OK);
+        EXPECT_EQ(cnc_upend3(machine.handle()), RC_OK);
+        ASSERT_GT(client.open(), 0);
+        EXPECT_EQ(remote.end(), "1 0 0");
+    }
+}
+
+TEST_F(RemoteTransfers, FeedARunningProgram)
+{
+    simulator::Dnc& dnc = machine.controller.dnc();
+    const std::string program = program_text();
+    EXPECT_EQ(remote.start_dnc(), "13 0 0"); // nobody waits for it
+    EXPECT_EQ(remote.feed("M30"), "1 0 0");
+    for (const bool abort : {false, true}) {
+        dnc.wait_for("//STORAGE/O12");
+        ASSERT_EQ(remote.start_dnc(), "ok");
+        EXPECT_STREQ(remote.program, "//STORAGE/O12");
+        EXPECT_EQ(remote.start_download(0, ""), "-1 0 0");
+        for (std::size_t sent = 0; sent < program.size(); sent += 1400)
+            EXPECT_EQ(remote.feed(program.substr(sent, 1400)), "ok"); // more than the ring holds
+        EXPECT_EQ(remote.end_dnc(abort), "ok");
+        while (dnc.end_code == 0) machine.controller.serve();
+        EXPECT_EQ(std::exchange(dnc.end_code, i16{0}), abort ? -0x8000 : -1);
+        if (!abort) {
+            EXPECT_EQ(dnc.text, program);
+        }
+        EXPECT_EQ(remote.end_dnc(), "1 0 0");
+    }
+    dnc.wait_for("O12");
+    ASSERT_EQ(remote.start_dnc(), "ok");
+    dnc.abort();
+    EXPECT_EQ(remote.feed("M30"), "0 0 0"); // it ended well, but the text was not taken
+    EXPECT_EQ(remote.end_dnc(), "1 0 0");
 }
