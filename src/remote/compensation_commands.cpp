@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "cnc/compensation/pitch_errors.h"
+#include "cnc/compensation/tilted_plane.h"
 #include "cnc/compensation/volumetric.h"
 #include "remote/commands.h"
 #include "remote/run.h"
@@ -45,6 +46,11 @@ i16 write_volumetric(Call& call)
     return write_volc_data(call.record, position, call.data_list<U32, i32>(position.values()).data());
 }
 
+i16 read_plane_feature(HandleRecord& record, u8 kind, TwpFeature& feature)
+{
+    return cnc_twp_rdfcoord_impl(record, kind, &feature);
+}
+
 constexpr Command COMMANDS[] = {
     {18, run<read_pitch_comp, A1, changed<A2>, COUNT, list<U16, Range{A1, A2}>>},
     {19, run<write_pitch_comp, A1, A2, COUNT, data_list<U16>>},
@@ -54,6 +60,7 @@ constexpr Command COMMANDS[] = {
     {224, run<cnc_rdvolccomp_impl, list<U32, 5>, COUNT>},
     {614, run<cnc_rdpitchr2_impl, A1, changed<A2>, COUNT, list<U16, A3>>},
     {615, write_pitch_errors},
+    {633, run<read_plane_feature, A1B, answer<134>>},
 };
 
 } // namespace

@@ -1,8 +1,11 @@
 // Remote commands for what an operator does and sees: restarting programs, overstore, the software operator
-// panel, and the compensations that are in effect.
+// panel, screens, and the compensations that are in effect.
 #include <bit>
 
 #include "cnc/compensation/active_compensation.h"
+#include "cnc/screens/current_screen.h"
+#include "cnc/screens/ladder_screen.h"
+#include "cnc/screens/panel_screens.h"
 #include "cnc/status/panel.h"
 #include "cnc/status/restart.h"
 #include "core/handle/path.h"
@@ -63,6 +66,12 @@ constexpr Command COMMANDS[] = {
     {96, run<write_opnl_general_switches, A1W, data<U16>>},
     {97, read_switch_names},
     {98, write_switch_names},
+
+    // Screens
+    {230, run<set_current_screen, A1W>},
+    {681, run<send_pmclad_command, data_list<BYTES>>},
+    {923, run<cnc_panx_setcurscrninfo_impl, data<U16, 4>>},
+    {924, run<cnc_panx_stopgetofsnumfromvdf_impl, A1W>},
 
     // Compensations
     {279, run<cnc_rdradofs_impl, answer<U32, 3>, answer<VALUES, 2>>},

@@ -33,3 +33,18 @@ TEST(CompensationCommands, AnswerAsTheirFunctionsDo)
               Response{});
     EXPECT_EQ(machine.posted(), ""); // nothing is written of a packet that fails
 }
+
+TEST(CompensationCommands, TellTheTiltedPlane)
+{
+    constexpr u32 FEATURES = 243;
+    Machine machine;
+    machine.controller.set<u32>(FEATURES, 12, 1, 2, 3);
+    machine.controller.set<u16>(FEATURES, 24, 11, 12, 13, 21, 22, 23, 31, 32, 33);
+    machine.controller.set<u8>(FEATURES, 42, 1);
+    Client client;
+    ASSERT_GT(client.open(), 0);
+    client.expect({
+        {{.command = 633, .a1 = 1}, 0, dwords({1, 2, 3}) + words({11, 12, 13, 21, 22, 23, 31, 32, 33, 0})},
+        {{.command = 633, .a1 = 2}, RC_ATTRIBUTE, {}},
+    });
+}

@@ -1,5 +1,4 @@
-#include "remote/client.h"
-#include "support/machine.h"
+#include "remote/connected.h"
 
 using namespace kalep;
 using namespace kalep::test;
@@ -124,5 +123,24 @@ TEST(OperatorCommands, TellCompensations)
         {{.command = 284}, 0, dwords({0, 7}) + for_all_axes(of_axes, 8)},
         {{.command = 285}, 0, dwords({0}) + for_all_axes(all_of_axes, 16)},
         {{.command = 286}, 0, dwords({0, 10, 11, 12}) + pairs({{20, 21}, {30, 31}, {0, 0}})},
+    });
+}
+
+TEST(OperatorCommands, DriveTheScreens)
+{
+    Connected<> machine;
+    machine.controller.answer_unknown({});
+    const Bytes head = text("PCLD", 8);
+    machine.expect({
+        {{.command = 230, .a1 = 0xFFFE}, 0, {}, "2142(-2)"},
+        {{.command = 681, .data = head + text("MLN=1", 9)},
+         0,
+         {},
+         "226C(type 4) 50 43 4C 44 00 00 00 00 4D 4C 4E 3D 31 00"},
+        {{.command = 681, .data = head + text("M")}, 0, {}, "226C(type 4) 50 43 4C 44 00 00 00 00 4D 00"},
+        {{.command = 681, .data = head}, 0, {}, "226C(type 4) PCLD[9]"},
+        {{.command = 681, .data = text("PCLD")}, RC_LENGTH, {}, ""},
+        {{.command = 923, .data = words({1, 2, 3, 4})}, 0, {}, "113D() 01 00 02 00 03 00 04 00"},
+        {{.command = 924, .a1 = 0xFFFE}, 0, {}, "113E(-2)"},
     });
 }

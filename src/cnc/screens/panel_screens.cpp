@@ -8,9 +8,9 @@
 namespace kalep
 {
 
-i16 cnc_panx_setcurscrninfo_impl(HandleRecord& record, const u8* info)
+i16 cnc_panx_setcurscrninfo_impl(HandleRecord& record, const void* info)
 {
-    return ask(record, {.command = 0x113D, .data = std::span(info, 8)});
+    return ask(record, {.command = 0x113D, .data = std::span(static_cast<const std::byte*>(info), 8)});
 }
 
 i16 cnc_panx_stopgetofsnumfromvdf_impl(HandleRecord& record, i16 value)
