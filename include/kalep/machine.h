@@ -268,8 +268,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrcbmem2(uint16_t handle, int16_t type, int3
  *     3000 to 3127      0       int32_t[2]
  *     4000 to 4031      1 to n  int32_t[2]
  *                       -1      int32_t[32][2]
- */
-/* Reads those from `start` to `end`, which are in the same thousand. `length` is the room in bytes. When the
+ *
+ * Reads those from `start` to `end`, which are in the same thousand. `length` is the room in bytes. When the
  * call succeeds, it is what was used, and `end` the last number that was read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcbprm(uint16_t handle, const int16_t* start, int16_t axis, int16_t* end,
                                             int16_t* length, void* records);

@@ -48,25 +48,21 @@ i16 find_display_window(const HandleRecord& record, u32 milliseconds, DockFirst 
     constexpr u32 PAUSE = 32;
 
     const u32 started = platform::ticks();
+    const auto is_there = [&](std::optional<u32> window, i16 last_message) {
+        if (window) found = {*window, last_message, found.at_once};
+        return window.has_value();
+    };
     const bool docked =
         dock_first == DockFirst::yes && platform::desktop->find("AfxZavorPgDockCtrlClass") != 0;
     found.at_once = true;
-    if (docked) {
-        if (const auto dock = published_window(record, DOCK)) {
-            found = {*dock, 2, true};
-            return RC_OK;
-        }
-    }
+    if (docked && is_there(published_window(record, DOCK), 2)) return RC_OK;
     for (;; found.at_once = false) {
         const u32 waited = platform::ticks() - started;
         const auto frame = published_window(record, FRAME);
-        if (frame && !docked) {
-            found = {*frame, 2, found.at_once};
-            return RC_OK;
-        }
-        if (const auto display = published_window(record, DISPLAY)) {
+        if (!docked && is_there(frame, 2)) return RC_OK;
+        if (is_there(published_window(record, DISPLAY), 1)) {
             const bool has_frame_now = !frame && published_window(record, FRAME);
-            found = {*display, static_cast<i16>(has_frame_now ? 2 : 1), found.at_once};
+            if (has_frame_now) found.last_message = 2;
             return RC_OK;
         }
         if (waited >= milliseconds) return RC_NOT_AVAILABLE;
