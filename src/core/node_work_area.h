@@ -308,6 +308,7 @@ struct NodeWorkArea {
     u32 area32_words[4];
     u32 open_word_a, open_word_b;
     DataServerPlaces data_server;
+    CncAddress board_mailboxes[6]; // boards/mailbox.h; nobody fills them, 0: none
     char last_copied[256]; // the file that a copy or move has told last (cnc/programs/file_sessions.cpp)
     NodeConfig config;
     PathBlock paths[MAX_PATHS];

@@ -28,6 +28,14 @@ i16 board_status_to_result(i16 status)
     return row == std::end(RESULTS) ? i16{RC_UNKNOWN} : row->result;
 }
 
+i16 exchange_with_board(HandleRecord& record, const BoardMessage& message, BoardAnswer& answer)
+{
+    return wait_for_board(record, [&] {
+        answer = board_exchange(message);
+        return answer.status != BOARD_BUSY;
+    });
+}
+
 } // namespace
 
 BoardAnswer reject_board_message(const BoardMessage& message)
@@ -35,7 +43,19 @@ BoardAnswer reject_board_message(const BoardMessage& message)
     return {.board_handle = message.board_handle, .status = -2, .detail = 5, .detail2 = 347};
 }
 
+i16 wait_for_board(HandleRecord& record, FunctionRef<bool()> answered)
+{
+    const i16 in_vain = wait_for_answer(Patience(record), answered);
+    return in_vain == RC_BUSY ? i16{RC_SYSTEM} : in_vain;
+}
+
 Reply board_request(HandleRecord& record, const BoardRequest& request, Output answer)
+{
+    return board_request_by(exchange_with_board, record, request, answer);
+}
+
+Reply board_request_by(BoardTransport transport, HandleRecord& record, const BoardRequest& request,
+                       Output answer)
 {
     const std::span<const std::byte> sent = request.data.bytes;
     record.detail_error = record.detail_error2 = 0;
@@ -51,11 +71,7 @@ Reply board_request(HandleRecord& record, const BoardRequest& request, Output an
     const Channel channel(record, BOARD_LOCK, true);
     if (channel.result() != RC_OK) return {channel.result()};
     BoardAnswer answered;
-    const i16 in_vain = wait_for_answer(Patience(record), [&] {
-        answered = board_exchange(message);
-        return answered.status != BOARD_BUSY;
-    });
-    if (in_vain) return {in_vain == RC_BUSY ? i16{RC_SYSTEM} : in_vain};
+    if (i16 failed = transport(record, message, answered)) return {failed};
 
     record.detail_error = answered.detail;
     record.detail_error2 = answered.detail2;

@@ -5,6 +5,7 @@
 
 #include <optional>
 
+#include "core/function_ref.h"
 #include "core/link/ask.h"
 
 namespace kalep
@@ -58,5 +59,16 @@ inline constexpr i16 BOARD_BUSY = -1; // status: ask again
 using BoardExchange = BoardAnswer (*)(const BoardMessage& message);
 BoardAnswer reject_board_message(const BoardMessage& message);
 inline BoardExchange board_exchange = reject_board_message;
+
+// ---- Other ways to a board ---------------------------------------------------------------------------
+
+// Carries a message to its board and waits for the answer: RC_OK, or what the call answers that got none. It
+// runs while the call holds the node's boards.
+using BoardTransport = i16 (*)(HandleRecord& record, const BoardMessage& message, BoardAnswer& answer);
+Reply board_request_by(BoardTransport transport, HandleRecord& record, const BoardRequest& request,
+                       Output answer);
+
+// RC_OK, or RC_TIMEOUT or RC_SYSTEM as above.
+i16 wait_for_board(HandleRecord& record, FunctionRef<bool()> answered);
 
 } // namespace kalep
