@@ -106,10 +106,11 @@ static int16_t show_alarms(uint16_t handle)
     if (result != RC_OK) return result;
     for (int i = 0; i < alarm_count; ++i)
         printf("            ALARM %d %.*s\n", alarms[i].number, alarms[i].length, alarms[i].text);
+    if (alarm_count > 0 && (result = show_guidance(handle)) != RC_OK) return result;
     for (int i = 0; i < message_count; ++i)
         if (messages[i].number >= 0)
             printf("            Message %d %.256s\n", messages[i].number, messages[i].text);
-    return alarm_count > 0 ? show_guidance(handle) : RC_OK;
+    return RC_OK;
 }
 
 static int16_t show_tool(uint16_t handle)

@@ -67,6 +67,17 @@ TEST(Guidance, TellsWhatToDoAboutPendingAlarms)
     EXPECT_EQ(count, 0);
 }
 
+TEST(Guidance, IsAnOption)
+{
+    Machine machine;
+    machine.record().call.capability = 0;
+    MdgMessageRecord message;
+    u16 state;
+    machine.expect(cnc_mdg_rdmsg(machine.handle(), &KEY, &message), "", RC_NO_OPTION);
+    machine.expect(cnc_mdg_monistat(machine.handle(), &state), "", RC_NO_OPTION);
+    machine.expect(cnc_mdd_lock(machine.handle(), 1), "", RC_NO_OPTION);
+}
+
 TEST(Guidance, NeverHasMoreKeysThanWanted)
 {
     Machine machine;

@@ -132,4 +132,9 @@ TEST(Mtdtn, IsIdentifiedAndStarted)
     machine.expect(cnc_rdmtdtnid(machine.handle(), &id), "21B2()");
     EXPECT_EQ(id.values[1], 2u);
     machine.expect(cnc_mtdtnstart(machine.handle()), "21B3()");
+
+    machine.record().call.capability = 0;
+    machine.expect(cnc_mtdtnstart(machine.handle()), "", RC_NO_OPTION);
+    machine.controller.answer(0x1071, {});
+    machine.expect(cnc_prot_pswcan(machine.handle()), "1071()"); // every controller has levels
 }
