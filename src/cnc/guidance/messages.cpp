@@ -16,15 +16,12 @@ namespace
 {
 
 // A key goes to the controller in front of room for the longest answer, and comes back with it.
-constexpr u32 KEY_ANSWER_BYTES = 1604;
-static_assert(sizeof(MdgDetailMessage) == KEY_ANSWER_BYTES);
-
 template <typename Answer>
 i16 ask_about(HandleRecord& record, Question question, const MdgMessageKey& key, Answer& answer)
 {
     struct {
         MdgMessageKey key;
-        std::byte answer[KEY_ANSWER_BYTES];
+        std::byte answer[sizeof(MdgDetailMessage)];
     } data{key, {}};
     question.kind = 1;
     question.data = data;
@@ -33,22 +30,16 @@ i16 ask_about(HandleRecord& record, Question question, const MdgMessageKey& key,
     return RC_OK;
 }
 
-// For the controller's texts in an answer.
-template <std::size_t size>
-void convert_text(const HandleRecord& record, const char (&answered)[size], char (&text)[size])
-{
-    text_field_to_pc(record, answered, text);
-}
-
 // All but the reserved word.
 void convert_message(const HandleRecord& record, const MdgMessageRecord& answer, MdgMessageRecord& message)
 {
     message.value = answer.value;
     message.attribute = answer.attribute;
-    for (u32 i = 0; i < std::size(answer.texts); ++i) convert_text(record, answer.texts[i], message.texts[i]);
-    convert_text(record, answer.title, message.title);
-    convert_text(record, answer.short_text, message.short_text);
-    convert_text(record, answer.text, message.text);
+    for (u32 i = 0; i < std::size(answer.texts); ++i)
+        text_field_to_pc(record, answer.texts[i], message.texts[i]);
+    text_field_to_pc(record, answer.title, message.title);
+    text_field_to_pc(record, answer.short_text, message.short_text);
+    text_field_to_pc(record, answer.text, message.text);
 }
 
 // ---- Views of alarms ---------------------------------------------------------------------------------
@@ -95,7 +86,7 @@ i16 cnc_mdg_rdflow_impl(HandleRecord& record, i16 a, i16 b, const MdgMessageKey*
         return failed;
     *flow = answer;
     flow->reserved = 0;
-    convert_text(record, answer.text, flow->text);
+    text_field_to_pc(record, answer.text, flow->text);
     return RC_OK;
 }
 
@@ -164,7 +155,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mdg_rddtmsg(u16 handle, i16 a, const MdgMessageK
     return framed<Gate::capability>(handle, {key, detail}, [&](HandleRecord& record) -> i16 {
         MdgDetailMessage answer;
         if (i16 failed = ask_about(record, {.command = 0x21DF, .arg1 = a}, *key, answer)) return failed;
-        convert_text(record, answer.text, detail->text);
+        text_field_to_pc(record, answer.text, detail->text);
         detail->value = answer.value;
         return RC_OK;
     });
