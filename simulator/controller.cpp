@@ -29,7 +29,7 @@ constexpr u16 TABLES_AREA = 36;
 constexpr u32 TABLE_ROOM = 0x20000; // every table has a place of its own
 constexpr u32 SYMBOLS = 400;
 constexpr Area AREAS[] = {
-    {0, "SIM_VERO_PARA_RAM", 0x100000},
+    {0, "SIM_VERO_PARA_RAM", 0x605000},
     {1, "SIM_VERO_FTRQ_RAM1", 0x10000},
     {2, "SIM_VERO_FTRQ_RAM2", 0x10000},
     {3, "SIM_VERO_FTRQ_RAM3", 0x10000},
@@ -139,6 +139,7 @@ Controller::Controller(const Setup& setup)
     furnish_robot_link(*this);
     sampler_.furnish();
     check3d_.furnish();
+    screen_.furnish();
     card_.publish();
     dnc_.publish();
     set_process(platform::process_id()); // complete: from here on the controller runs
@@ -311,6 +312,7 @@ void Controller::serve()
     card_.serve();
     dnc_.serve();
     check3d_.serve();
+    screen_.serve();
     stream_server_file();
     for (Queue& queue : queues_) {
         if (!works_on_request(*queue.entry)) continue;

@@ -28,6 +28,7 @@
 #include "simulator/memory_card.h"
 #include "simulator/pmc.h"
 #include "simulator/sampler.h"
+#include "simulator/screen.h"
 
 namespace kalep::simulator
 {
@@ -222,6 +223,7 @@ public:
     Dnc& dnc() { return dnc_; }
     Sampler& sampler() { return sampler_; }
     Check3d& check3d() { return check3d_; }
+    Screen& screen() { return screen_; }
 
     // Has the C executor run the module in this file.
     void run_executor(const std::string& module);
@@ -320,6 +322,7 @@ private:
     Dnc dnc_{*this};
     Sampler sampler_{*this};
     Check3d check3d_{*this};
+    Screen screen_{*this};
     platform::SharedMemory executed_; // path of the C executor's module
 };
 

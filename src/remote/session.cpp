@@ -37,7 +37,7 @@ void close_session(HandleRecord& record, Drain drain)
 i16 open_session(EthWorkArea& area)
 {
     if (i16 failed = initialisation_error()) return failed;
-    auto& [record, lost, transfer] = area.session;
+    auto& [record, lost, transfer, mailbox] = area.session;
     if (record.call.pending_error != RC_OK) return record.call.pending_error;
     if (record.node >= MAX_NODES) return RC_NO_SHARED_MEMORY;
 
@@ -46,6 +46,7 @@ i16 open_session(EthWorkArea& area)
     if (i16 failed = connect_record(record)) return failed;
     lost = connections_lost(record.node);
     transfer = {};
+    mailbox = {};
     record.remote_locked = true;
     record.code_page = TEXT_CODE_PAGE;
     record.sysinfo_flag = 0;
@@ -79,7 +80,7 @@ i32 ErrorWords::report(i16 code, u16 first_detail, u16 second_detail) const
 i32 run_in_session(void* work_area, const ErrorWords& errors, FunctionRef<i32(HandleRecord&)> body)
 {
     if (!work_area) return errors.report(RC_DATA);
-    auto& [record, lost, transfer] = static_cast<EthWorkArea*>(work_area)->session;
+    auto& [record, lost, transfer, mailbox] = static_cast<EthWorkArea*>(work_area)->session;
     i16& pending = record.call.pending_error;
     if (pending != RC_OK) return errors.report(pending);
     if (!is_open(record)) return errors.report(RC_BAD_HANDLE);

@@ -4,6 +4,7 @@
 
 #include "core/function_ref.h"
 #include "core/handle_record.h"
+#include "core/link/views.h"
 #include "core/pmc/work_areas.h"
 
 namespace kalep
@@ -16,11 +17,20 @@ struct OpenTransfer {
     u16 path_index; // to which it belongs, whatever path other requests name
 };
 
+// How the client uses the mailbox in the controller's screen (screen/mailbox.h).
+struct MailboxUse {
+    CncAddress place;    // 0: it has not attached to it
+    u16 position;        // in the current block
+    u16 screen_sessions; // as they were when it was used last
+    bool file_open, list_open;
+};
+
 struct EthWorkArea {
     struct Session {
         HandleRecord record;
         u32 connections_lost; // by the node, when the session was opened
         OpenTransfer transfer;
+        MailboxUse mailbox;
     };
     union {
         Session session;

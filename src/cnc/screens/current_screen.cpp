@@ -13,6 +13,11 @@ i16 set_current_screen(HandleRecord& record, i16 screen)
     return ask(record, {.command = 0x2142, .kind = 1, .arg1 = screen});
 }
 
+i16 read_display_mode(HandleRecord& record, u16* mode)
+{
+    return ask(record, {.command = 0x0011}, *mode);
+}
+
 namespace
 {
 
@@ -36,9 +41,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_setcurscrn(u16 handle, i16 screen)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_getdspmode(u16 handle, u16* mode)
 {
-    return framed(handle, {mode}, [=](HandleRecord& record) { //
-        return ask(record, {.command = 0x0011}, *mode);
-    });
+    return framed<read_display_mode>(handle, mode);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_startnccmd(u16 handle)

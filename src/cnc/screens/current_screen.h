@@ -7,5 +7,6 @@ namespace kalep
 {
 
 i16 set_current_screen(HandleRecord& record, i16 screen);
+i16 read_display_mode(HandleRecord& record, u16* mode);
 
 } // namespace kalep

@@ -253,8 +253,6 @@ TEST(FromFilesInAction, AreGivenBackWhenTheSimulatorEnds)
 
 TEST(OlderFromFiles, AreFoundStepByStep)
 {
-    // The way there begins behind what the stand-in has of this memory.
-    const auto memory = platform::SharedMemory::create(format_object_name("SIM_VERO_PARA_RAM", 0), 0x605000);
     Machine machine;
     simulator::Controller& controller = machine.controller;
     controller.from().files = {{"PART", std::string(BLOCK, 'A') + std::string(BLOCK, 'B')}};
