@@ -43,8 +43,9 @@ i16 flnt_rdnodeinfo2_impl(HandleRecord& record, i16 unit, u16 node, FlnetNodeRec
 {
     if (i16 failed = check_ranges(record, {{unit, 0, 3, WRONG_UNIT}, {static_cast<i16>(node), 1, 254, 201}}))
         return failed;
+    const u8 sent = static_cast<u8>(node);
     BoardRequest request = to_field_bus(0x0304, unit);
-    request.data = static_cast<u8>(node);
+    request.data = sent;
     return read_record(record, request, "3*t12 6*u16 4*u8"_record, info);
 }
 

@@ -105,7 +105,8 @@ TEST(SignalHistory, ReadsTheBitsOfSamples)
         const u8 sample = static_cast<u8>(entry.data[0]);
         if (sample > last) return {.type = DATA_BYTES}; // there are no more
         auto answer = answer_of(std::vector<u8>(LONGEST, sample));
-        std::fill_n(answer.data.begin() + (bits + 7) / 8, (bits + 7) / 8, std::byte(100 + sample));
+        const u32 bytes = std::min<u32>((bits + 7) / 8, LONGEST / 2);
+        std::fill_n(answer.data.begin() + bytes, bytes, std::byte(100 + sample));
         answer.length = bits;
         return answer;
     });
