@@ -23,12 +23,12 @@ typedef struct {
     uint8_t data[76];
 } RoboSignalRecord;
 
-/* `selector` is 0 or 1, else RC_DATA. */
+/* `selector` is 0 or 1, else RC_DATA. After a failure `count` tells how many signals came before it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdsignals(uint16_t handle, uint8_t selector, int8_t kind,
                                                    uint16_t start, uint16_t* count,
                                                    RoboSignalRecord* signals);
 
-/* Names signals of all kinds but 7. When a request fails, `count` tells how many names were taken before. */
+/* Names signals of all kinds but 7. After a failure `count` tells how many names were taken before it. */
 typedef struct {
     char text[76];
 } RoboSignalName;
