@@ -81,7 +81,7 @@ void Screen::draw(const std::vector<u16>& list)
     u32 position = word(RING + 2);
     for (const u16 value : list) {
         put(RING + 4 + position, value);
-        position = (position + 2) % DRAWING_RING_BYTES;
+        position = (position + 2) % drawing_ring_bytes(0);
     }
     put(RING + 2, position);
     put(DRAWING + DRAWING_COMMAND, DRAWS_LISTS);

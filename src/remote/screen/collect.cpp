@@ -11,7 +11,7 @@ namespace kalep
 namespace
 {
 
-Turn collect_registers(ScreenMirror& screen, Updates& updates)
+Turn collect_registers(ScreenMirror& screen, u32, Updates& updates)
 {
     constexpr u32 ROOM = 46;
     if (!updates.has_room(ROOM)) return Turn::no_room;
@@ -37,22 +37,17 @@ Turn collect_registers(ScreenMirror& screen, Updates& updates)
 
 // ---- Text --------------------------------------------------------------------------------------------
 
-// From the first cell that has changed to the last one.
-void collect_row(ScreenMirror::TextScan& scan, u32 first, u32 address, std::span<const std::byte> row,
-                 Updates& updates)
+// From the first byte that has changed to the last one, in whole cells.
+void collect_row(std::span<std::byte> known, u32 address, std::span<const std::byte> row, Updates& updates)
 {
-    constexpr u32 CELL = sizeof scan.cells[0];
-    std::byte* const known = scan.cells[first];
-    const u32 cells = row.size() / CELL;
-    const auto changed = [&](u32 cell) {
-        return std::memcmp(&row[CELL * cell], known + CELL * cell, CELL) != 0;
-    };
-    u32 begin = 0, end = cells;
-    while (begin < end && !changed(begin)) ++begin;
-    while (begin < end && !changed(end - 1)) --end;
-    if (begin == end) return;
-    std::memcpy(known + CELL * begin, &row[CELL * begin], CELL * (end - begin));
-    updates.data(address + CELL * begin, {known + CELL * begin, CELL * (end - begin)});
+    const u32 begin = std::ranges::mismatch(known, row).in1 - known.begin();
+    if (begin == known.size()) return;
+    u32 end = known.size();
+    while (known[end - 1] == row[end - 1]) --end;
+    const u32 first = begin / CELL_BYTES * CELL_BYTES;
+    const std::span changed = row.subspan(first, (end - first + CELL_BYTES - 1) / CELL_BYTES * CELL_BYTES);
+    std::ranges::copy(changed, known.begin() + first);
+    updates.data(address + first, changed);
 }
 
 Turn collect_text(ScreenMirror& screen, u32 index, Updates& updates)
@@ -78,14 +73,15 @@ Turn collect_text(ScreenMirror& screen, u32 index, Updates& updates)
     const u32 columns = std::min<u32>(memory.word(window + WINDOW_COLUMNS), MOST_COLUMNS);
     const u32 rows = std::min<u32>(memory.word(window + WINDOW_ROWS), MOST_ROWS);
     for (u32 i = 0; i < ROWS_AT_ONCE && scan.next_row < rows; ++i, ++scan.next_row) {
-        const u32 row = scan.next_row, bytes = 4 * columns, at = plane + PLANE_HEAD + row * bytes;
+        const u32 bytes = CELL_BYTES * columns, place = scan.next_row * bytes,
+                  at = plane + PLANE_HEAD + place;
         if (!updates.has_room(14 + bytes)) return Turn::no_room;
-        const u32 mark = plane + 2 * row;
+        const u32 mark = plane + 2 * scan.next_row;
         if (!memory.word(mark) && !screen.all_rows) continue;
         memory.put(mark, 0); // first: what is written from now on marks the row again
-        std::byte cells[4 * MOST_COLUMNS];
-        std::ranges::copy(memory.part(at, bytes), cells);
-        collect_row(scan, row * columns, at, {cells, bytes}, updates);
+        std::byte row[CELL_BYTES * MOST_COLUMNS];
+        std::ranges::copy(memory.part(at, bytes), row);
+        collect_row(std::span(scan.cells).subspan(place, bytes), at, {row, bytes}, updates);
     }
     if (scan.next_row >= rows) scan.next_row = 0;
     return Turn::done;
@@ -143,9 +139,11 @@ void move_cells(const ScreenMirror& screen, u32 index, u32 plane)
     for (u32 i = 0; i < height; ++i) {
         const u32 row = to_row > from_row ? height - 1 - i : i; // none is overwritten before it has moved
         const auto cells = [&](u32 column, u32 first_row) {
-            return memory.part(plane + PLANE_HEAD + 4 * ((first_row + row) * columns + column), 4 * width);
+            return memory.part(plane + PLANE_HEAD + CELL_BYTES * ((first_row + row) * columns + column),
+                               CELL_BYTES * width);
         };
-        std::memmove(cells(to_column, to_row).data(), cells(from_column, from_row).data(), 4 * width);
+        std::memmove(cells(to_column, to_row).data(), cells(from_column, from_row).data(),
+                     CELL_BYTES * width);
         memory.put(plane + 2 * (to_row + row), 1);
     }
 }
@@ -154,7 +152,8 @@ void fill_cells(const ScreenMemory& memory, u32 plane)
 {
     const u32 cell = memory.long_word(plane + PLANE_OPERATION + 2);
     memory.clear(plane, PLANE_HEAD);
-    for (u32 i = 0; i < MOST_ROWS * MOST_COLUMNS; ++i) memory.put_long(plane + PLANE_HEAD + 4 * i, cell);
+    for (u32 i = 0; i < MOST_ROWS * MOST_COLUMNS; ++i)
+        memory.put_long(plane + PLANE_HEAD + CELL_BYTES * i, cell);
     for (u32 row = 0; row < MOST_ROWS; ++row) memory.put(plane + 2 * row, 1);
 }
 
@@ -195,16 +194,19 @@ Turn collect_window(ScreenMirror& screen, u32 index, Updates& updates)
     });
     if (!fits) return Turn::no_room;
     screen.window_status[index] = status;
-    if (status == WINDOW_OPENS || status == WINDOW_OPENS_AS_IT_IS) {
-        begin_window(screen, index);
-        screen.each_drawing_window_of(index, [&](u32 drawing, u32) {
-            screen.drawing[drawing].as_it_is = status == WINDOW_OPENS_AS_IT_IS;
-        });
-    }
+    if (status == WINDOW_OPENS || status == WINDOW_OPENS_AS_IT_IS) begin_window(screen, index, status);
     return Turn::told;
 }
 
 // ---- Turns -------------------------------------------------------------------------------------------
+
+// Objects that are looked at one after the other, round by round.
+struct Group {
+    Turn (*collect)(ScreenMirror& screen, u32 index, Updates& updates);
+    u32 count;
+    bool with_last_window = false;
+    u32 rounds = 1;
+};
 
 enum class Next {
     turn,
@@ -212,44 +214,42 @@ enum class Next {
     end,
 };
 
-// Every object has its turn, drawing windows several times.
 Next take_turn(ScreenMirror& screen, Updates& updates)
 {
+    const u32 planes = screen.count(PLANE), drawing_windows = screen.count(DRAWING_WINDOW);
     const bool pairs = has_pairs(screen.mode);
-    const u32 planes = screen.count(PLANE), rings = screen.count(STATUS_RING);
-    const u32 drawing_windows = screen.count(DRAWING_WINDOW) / (pairs ? 2 : 1) + 1; // with the last one
-    const u32 windows = screen.count(TEXT_WINDOW) + 1;
-    const u32 rounds = is_graphic(screen.mode) || pairs ? 20 : 8;
-    const auto with_last = [](u32 i, u32 count) { return i == count - 1 ? LAST_WINDOW : i; };
-
-    Turn turn;
-    const u16 records = updates.records();
-    u32 i = screen.turn;
-    const auto is_among = [&](u32 count) { return i < count || (i -= count, false); };
-    bool pause = false;
-    if (is_among(1))
-        turn = collect_registers(screen, updates);
-    else if (is_among(planes))
-        turn = collect_text(screen, i, updates);
-    else if (screen.memory.word(CONTROLLER_MODE) != screen.mode) {
-        screen.turn = 0; // the client asks for a full picture when it learns of it
-        return Next::end;
-    } else if (is_among(rounds * drawing_windows)) {
-        turn = collect_drawing(screen, with_last(i % drawing_windows, drawing_windows), updates);
-        pause = i % drawing_windows == drawing_windows - 1;
-    } else if (is_among(rings))
-        turn = collect_status_ring(screen, i, updates);
-    else if (is_among(planes))
-        turn = collect_operation(screen, i, updates);
-    else if (is_among(windows))
-        turn = collect_window(screen, with_last(i, windows), updates);
-    else {
+    const Group groups[] = {
+        {collect_registers, 1},
+        {collect_text, planes},
+        {collect_drawing, pairs ? drawing_windows / 2 : drawing_windows, true,
+         is_graphic(screen.mode) || pairs ? 20u : 8u},
+        {collect_status_ring, screen.count(STATUS_RING)},
+        {collect_operation, planes},
+        {collect_window, screen.count(TEXT_WINDOW), true},
+    };
+    const bool mode_has_changed = screen.memory.word(CONTROLLER_MODE) != screen.mode;
+    if (screen.turn > planes && mode_has_changed) { // the client asks for a full picture when it learns of it
         screen.turn = 0;
         return Next::end;
     }
-    // Who finds no room at all is the first one next time.
-    if (turn != Turn::no_room || updates.records() != records) ++screen.turn;
-    return turn != Turn::done ? Next::end : pause ? Next::pause : Next::turn;
+
+    u32 place = screen.turn;
+    for (const auto& [collect, count, with_last_window, rounds] : groups) {
+        const u32 in_round = count + with_last_window;
+        if (place >= rounds * in_round) {
+            place -= rounds * in_round;
+            continue;
+        }
+        const u32 index = place % in_round;
+        const u16 records = updates.records();
+        const Turn turn = collect(screen, index < count ? index : LAST_WINDOW, updates);
+        // Who finds no room at all is the first one next time.
+        if (turn != Turn::no_room || updates.records() != records) ++screen.turn;
+        if (turn != Turn::done) return Next::end;
+        return rounds > 1 && index == count ? Next::pause : Next::turn;
+    }
+    screen.turn = 0;
+    return Next::end;
 }
 
 } // namespace

@@ -17,7 +17,8 @@ namespace
 // A command is a code and its parameters, in words. They are told as fields of the window.
 
 constexpr i8 ZERO = -1;
-constexpr i8 AS_IT_IS = -2; // what the window has there
+constexpr i8 UNCHANGED = -2; // what the window has there
+constexpr i8 BITMAP = -3;    // of as many columns and rows as two parameters say
 
 struct Fields {
     u32 place;
@@ -27,38 +28,35 @@ struct ListCommand {
     std::initializer_list<u16> codes;
     std::initializer_list<Fields> fields;
     i8 last_field;
-    i8 rows = 0, columns = 0; // of a bitmap behind the parameters,
-    i8 words = 0;             // or how many words follow: parameters that tell it
+    i8 data = 0; // that follow: the parameter that tells how many words
 };
 constexpr u32 LAST_FIELD = 252;
 
 constexpr ListCommand LIST_COMMANDS[] = {
-    {{1, 8}, {{128, {0, 1, ZERO, 2, 3, 4}}, {160, {5, 6, 7, 8}}}, AS_IT_IS},
+    {{1, 8}, {{128, {0, 1, ZERO, 2, 3, 4}}, {160, {5, 6, 7, 8}}}, UNCHANGED},
     {{129, 136}, {{128, {0, 1, ZERO, 2, 3, 4}}, {160, {5, 6, 7, 8}}}, 9},
-    {{2}, {{128, {0, 1, ZERO, 2, 3, 4}}, {168, {5, 6, 7}}}, AS_IT_IS},
+    {{2}, {{128, {0, 1, ZERO, 2, 3, 4}}, {168, {5, 6, 7}}}, UNCHANGED},
     {{130}, {{128, {0, 1, ZERO, 2, 3, 4}}, {168, {5, 6, 7}}}, 8},
-    {{4}, {{128, {0, 1, ZERO, 2, 3, 4}}, {160, {5, 6, 7, 8, 9, 10, ZERO, ZERO, 11}}}, AS_IT_IS},
+    {{4}, {{128, {0, 1, ZERO, 2, 3, 4}}, {160, {5, 6, 7, 8, 9, 10, ZERO, ZERO, 11}}}, UNCHANGED},
     {{132, 134}, {{128, {0, 1, ZERO, 2, 3, 4}}, {160, {5, 6, 7, 8, 9, 10, ZERO, ZERO, 11}}}, 12},
-    {{9}, {{128, {0, 1, 2, 3, ZERO, ZERO}}, {160, {4, 5}}}, AS_IT_IS},
+    {{9}, {{128, {0, 1, 2, 3, ZERO, ZERO}}, {160, {4, 5}}}, UNCHANGED},
     {{137}, {{128, {0, 1, 2, 3, ZERO, ZERO}}, {160, {4, 5}}}, 6},
-    {{22, 150}, {{128, {0, 1, ZERO, 2, 3}}, {164, {4, 5, 6, 7}}}, 8, 7, 6},
-    {{25, 153}, {{136, {0}}, {154, {1}}, {164, {2, 3}}, {178, {4}}}, 5, 0, 0, 4},
+    {{22, 150}, {{128, {0, 1, ZERO, 2, 3}}, {164, {4, 5, 6, 7}}}, 8, BITMAP},
+    {{25, 153}, {{136, {0}}, {154, {1}}, {164, {2, 3}}, {178, {4}}}, 5, 4},
     {{27, 155},
      {{128, {0, 1, ZERO, 2, 3}}, {150, {4}}, {154, {5}}, {164, {6, 7, 8, 9}}, {178, {10}}},
      11,
-     0,
-     0,
      10},
     {{131}, {{128, {0, 1, ZERO, 2, 3, 4}}, {168, {5, 6, 7, 8}}}, 9},
     {{133, 135}, {{128, {0, 1, ZERO, 2, 3, 4}}, {160, {5, 6, 7, 8, 9, 10, 11, 12, 13}}}, 14},
     {{138}, {{130, {0}}}, 1},
     {{139}, {{128, {0, ZERO, ZERO, 1}}, {160, {2, 3}}}, 4},
-    {{141, 142}, {{128, {0, 1, ZERO, 2, 3, 4}}}, 6, 0, 0, 5},
+    {{141, 142}, {{128, {0, 1, ZERO, 2, 3, 4}}}, 6, 5},
     {{144}, {{128, {0, 1, ZERO, 2, 3, 4, ZERO, ZERO, 5, 6}}, {160, {7, 8, 9, 10}}}, 11},
     {{148}, {{136, {0}}, {160, {1, 2, 3, 4, 5, 6}}, {184, {7}}}, 8},
     {{151}, {{136, {0}}, {154, {1}}, {164, {2, 3, 4, 5}}}, 6},
-    {{165}, {{200, {0, 1, 2, 3}}}, AS_IT_IS},
-    {{166}, {{194, {0}}}, AS_IT_IS},
+    {{165}, {{200, {0, 1, 2, 3}}}, UNCHANGED},
+    {{166}, {{194, {0}}}, UNCHANGED},
     {{167}, {{196, {0, 1}}}, 2},
     {{168}, {{208, {0, 1, 2}}, {240, {3}}}, 4},
     {{172, 173}, {}, 0},
@@ -104,10 +102,10 @@ const Row* find_code(const Row (&rows)[N], u16 code)
 
 u32 data_bytes(const ListCommand& command, const u16* parameters)
 {
-    if (command.words) return sizeof(u16) * parameters[command.words];
-    if (!command.rows) return 0;
-    const u32 row = (parameters[command.columns] + 7) / 8;
-    return parameters[command.rows] * (row + row % 2);
+    if (command.data == 0) return 0;
+    if (command.data != BITMAP) return sizeof(u16) * parameters[command.data];
+    const u32 columns = parameters[6], rows = parameters[7], row = (columns + 7) / 8;
+    return rows * (row + row % 2);
 }
 
 void tell_fields(const ScreenMemory& memory, u32 window, const ListCommand& command, const u16* parameters,
@@ -120,15 +118,14 @@ void tell_fields(const ScreenMemory& memory, u32 window, const ListCommand& comm
         updates.data(window + fields.place, std::as_bytes(std::span(words, fields.parameters.size())));
     }
     const u16 last =
-        command.last_field == AS_IT_IS ? memory.word(window + LAST_FIELD) : parameters[command.last_field];
+        command.last_field == UNCHANGED ? memory.word(window + LAST_FIELD) : parameters[command.last_field];
     updates.word(window + LAST_FIELD, last);
 }
 
 // One command after the other, up to the first that isn't for clients.
-Turn convert_list(const ScreenMemory& memory, u32 window, Updates& updates)
+Turn convert_list(const ScreenMemory& memory, u32 window, const ScreenRing& ring, Updates& updates)
 {
     constexpr u32 CODE_BYTES = 2, LEAST_BYTES = 3;
-    const ScreenRing ring{window + DRAWING_RING, DRAWING_RING_BYTES};
     const std::span data = memory.part(ring.data(), ring.size);
     for (;;) {
         const u32 read = memory.word(ring.read_position()), write = memory.word(ring.write_position());
@@ -191,7 +188,8 @@ Turn pass_list(const ScreenMemory& memory, u32 window, const ScreenRing& ring,
     if (bytes == 0) return Turn::done;
     const u32 next = (read + bytes) % ring.size;
     const bool fits = updates.together([&] {
-        if (ring.at == window + LAST_WINDOW_RING) updates.part(memory, window + LIST_MARKER, sizeof(u16));
+        if (ring.at == window + drawing_ring(LAST_WINDOW))
+            updates.part(memory, window + LIST_MARKER, sizeof(u16));
         ring.tell(memory, read, bytes, updates);
         updates.word(ring.write_position(), next);
     });
@@ -204,37 +202,34 @@ Turn pass_list(const ScreenMemory& memory, u32 window, const ScreenRing& ring,
 
 Turn collect_drawing(ScreenMirror& screen, u32 window, Updates& updates)
 {
-    constexpr u32 FIELDS = 128, FIELD_BYTES = 126, LISTS_WORD = 124;
     constexpr u16 LAST_WITH_FIELDS = 47, LAST_COMMAND = 50;
     if (!screen.is_enabled(window)) return Turn::done;
-    const bool last_window = window == LAST_WINDOW;
-    if (has_pairs(screen.mode) && !last_window) window = 2 * window + screen.second_in_turn[window];
+    if (has_pairs(screen.mode) && window != LAST_WINDOW) window = 2 * window + screen.second_in_turn[window];
     const u32 at = screen.objects[DRAWING_WINDOW][window];
     ScreenMirror::DrawingWindow& known = screen.drawing[window];
     if (!at || known.client_status) return Turn::done;
 
     const ScreenMemory& memory = screen.memory;
     const u16 command = memory.word(at + DRAWING_COMMAND);
-    const u32 field_bytes = last_window || command > LAST_WITH_FIELDS ? 0 : FIELD_BYTES;
+    const u32 field_bytes = window == LAST_WINDOW || command > LAST_WITH_FIELDS ? 0 : 126;
     if (command != DRAWS_LISTS && command != ENDS_LISTS) {
         known.lists_run = false;
         return command > LAST_COMMAND
                    ? Turn::done
-                   : hand_over(screen, updates, at + DRAWING_COMMAND, at + FIELDS, field_bytes);
+                   : hand_over(screen, updates, at + DRAWING_COMMAND, at + DRAWING_FIELDS, field_bytes);
     }
     if (!known.lists_run) {
         known.lists_run = updates.together([&] {
-            if (field_bytes) updates.part(memory, at + FIELDS, field_bytes);
-            updates.part(memory, at + LISTS_WORD, sizeof(u16));
+            if (field_bytes) updates.part(memory, at + DRAWING_FIELDS, field_bytes);
+            updates.part(memory, at + LIST_WORD, sizeof(u16));
             if (command == DRAWS_LISTS) updates.word(at + DRAWING_COMMAND, command);
         });
         if (!known.lists_run) return Turn::no_room;
     }
 
-    const ScreenRing ring = last_window ? ScreenRing{at + LAST_WINDOW_RING, LAST_RING_BYTES}
-                                        : ScreenRing{at + DRAWING_RING, DRAWING_RING_BYTES};
-    const Turn turn = last_window || known.as_it_is ? pass_list(memory, at, ring, known, updates)
-                                                    : convert_list(memory, at, updates);
+    const ScreenRing ring{at + drawing_ring(window), drawing_ring_bytes(window)};
+    const Turn turn = known.as_it_is ? pass_list(memory, at, ring, known, updates)
+                                     : convert_list(memory, at, ring, updates);
     const bool all_read = memory.word(ring.read_position()) == memory.word(ring.write_position());
     if (turn != Turn::done || command == DRAWS_LISTS || !all_read) return turn;
     known.lists_run = false;

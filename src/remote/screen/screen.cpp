@@ -86,9 +86,9 @@ bool note_drawing_word(ScreenMirror& screen, u32 index, u32 place, u16 value)
 {
     ScreenMirror::DrawingWindow& window = screen.drawing[index];
     if (place == DRAWING_ACTIVITY && window.lists_run) window.activity = value;
-    if (place == (index == LAST_WINDOW ? LAST_WINDOW_RING : DRAWING_RING)) {
+    if (place == drawing_ring(index)) {
         window.client_read = value;
-        return !window.lists_run;
+        return !window.lists_run && !window.as_it_is;
     }
     if (place != DRAWING_COMMAND) return true;
     if (window.lists_run) return false;
@@ -177,7 +177,7 @@ void set_screen_mode(ScreenMirror& screen, u16 mode)
 
     screen.each(DRAWING_WINDOW, [&](u32 index, u32 window) {
         constexpr u32 HEAD = 256, REST = 320;
-        screen.drawing[index] = {};
+        screen.drawing[index] = {.as_it_is = index == LAST_WINDOW};
         memory.clear(window, HEAD);
         memory.clear(window + REST, bytes_of(DRAWING_WINDOW, index) - REST);
         memory.put(window, 1);
@@ -224,11 +224,15 @@ void write_for_client(ScreenMirror& screen, u32 address, u16 value)
         write_screen_word(screen, address, value);
 }
 
-void begin_window(ScreenMirror& screen, u32 window)
+void begin_window(ScreenMirror& screen, u32 window, u16 status)
 {
     const ScreenMemory& memory = screen.memory;
-    screen.each_drawing_window_of(window,
-                                  [&](u32, u32 drawing) { memory.put_long(drawing + DRAWING_COMMAND, 0); });
+    const bool as_it_is = status == WINDOW_OPENS_AS_IT_IS || window == LAST_WINDOW;
+    screen.each_drawing_window_of(window, [&](u32 index, u32 drawing) {
+        screen.drawing[index] = {.client_read = memory.word(drawing + drawing_ring(index)),
+                                 .as_it_is = as_it_is};
+        memory.put_long(drawing + DRAWING_COMMAND, 0);
+    });
     if (is_graphic(screen.mode) || has_pairs(screen.mode) || window == LAST_WINDOW) return;
     screen.text[window] = {.began = screen.text[window].began};
     if (const u32 ring = screen.objects[STATUS_RING][window]) {
@@ -246,14 +250,13 @@ void prepare_full_picture(ScreenMirror& screen)
     }
     if (const u16 size = memory.word(CONTROLLER_TEXT_SIZE); size != screen.text_size)
         write_screen_word(screen, TEXT_SIZE, size);
-    for (const u32 copied : {306u, 310u, OTHER_REGISTER + 0u})
-        write_screen_word(screen, copied + 2, memory.word(copied));
+    for (const u32 copied : {306, 310, 360}) write_screen_word(screen, copied + 2, memory.word(copied));
     write_screen_word(screen, 314, 0);
 
     screen.each(TEXT_WINDOW, [&](u32 index, u32 window) {
         const u16 status = memory.word(window + WINDOW_STATUS);
         if (index != 0) open_or_close(screen, index, status);
-        if (status == WINDOW_OPENS || status == WINDOW_OPENS_AS_IT_IS) begin_window(screen, index);
+        if (status == WINDOW_OPENS || status == WINDOW_OPENS_AS_IT_IS) begin_window(screen, index, status);
         screen.window_status[index] = 0;
         memory.put(window + WINDOW_STATUS, 0);
     });
@@ -261,7 +264,7 @@ void prepare_full_picture(ScreenMirror& screen)
         if (!screen.is_enabled(index)) return;
         memory.clear(plane, PLANE_HEAD);
         memory.clear(plane + PLANE_MARKS, 32);
-        for (const u32 word : {PLANE_MARKS2 + 0u, PLANE_MARKS2 + 16u, PLANE_OPERATION + 0u})
+        for (const u32 word : std::initializer_list<u32>{PLANE_MARKS2, PLANE_MARKS2 + 16, PLANE_OPERATION})
             memory.put(plane + word, 0);
     });
     for (u32 window = 0; window <= LAST_WINDOW; ++window) {
@@ -269,7 +272,7 @@ void prepare_full_picture(ScreenMirror& screen)
         screen.each_drawing_window_of(window, [&](u32 index, u32 drawing) {
             const u16 command = memory.word(drawing + DRAWING_COMMAND);
             if (command == DRAWS_LISTS || command == ENDS_LISTS)
-                skip_ring(memory, drawing + (index == LAST_WINDOW ? LAST_WINDOW_RING : DRAWING_RING));
+                screen.drawing[index].client_read = skip_ring(memory, drawing + drawing_ring(index));
             if (command != DRAWS_LISTS) memory.put_long(drawing + DRAWING_COMMAND, 0);
         });
     }

@@ -11,8 +11,6 @@
 namespace kalep
 {
 
-struct HandleRecord;
-
 // What the screen consists of. Its memory begins with a table of addresses for each of these.
 enum ScreenObject : u8 { STATUS_RING, PLANE, TEXT_WINDOW, DRAWING_WINDOW, SCREEN_OBJECTS };
 
@@ -45,10 +43,10 @@ enum : u32 {
     LIST_MARKER = 4,
     DRAWING_COMMAND = 16,
     DRAWING_ACTIVITY = 22,
-    LAST_WINDOW_RING = 128,
+    LIST_WORD = 124,
+    DRAWING_FIELDS = 128, // or the ring of the last window
     DRAWING_RING = 1216,
 };
-inline constexpr u32 DRAWING_RING_BYTES = 4048, LAST_RING_BYTES = 896;
 // Places in a status ring.
 enum : u32 { SECOND_RING = 288, RING_HEADS = 576, RING_ACTIVITY = 580 };
 inline constexpr u32 STATUS_RING_BYTES = 256;
@@ -59,7 +57,15 @@ enum WindowStatus : u16 { WINDOW_CLOSES = 1, WINDOW_OPENS = 2, WINDOW_OPENS_AS_I
 enum DrawingCommand : u16 { DRAWS_LISTS = 46, ENDS_LISTS = 47 };
 
 inline constexpr u32 LAST_WINDOW = 12; // every mode has it beside the others
-inline constexpr u32 MOST_COLUMNS = 80, MOST_ROWS = 30;
+constexpr u32 drawing_ring(u32 window)
+{
+    return window == LAST_WINDOW ? DRAWING_FIELDS : DRAWING_RING;
+}
+constexpr u32 drawing_ring_bytes(u32 window)
+{
+    return window == LAST_WINDOW ? 896 : 4048;
+}
+inline constexpr u32 MOST_COLUMNS = 80, MOST_ROWS = 30, CELL_BYTES = 4;
 inline constexpr u32 TEXT_SCAN_TIME = 32; // milliseconds, from the start of a scan to the next one
 
 constexpr bool is_graphic(u16 mode)
@@ -84,21 +90,21 @@ struct ScreenMirror {
     u16 enabled;                       // windows, by their bits
     u16 registers[16], other_register; // as the client knows them
     u16 client_flags, client_choice;   // as it wants them
-    u32 turn;                          // of the objects to be looked at (collect.cpp)
+    u32 turn;                          // which object is looked at next (collect.cpp)
     bool all_rows;                     // are compared, not only those that are marked
 
     u16 window_status[LAST_WINDOW + 1]; // told to the client, until it has taken note
     struct TextScan {
         u32 began; // ticks
         u32 next_row;
-        std::byte cells[MOST_ROWS * MOST_COLUMNS][4];
+        std::byte cells[MOST_ROWS * MOST_COLUMNS * CELL_BYTES];
     } text[3];
     struct DrawingWindow {
         u16 client_status; // not 0: the client wants nothing new
         u16 client_read;   // how far it has read its copy of the ring
         u16 activity;
-        bool lists_run; // the window is drawn by the commands in its ring,
-        bool as_it_is;  // which the client interprets itself
+        bool lists_run; // the window is drawn by the commands in its ring
+        bool as_it_is;  // the client reads the ring itself
     } drawing[LAST_WINDOW + 1];
     bool second_in_turn[2]; // of the pairs
     struct StatusRing {
@@ -129,7 +135,7 @@ struct ScreenMirror {
     bool is_enabled(u32 window) const { return enabled >> window & 1; }
 };
 
-// The process has one screen, whichever sessions use it. Nobody waits for the controller while he holds it.
+// The process has one screen, whichever sessions use it. Don't wait for the controller while you hold it.
 class LockedScreen
 {
 public:
@@ -149,7 +155,7 @@ bool find_screen(ScreenMirror& screen); // begins anew; false when the controlle
 void set_screen_mode(ScreenMirror& screen, u16 mode);
 void write_screen_word(ScreenMirror& screen, u32 address, u16 value); // its registers have effects
 void write_for_client(ScreenMirror& screen, u32 address, u16 value);
-void begin_window(ScreenMirror& screen, u32 window); // nothing is known of it
+void begin_window(ScreenMirror& screen, u32 window, u16 status); // the controller has opened it anew
 void prepare_full_picture(ScreenMirror& screen);
 
 } // namespace kalep

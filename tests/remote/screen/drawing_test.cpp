@@ -9,7 +9,7 @@ using simulator::Screen;
 namespace
 {
 
-constexpr u32 WINDOW = Screen::DRAWING, RING = WINDOW + DRAWING_RING;
+constexpr u32 WINDOW = Screen::DRAWING, RING = WINDOW + DRAWING_RING, RING_BYTES = drawing_ring_bytes(0);
 
 struct DisplayLists : testing::Test, ScreenClient {
     DisplayLists()
@@ -80,10 +80,10 @@ TEST_F(DisplayLists, BringDataThatGoOnAtTheStartOfTheRing)
 {
     // Nine points take two bytes, 17 take four.
     const std::vector<u16> bitmap = {22, 1, 2, 3, 4, 5, 6, 9, 3, 8, 0xAAAA, 0xBBBB, 0xCCCC};
-    draw_at(DRAWING_RING_BYTES - 24, bitmap);
+    draw_at(RING_BYTES - 24, bitmap);
     collect();
     EXPECT_EQ(read_position(), 2);
-    EXPECT_EQ(word(RING + 4 + DRAWING_RING_BYTES - 2), 0xBBBB);
+    EXPECT_EQ(word(RING + 4 + RING_BYTES - 2), 0xBBBB);
     EXPECT_EQ(word(RING + 4), 0xCCCC);
     screen.draw({150, 1, 2, 3, 4, 5, 6, 17, 2, 8, 1, 2, 3, 4, 172, 7});
     collect();
@@ -119,20 +119,20 @@ TEST_F(DisplayLists, WaitForTheirRestAndForRoom)
         EXPECT_TRUE(collect().empty());
         EXPECT_EQ(read_position(), 2 * senseless.size());
     }
-    screen.put(RING, DRAWING_RING_BYTES); // outside
+    screen.put(RING, RING_BYTES); // outside
     EXPECT_TRUE(collect().empty());
 }
 
 TEST_F(DisplayLists, GoAsTheyAreToClientsThatWantIt)
 {
     constexpr u32 TEXT = Screen::LAST_WINDOW, DRAWING = Screen::LAST_DRAWING,
-                  RING = DRAWING + LAST_WINDOW_RING;
+                  RING = DRAWING + drawing_ring(LAST_WINDOW);
     screen.put(TEXT + WINDOW_STATUS, WINDOW_OPENS_AS_IT_IS);
     collect();
     write(TEXT + WINDOW_STATUS, {0});
     const auto put = [&](u32 words) {
         u32 position = screen.word(RING + 2);
-        for (u32 i = 0; i < words; ++i, position = (position + 2) % LAST_RING_BYTES)
+        for (u32 i = 0; i < words; ++i, position = (position + 2) % drawing_ring_bytes(LAST_WINDOW))
             screen.put(RING + 4 + position, position);
         screen.put(RING + 2, position);
     };
@@ -156,4 +156,11 @@ TEST_F(DisplayLists, GoAsTheyAreToClientsThatWantIt)
     EXPECT_EQ(word(RING + 2), 18);
     EXPECT_EQ(word(DRAWING + DRAWING_COMMAND), ENDS_LISTS);
     EXPECT_EQ(screen.word(DRAWING + DRAWING_COMMAND), 0);
+
+    write(RING, {14}); // the client still reads when the next list begins
+    put(1);
+    screen.put(DRAWING + DRAWING_COMMAND, DRAWS_LISTS);
+    std::vector<Record> told = collect();
+    std::erase_if(told, [&](const Record& record) { return record.address <= RING + 2; });
+    EXPECT_EQ(told, (std::vector{Record{RING + 4 + 18, words({18})}}));
 }

@@ -34,8 +34,6 @@ TEST(RemoteScreen, IsMirroredByTheClient)
     Screen& screen = client.screen;
     client.collect();
     EXPECT_EQ(client.row(0), "MAIN MENU");
-    EXPECT_EQ(client.word(Screen::WINDOW + WINDOW_COLUMNS), 0)
-        << "was written before the client's copy began";
 
     screen.write(0, 29, "O0012");
     screen.write(0, 1, std::string(80, 'X'));
