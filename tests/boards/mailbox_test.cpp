@@ -37,9 +37,9 @@ struct BoardMailboxes : testing::Test {
     }
     void take_and_answer(BoardMailbox& mailbox, const BoardAnswer& answer)
     {
-        machine.at_next_sleep([&] {
+        machine.at_next_sleep([this, &mailbox, answer] {
             take(mailbox);
-            machine.at_next_sleep([&] { mailbox.answer = answer; });
+            machine.at_next_sleep([&mailbox, answer] { mailbox.answer = answer; });
         });
     }
 };
