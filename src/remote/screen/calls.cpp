@@ -12,6 +12,7 @@
 #include "core/link/gateway.h"
 #include "core/link/sessions.h"
 #include "core/records.h"
+#include "core/text/text.h"
 #include "pmc/information.h"
 #include "pmc/signals/ranges.h"
 #include "remote/screen/collect.h"
@@ -435,8 +436,8 @@ i32 remote_mailbox_wait_request(void* session, u16& request, char (&file)[200], 
         case OPEN_TO_READ:
             request = READ_FILE;
             break;
-        case TELL_FILE:
-            request = DESCRIBE_FILE;
+        case FILE_REQUEST:
+            request = OTHER_REQUEST;
             break;
         case OPEN_LIST:
             request = LIST_FILES;
@@ -460,13 +461,14 @@ i32 remote_mailbox_wait_request(void* session, u16& request, char (&file)[200], 
 i32 remote_mailbox_answer(void* session, u16 request, u32 code, Sent data, i16* error)
 {
     return run_on_mailbox(session, error, [&](Mailbox& mailbox) -> i16 {
-        const u32 needed = code != 0               ? 0
-                           : request == LIST_FILES ? INFORMATION_BYTES
-                           : request == READ_FILE  ? sizeof(u32)
-                                                   : 0;
-        if (data.size() < needed) return RC_LENGTH;
-        if (needed == INFORMATION_BYTES) mailbox.put_information(data.first<INFORMATION_BYTES>());
-        if (needed == sizeof(u32)) mailbox.put_value(long_at(data, 0));
+        if (code == ACCEPTED && request == LIST_FILES) {
+            if (data.size() < INFORMATION_BYTES) return RC_LENGTH;
+            mailbox.put_information(data.first<INFORMATION_BYTES>());
+        }
+        if (code == ACCEPTED && request == READ_FILE) {
+            if (data.size() < sizeof(u32)) return RC_LENGTH;
+            mailbox.put_value(long_at(data, 0));
+        }
         return mailbox.acknowledge(code);
     });
 }
@@ -485,7 +487,7 @@ i32 remote_mailbox_answer_list(void* session, Sent list, i16* error)
     });
 }
 
-i32 remote_mailbox_close_second(void* session, i16* error, u32 code)
+i32 remote_mailbox_close_second(void* session, u32 code, i16* error)
 {
     return run_on_mailbox(session, error, [&](Mailbox& mailbox) { return mailbox.close_list(code); });
 }
@@ -517,7 +519,7 @@ i32 remote_mailbox_read(void* session, std::span<std::byte, 1450> buffer, i32& m
     return failed ? failed : static_cast<i32>(buffer.size() - room.size());
 }
 
-i32 remote_mailbox_close(void* session, i16* error, u32 code)
+i32 remote_mailbox_close(void* session, u32 code, i16* error)
 {
     remote_mailbox_end(session, code, error);
     return 0;

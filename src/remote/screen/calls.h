@@ -5,7 +5,6 @@
 // answer RC_NOT_AVAILABLE until remote_screen_init has found it. What travels is big-endian.
 #pragma once
 
-#include "core/text/text.h"
 #include "remote/screen/mailbox.h"
 
 namespace kalep
@@ -51,7 +50,7 @@ i32 remote_mailbox_ack_30(void* session, i16* error);
 
 enum MailboxRequest : u16 {
     LIST_FILES = 1,
-    DESCRIBE_FILE = 2,
+    OTHER_REQUEST = 2, // is answered with a code alone
     READ_FILE = 3,
     WRITE_FILE = 4,
     MAILBOX_IS_OFF = 5,
@@ -61,12 +60,12 @@ i32 remote_mailbox_wait_request(void* session, u16& request, char (&file)[200], 
 // With the code 0 go the INFORMATION_BYTES of a file, or the 4 bytes of a value.
 i32 remote_mailbox_answer(void* session, u16 request, u32 code, Sent data, i16* error);
 i32 remote_mailbox_answer_list(void* session, Sent list, i16* error); // a count, then 268 bytes for each file
-i32 remote_mailbox_close_second(void* session, i16* error, u32 code = 0); // the list
+i32 remote_mailbox_close_second(void* session, u32 code, i16* error); // the list
 
 i32 remote_mailbox_write(void* session, Sent data, i16* error);
 // Returns the bytes read; `more` is 1 when the buffer is full. A file that broke off is a failure.
 i32 remote_mailbox_read(void* session, std::span<std::byte, 1450> buffer, i32& more, i16* error);
-i32 remote_mailbox_close(void* session, i16* error, u32 code = 0); // always 0
+i32 remote_mailbox_close(void* session, u32 code, i16* error); // always 0
 i32 remote_mailbox_end(void* session, u32 code, i16* error);
 
 } // namespace kalep

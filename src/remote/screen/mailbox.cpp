@@ -80,12 +80,12 @@ i16 Mailbox::poll(u8& command)
         return refuse(ACCEPTED);
     case OPEN_TO_WRITE:
     case OPEN_TO_READ:
-    case TELL_FILE:
+    case FILE_REQUEST:
         if (list_open) {
             list_open = false;
             return COMMAND_REFUSED; // for now: it still waits
         }
-        if (command != TELL_FILE) {
+        if (command != FILE_REQUEST) {
             if (file_open) return refuse(ALREADY_OPEN);
             file_open = true;
             use_.position = 0;

@@ -10,12 +10,12 @@ namespace kalep
 {
 
 enum MailboxCommand : u8 {
-    OPEN_TO_WRITE = 3,
-    OPEN_TO_READ = 4,
+    OPEN_TO_WRITE = 3, // a file of the client, which reads the blocks
+    OPEN_TO_READ = 4,  // one that the client has: it fills the blocks
     CLOSE_FILE = 5,
-    WRITE_BLOCK = 6, // by the client
+    WRITE_BLOCK = 6, // the client does
     READ_BLOCK = 7,
-    TELL_FILE = 8,
+    FILE_REQUEST = 8, // is answered with a code alone
     OPEN_LIST = 36,
     NEXT_IN_LIST = 37,
 };

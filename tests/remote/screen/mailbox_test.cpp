@@ -128,7 +128,7 @@ TEST_F(ScreenMailbox, FillsBlocksUpToTheirLength)
     screen.post(CLOSE_FILE);
     expect_request(READ_FILE, "PART");
     answer(READ_FILE, 0, dwords({0}));
-    EXPECT_EQ(remote_mailbox_close(area(), &error), 0);
+    EXPECT_EQ(remote_mailbox_close(area(), 0, &error), 0);
     EXPECT_EQ(answers(), (Codes{0, EMPTY_BLOCK, 0}));
     screen.post(OPEN_TO_READ, "PART");
     screen.post(READ_BLOCK, "O12");
@@ -137,6 +137,20 @@ TEST_F(ScreenMailbox, FillsBlocksUpToTheirLength)
     answer(READ_FILE, 0, dwords({0}));
     send("O12", -1);
     EXPECT_EQ(answers(), (Codes{0, FILE_IS_WRITTEN, 0}));
+}
+
+TEST_F(ScreenMailbox, RefusesTheEndOfAFileThatIsNotWrittenYet)
+{
+    for (const bool may_end : {false, true}) { // by the controller's parameters
+        machine.record().node_work_area->paths[0].flag_301_b1 = may_end;
+        screen.post(OPEN_TO_READ, "PART");
+        screen.post(CLOSE_FILE);
+        if (!may_end) screen.post(CLOSE_FILE);
+        expect_request(READ_FILE, "PART");
+        answer(READ_FILE, 0, dwords({3}));
+        send("O12", -1);
+        EXPECT_EQ(answers(), may_end ? Codes({0, 0}) : Codes({0, OUT_OF_PLACE, 0}));
+    }
 }
 
 TEST_F(ScreenMailbox, AnswersByItselfWhatIsOutOfPlace)
@@ -186,11 +200,11 @@ TEST_F(ScreenMailbox, ListsFiles)
     EXPECT_EQ(remote_mailbox_answer_list(area(), sent(list), &error), 0) << "it ends with what was sent";
     EXPECT_STREQ(reinterpret_cast<const char*>(record + 30), "A-LONGER-NAM");
     screen.post(NEXT_IN_LIST);
-    EXPECT_EQ(remote_mailbox_close_second(area(), &error), 0);
+    EXPECT_EQ(remote_mailbox_close_second(area(), 0, &error), 0);
     EXPECT_EQ(answers(), (Codes{0, 0, 0, LIST_CLOSED}));
 
-    screen.post(TELL_FILE, "DIR/PART");
-    expect_request(DESCRIBE_FILE, "PART");
+    screen.post(FILE_REQUEST, "DIR/PART");
+    expect_request(OTHER_REQUEST, "PART");
     EXPECT_EQ(remote_screen_refresh(area(), &error), 0);
     EXPECT_EQ(answers(), Codes{FULL_PICTURE});
 }

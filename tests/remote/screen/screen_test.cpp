@@ -1,6 +1,7 @@
 #include "remote/screen/screen_client.h"
 
 #include <random>
+#include <thread>
 
 #include <kalep/pmc_signals.h>
 #include <kalep/screens.h>
@@ -62,6 +63,48 @@ TEST(RemoteScreen, IsMirroredByTheClient)
     client.collect();
     EXPECT_EQ(client.row(17), std::string(80, '.'));
     EXPECT_EQ(client.word(OPERATION), 5);
+}
+
+TEST(RemoteScreen, FillsPacketsInSeveralSteps)
+{
+    ScreenClient client;
+    client.collect();
+    std::vector<std::byte> packet(6144);
+    i16 error;
+    const auto collect = [&](u32 used) { return remote_screen_collect(client.area(), packet, used, &error); };
+    const auto records = [&] { return bswap16(load_u16(packet.data())); };
+    client.screen.put(306, 1);
+    EXPECT_EQ(collect(0), 2 + 38);
+    client.screen.put(OTHER_REGISTER, 2);
+    EXPECT_EQ(collect(40), 8);
+    EXPECT_EQ(records(), 2);
+    EXPECT_EQ(collect(48), 0);
+    EXPECT_EQ(records(), 2);
+    EXPECT_EQ(collect(0), 0);
+    EXPECT_EQ(records(), 0);
+    for (const u32 senseless : {1, 6145}) {
+        EXPECT_EQ(collect(senseless), -1);
+        EXPECT_EQ(error, RC_LENGTH);
+    }
+}
+
+TEST(RemoteScreen, IsFreeWhileSomebodyWaitsForTheController)
+{
+    ScreenClient client;
+    Client other;
+    ASSERT_GT(other.open(), 0);
+    const u16 counter = client.screen.word(SESSION_COUNTER);
+    const auto use_it_meanwhile = [&] {
+        std::thread([&] { EXPECT_EQ(remote_screen_bump(other.area(), &other.error), 0); }).join();
+    };
+    client.machine.at_next_sleep(use_it_meanwhile);
+    EXPECT_EQ(remote_screen_start(client.area(), &client.error), 0);
+    EXPECT_EQ(client.screen.word(SESSION_COUNTER), counter + 1 + 2);
+    client.screen.post(1);
+    client.machine.controller.serve();
+    client.machine.at_next_sleep(use_it_meanwhile);
+    EXPECT_EQ(remote_screen_refresh(client.area(), &client.error), 0);
+    EXPECT_EQ(client.screen.word(SESSION_COUNTER), counter + 2 + 2);
 }
 
 TEST(RemoteScreen, TellsRegistersMarksAndStatusRings)
@@ -143,6 +186,7 @@ TEST(RemoteScreen, FollowsTheControllersMode)
         EXPECT_EQ(screen.word(SCREEN_MODE), mode);
         EXPECT_EQ(screen.word(Screen::WINDOW + WINDOW_COLUMNS), columns) << mode;
         EXPECT_EQ(screen.word(Screen::WINDOW + WINDOW_ROWS), rows) << mode;
+        EXPECT_EQ(screen.word(64 * TEXT_WINDOW + 2), Screen::WINDOW) << "the way to the window";
     }
 
     // Drawing windows take turns in pairs.
