@@ -1,4 +1,5 @@
 #include "remote/screen/screen_client.h"
+#include "support/mortal_machine.h"
 
 #include <random>
 #include <thread>
@@ -297,6 +298,25 @@ TEST(RemoteScreen, NeedsAScreen)
     refused(remote_mailbox_attach(client.area(), &error), RC_NOT_AVAILABLE);
     refused(remote_mailbox_end(client.area(), 0, &error), RC_NOT_AVAILABLE);
     EXPECT_EQ(area_of(controller, Screen::PLACE, ScreenMemory::SIZE), before);
+}
+
+TEST(RemoteScreen, IsLookedForAgainWhenTheSimulatorHasStartedAgain)
+{
+    MortalMachine machine;
+    Client client;
+    ASSERT_GT(client.open(), 0);
+    i16 error;
+    ASSERT_EQ(remote_screen_init(client.area(), &error), 0);
+    machine.kill();
+    machine.revive();
+    EXPECT_EQ(remote_screen_bump(client.area(), &error), -1);
+    EXPECT_EQ(error, RC_SIMULATOR_GONE);
+    client.prepare();
+    ASSERT_GT(client.open(), 0);
+    EXPECT_EQ(remote_screen_bump(client.area(), &error), -1);
+    EXPECT_EQ(error, RC_NOT_AVAILABLE);
+    EXPECT_EQ(remote_screen_init(client.area(), &error), 0);
+    EXPECT_EQ(remote_screen_bump(client.area(), &error), 0);
 }
 
 TEST(RemoteScreen, TellsWhatTheControllerIs)
