@@ -13,6 +13,7 @@
 
 /* Counts tell how many of the bytes behind them are used. */
 typedef union {
+    uint8_t bytes[392];
     struct {
         uint8_t bytes1[2];
         uint16_t words1[3];
@@ -65,7 +66,6 @@ typedef union {
         uint8_t bytes2[3]; /* the last one is only read */
         uint8_t reserved;
     } kind41;
-    uint8_t bytes[392];
 } PbmParamRecord;
 
 /* `selector` has a byte for kinds 20, 21 and 22, two for 40 and 41, and may be NULL for 0 and 1. The whole

@@ -24,6 +24,7 @@ std::span<const Command> check3d_commands();
 std::span<const Command> compensation_commands();
 std::span<const Command> data_server_commands();
 std::span<const Command> device_commands();
+std::span<const Command> field_bus_commands();
 std::span<const Command> file_commands();
 std::span<const Command> five_axis_commands();
 std::span<const Command> folder_commands();
@@ -64,6 +65,7 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     compensation_commands, //
     data_server_commands,  //
     device_commands,       //
+    field_bus_commands,    //
     file_commands,         //
     five_axis_commands,    //
     folder_commands,       //

@@ -290,6 +290,9 @@ inline constexpr RecordType RECORD_TYPES[] = {
     // Of a laser's discharge
     {227, "11*u16 2*x8 41*u32"_record},
     {228, "6*u16 2*u32 4*u16 u32 4*u16 40*u32 8*u16"_record},
+
+    // Messages of an FL-net board
+    {229, "u16 14*x8 15*(u16 38*x8)"_record},
 };
 
 // Every row stands at the place of its number.
