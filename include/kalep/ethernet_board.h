@@ -244,7 +244,7 @@ typedef struct {
 typedef struct {
     int16_t count;
     uint16_t reserved;
-    EthClient clients[10];
+    EthClient entries[10];
 } EthClients;
 
 /* The clients that are connected; ends the connection of one or of all. */

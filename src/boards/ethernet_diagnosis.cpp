@@ -1,8 +1,8 @@
 #include "boards/ethernet_diagnosis.h"
 
+#include "boards/board_records.h"
 #include "boards/ethernet_params.h"
 #include "core/handle/frame.h"
-#include "core/link/board.h"
 #include "core/text/text.h"
 
 namespace kalep
@@ -183,12 +183,6 @@ KALEP_EXPORT i16 KALEP_CALL eth_rdtype(u16 handle, u16* types)
 
 KALEP_EXPORT i16 KALEP_CALL eth_rdtype2(u16 handle, EthBoardType* type)
 {
-    return framed<Gate::capability>(handle, {type}, [&](HandleRecord& record) -> i16 {
-        EthBoardType answer;
-        const i16 result = board_request(record, {.command = 0x0023}, answer);
-        if (result != RC_OK) return result;
-        answer.reserved = type->reserved;
-        *type = answer;
-        return RC_OK;
-    });
+    return framed<read_record, Gate::capability>(handle, BoardRequest{.command = 0x0023},
+                                                 "u16 2*x8 5*u32"_record, type);
 }

@@ -1,28 +1,14 @@
 #include "boards/ethernet_settings.h"
 
+#include "boards/board_records.h"
+#include "boards/ethernet_requests.h"
 #include "core/handle/frame.h"
-#include "core/link/board.h"
 
 namespace kalep
 {
 
 namespace
 {
-
-constexpr u16 NO_VALUE = 0xFFFF;
-
-i16 read_word(HandleRecord& record, const BoardRequest& request, u16* word)
-{
-    *word = NO_VALUE;
-    return board_request(record, request, *word);
-}
-
-// Those that name one of five devices.
-i16 write_numbered(HandleRecord& record, i16 number, const BoardRequest& request)
-{
-    if (number < 1 || number > 5) return refuse(record, RC_DATA, 2, 3);
-    return board_request(record, request);
-}
 
 // ---- Texts -------------------------------------------------------------------------------------------
 
@@ -59,15 +45,11 @@ i16 write_host(HandleRecord& record, u16 command, u16 number, u16 value, Text na
     return board_request(record, {.command = command, .data = sent, .path = number});
 }
 
-// The board takes the name's length from that of the data.
 i16 move_params(HandleRecord& record, u16 command, i16 kind, const char* file)
 {
     const bool has_params = (kind >= 0 && kind <= 15 && kind != 8) || kind == 26 || kind == 27;
     if (!has_params) return refuse(record, RC_DATA, 2, 2);
-    const Text name = file;
-    if (!file || name.size() >= 512) return refuse(record, RC_PROTECTED, 18, 9);
-    return board_request(record,
-                         {.command = command, .arguments = {kind}, .data = std::span(name), .path = 0});
+    return tell_name(record, {.command = command, .arguments = {kind}, .path = 0}, file);
 }
 
 } // namespace
@@ -198,8 +180,7 @@ KALEP_EXPORT i16 KALEP_CALL eth_rddsstate(u16 handle, u16 number, EthServerState
         const i16 result = board_request(record, {.command = 0x0011, .path = number}, answer);
         if (result != RC_OK) return result;
         if (answer.number != number) return refuse(record, RC_PATH, 0, 0);
-        answer.reserved = state->reserved;
-        *state = answer;
+        copy_fields("u16 2*x8 2*u16 u32 2*u16"_record, &answer, state);
         return RC_OK;
     });
 }
@@ -285,25 +266,14 @@ KALEP_EXPORT i16 KALEP_CALL eth_applyunsolicprm(u16 handle, i16 number)
 
 KALEP_EXPORT i16 KALEP_CALL eth_rdqavclntinfo(u16 handle, EthClients* clients)
 {
-    return framed<Gate::capability>(handle, {clients}, [&](HandleRecord& record) -> i16 {
-        EthClients answer;
-        const i16 result = board_request(record, {.command = 0x0024}, answer);
-        if (result != RC_OK) return result;
-        *clients = {.count = answer.count};
-        if (answer.count < 0 || answer.count > 10) return refuse(record, RC_DATA, 2, 0);
-        for (i16 i = 0; i < answer.count; ++i) {
-            clients->clients[i] = answer.clients[i];
-            copy_string(answer.clients[i].name, clients->clients[i].name);
-        }
-        return RC_OK;
-    });
+    return framed<read_names<EthClients>, Gate::capability>(handle, BoardRequest{.command = 0x0024}, clients);
 }
 KALEP_EXPORT i16 KALEP_CALL eth_disconqavclnt(u16 handle, u32 client)
 {
-    return framed<board_request, Gate::capability>(
-        handle, BoardRequest{.command = 0x0025, .arguments = {client}}, Output());
+    return framed<tell_board, Gate::capability>(handle,
+                                                BoardRequest{.command = 0x0025, .arguments = {client}});
 }
 KALEP_EXPORT i16 KALEP_CALL eth_disconqavclntall(u16 handle)
 {
-    return framed<board_request, Gate::capability>(handle, BoardRequest{.command = 0x0026}, Output());
+    return framed<tell_board, Gate::capability>(handle, BoardRequest{.command = 0x0026});
 }

@@ -135,9 +135,9 @@ TEST_F(EthernetSettings, ListClients)
         const u32 last = result == RC_OK ? count - 1 : 0;
         const u8 first = static_cast<u8>(4 + 72 * last + 64 + 1);
         const u32 value = first | (first + 1) << 8 | (first + 2) << 16 | (first + 3) << 24;
-        EXPECT_EQ(clients.clients[last].values[0], result == RC_OK ? value : 0);
+        EXPECT_EQ(clients.entries[last].values[0], result == RC_OK ? value : 0);
         if (last < 9) {
-            EXPECT_EQ(clients.clients[last + 1].values[0], 0u);
+            EXPECT_EQ(clients.entries[last + 1].values[0], 0u);
         }
     }
 }
