@@ -3,6 +3,11 @@
  *
  * What the kinds and the fields of the records mean is up to the board. All calls answer RC_NO_OPTION on
  * nodes without the capability flag, and RC_REJECTED without a board.
+ *
+ * What is out of its range answers RC_DATA or RC_ATTRIBUTE. The first detail word (cnc_getdtailerr) is 2
+ * then, and the second tells what it was: 1 the node, 2 the slot, 3 the kind, 5 the function or the kind of
+ * pbm_rd_subprm, 9 and 10 the number of nodes and slots, from 130 on a count in the parameters. A NULL for
+ * bytes that a kind needs answers RC_ATTRIBUTE with 3.
  */
 #ifndef KALEP_PROFIBUS_H
 #define KALEP_PROFIBUS_H
@@ -73,7 +78,8 @@ typedef union {
  * are left out. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_param(uint16_t handle, int16_t kind, const uint8_t* selector,
                                              PbmParamRecord* params);
-/* `selection`: 28 bytes that the board gets with the record. */
+/* `selection`: 28 bytes that the board gets with the record. A count in the record is checked if its
+ * byte there is not 0: 24 for kind 0, 22 and 26 for kind 21, 2 for kind 40. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_wr_param(uint16_t handle, int16_t kind, const uint8_t* selection,
                                              const PbmParamRecord* params);
 /* `value`, a byte, is needed for kinds 270, 271 and 272 only. */
@@ -110,11 +116,11 @@ KALEP_EXPORT int16_t KALEP_CALL pbm_rd_cominfo(uint16_t handle, int16_t kind, Pb
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_allslvtbl(uint16_t handle, uint8_t* table);
 /* The byte of a node, 0 to 125, or all 126 with node -1. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_nodetable(uint16_t handle, int16_t node, uint8_t* table);
-/* 8 bytes for each of 1 to 126 nodes. */
+/* 8 bytes for each of 1 to 126 nodes from `node` on, 0 to 125. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_nodeinfo(uint16_t handle, int16_t node, int16_t count, uint8_t* info);
 /* 0xFFFF after a failure. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_slot(uint16_t handle, uint16_t* slot);
-/* 16 bytes for each of 1 to 126 slots, from 0 to 127 on. The board can't answer more: RC_DATA. */
+/* 16 bytes for each of 1 to 126 slots from `slot` on, 0 to 127. No answer can hold more: RC_DATA. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_slotinfo(uint16_t handle, int16_t slot, int16_t count, uint8_t* info);
 
 /* ---- The slave ---------------------------------------------------------------------------------------- */
