@@ -27,10 +27,11 @@ typedef struct {
     CclrInfoRecord group4;
 } CclrParamRecord;
 
-/* `head` is 13 bytes that go to the board as they are. */
+/* Reads or writes the parameters. `head`: 13 bytes that the board gets with them. */
 KALEP_EXPORT int16_t KALEP_CALL cclr_rdparam(uint16_t handle, CclrParamRecord* parameters);
 KALEP_EXPORT int16_t KALEP_CALL cclr_wrparam(uint16_t handle, const uint8_t* head,
                                              const CclrParamRecord* parameters);
+/* Reads the state. */
 KALEP_EXPORT int16_t KALEP_CALL cclr_rdinfo(uint16_t handle, CclrInfoRecord* info);
 
 #endif

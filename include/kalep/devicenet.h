@@ -35,19 +35,19 @@ typedef union {
         uint16_t words2[2];
     } kind2; /* of a node */
 } DnmParamRecord;
+/* Reads parameters, or writes them. `selection`: 16 bytes that the board gets with the record. */
 KALEP_EXPORT int16_t KALEP_CALL dnm_rdparam(uint16_t handle, int16_t kind, int16_t node,
                                             DnmParamRecord* params);
-/* `selection`: 16 bytes that the board gets with the record. */
 KALEP_EXPORT int16_t KALEP_CALL dnm_wrparam(uint16_t handle, int16_t kind, int16_t node,
                                             const uint8_t* selection, const DnmParamRecord* params);
 
-/* A byte for each of the 64 nodes. */
+/* Reads a byte for each of the 64 nodes. */
 KALEP_EXPORT int16_t KALEP_CALL dnm_rdnodetable(uint16_t handle, uint8_t* table);
-/* 6 words. */
+/* Reads 6 words about a node. */
 KALEP_EXPORT int16_t KALEP_CALL dnm_rdnodeinfo(uint16_t handle, int16_t node, uint16_t* info);
-/* 8 words. */
+/* Reads 8 words about the board's firmware. */
 KALEP_EXPORT int16_t KALEP_CALL dnm_rdfirminfo(uint16_t handle, uint16_t* info);
-/* 16 words. */
+/* Reads the record of errors, 16 words, or clears it. */
 KALEP_EXPORT int16_t KALEP_CALL dnm_rderrorrecord(uint16_t handle, uint16_t* errors);
 KALEP_EXPORT int16_t KALEP_CALL dnm_clrerrorrecord(uint16_t handle);
 
@@ -66,8 +66,8 @@ typedef struct {
         uint16_t words[2];
     } last_area;
 } DnsParamRecord;
+/* Reads the parameters, or writes them. `selection`: 9 bytes that the board gets with the record. */
 KALEP_EXPORT int16_t KALEP_CALL dns_rdparam(uint16_t handle, DnsParamRecord* params);
-/* `selection`: 9 bytes that the board gets with the record. */
 KALEP_EXPORT int16_t KALEP_CALL dns_wrparam(uint16_t handle, const uint8_t* selection,
                                             const DnsParamRecord* params);
 
@@ -78,8 +78,10 @@ typedef struct {
     char text[36]; /* a full one has no terminator */
     uint8_t bytes2[5];
 } DnsInfoRecord;
+/* Reads the board's state. */
 KALEP_EXPORT int16_t KALEP_CALL dns_rdinfo(uint16_t handle, DnsInfoRecord* info);
 
+/* Restarts the board. */
 KALEP_EXPORT int16_t KALEP_CALL dns_restart(uint16_t handle);
 
 #endif

@@ -31,7 +31,8 @@ typedef struct {
     uint8_t byte;
 } EcatMntRecord3;
 
-/* `second` has 32 bytes, `fourth` 8 words. Each record may be NULL when it isn't wanted. */
+/* Reads the information of a kind, or clears it. `second` has 32 bytes, `fourth` 8 words. Each record may be
+ * NULL when it isn't wanted. */
 KALEP_EXPORT int16_t KALEP_CALL ecatm_rdmntinfo(uint16_t handle, int16_t kind, EcatMntRecord1* first,
                                                 uint8_t* second, EcatMntRecord3* third, uint16_t* fourth);
 KALEP_EXPORT int16_t KALEP_CALL ecatm_clrmntinfo(uint16_t handle, int16_t kind);

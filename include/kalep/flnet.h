@@ -49,8 +49,9 @@ typedef struct {
     FlnetParamWriteRecord writable;
 } FlnetParamRecord;
 
+/* Reads the parameters. */
 KALEP_EXPORT int16_t KALEP_CALL flnt_rdparam2(uint16_t handle, int16_t unit, FlnetParamRecord* params);
-/* `selection`: 29 bytes that the board gets with the record. */
+/* Writes all but the first text. `selection`: 29 bytes that the board gets with the record. */
 KALEP_EXPORT int16_t KALEP_CALL flnt_wrparam2(uint16_t handle, int16_t unit, const uint8_t* selection,
                                               const FlnetParamWriteRecord* params);
 
@@ -61,6 +62,7 @@ typedef struct {
     uint8_t reserved[3];
     uint32_t words[8];
 } FlnetEntryRecord;
+/* Reads the entry data. */
 KALEP_EXPORT int16_t KALEP_CALL flnt_rdentry2(uint16_t handle, int16_t unit, FlnetEntryRecord* entry);
 
 typedef struct {
@@ -68,7 +70,7 @@ typedef struct {
     uint16_t words[6];
     uint8_t bytes[4];
 } FlnetNodeRecord;
-/* `node`: 1 to 254. */
+/* Reads what is known of a node, 1 to 254. */
 KALEP_EXPORT int16_t KALEP_CALL flnt_rdnodeinfo2(uint16_t handle, int16_t unit, uint8_t node,
                                                  FlnetNodeRecord* info);
 
@@ -76,6 +78,7 @@ typedef struct {
     uint8_t bytes[2];
     uint16_t words[4];
 } FlnetNetworkRecord;
+/* Reads the data of the network, or clears them. */
 KALEP_EXPORT int16_t KALEP_CALL flnt_rdnetwork2(uint16_t handle, int16_t unit, FlnetNetworkRecord* network);
 KALEP_EXPORT int16_t KALEP_CALL flnt_clrnetwork2(uint16_t handle, int16_t unit);
 
@@ -112,6 +115,7 @@ typedef struct {
     uint16_t word; /* left as it is for unit 0 */
     uint16_t reserved;
 } FlnetLogRecord;
+/* Reads the log, or clears it. */
 KALEP_EXPORT int16_t KALEP_CALL flnt_rdlog2(uint16_t handle, int16_t unit, FlnetLogRecord* log);
 KALEP_EXPORT int16_t KALEP_CALL flnt_clrlog2(uint16_t handle, int16_t unit);
 
@@ -128,6 +132,7 @@ typedef struct {
 /* Reads up to `count` messages, 1 to 15, from number `start` on, 0 to 249. `kind`: 0 or 1. */
 KALEP_EXPORT int16_t KALEP_CALL flnt_rdmsg2(uint16_t handle, int16_t unit, int16_t kind, int16_t start,
                                             int16_t count, FlnetMessageRecord* messages);
+/* Clears the messages. */
 KALEP_EXPORT int16_t KALEP_CALL flnt_clrmsg2(uint16_t handle, int16_t unit);
 
 /* ---- Not available ------------------------------------------------------------------------------------ */

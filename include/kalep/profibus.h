@@ -73,24 +73,24 @@ typedef union {
     } kind41;
 } PbmParamRecord;
 
-/* `selector` has a byte for kinds 20, 21 and 22, two for 40 and 41, and may be NULL for 0 and 1. The whole
- * record is written. RC_DATA with the first detail word 2 when a count of the board is too high; its bytes
- * are left out. */
+/* Reads parameters. `selector` has a byte for kinds 20, 21 and 22, two for 40 and 41, and may be NULL for 0
+ * and 1. The whole record is written. RC_DATA with the first detail word 2 when a count of the board is too
+ * high; its bytes are left out. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_param(uint16_t handle, int16_t kind, const uint8_t* selector,
                                              PbmParamRecord* params);
-/* `selection`: 28 bytes that the board gets with the record. A count in the record is checked if its
- * byte there is not 0: 24 for kind 0, 22 and 26 for kind 21, 2 for kind 40. */
+/* Writes parameters. `selection`: 28 bytes that the board gets with the record. A count in the record is
+ * checked if its byte there is not 0: 24 for kind 0, 22 and 26 for kind 21, 2 for kind 40. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_wr_param(uint16_t handle, int16_t kind, const uint8_t* selection,
                                              const PbmParamRecord* params);
-/* `value`, a byte, is needed for kinds 270, 271 and 272 only. */
+/* Initialises parameters. `value`, a byte, is needed for kinds 270, 271 and 272 only. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_ini_prm(uint16_t handle, int16_t kind, const uint8_t* value);
-/* 3 bytes for kind 100, one for all others. `argument`, two bytes, is needed for kind 100 only. */
+/* Reads 3 bytes for kind 100, one for all others. `argument`, two bytes, is needed for kind 100 only. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_subprm(uint16_t handle, int16_t kind, const uint8_t* argument,
                                               uint8_t* params);
 
 /* ---- What the master does ----------------------------------------------------------------------------- */
 
-/* `argument`, two bytes, is needed for functions 0, 1 and 10 only. */
+/* Runs a function of the board. `argument`, two bytes, is needed for functions 0, 1 and 10 only. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_exe_subfunc(uint16_t handle, int16_t function, const uint8_t* argument);
 
 typedef struct {
@@ -98,27 +98,28 @@ typedef struct {
     uint8_t reserved;
     uint16_t word;
 } PbmModeRecord;
+/* Changes the board's mode. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_chg_mode(uint16_t handle, uint8_t mode, PbmModeRecord* state);
 
-/* 8 words. */
+/* Reads 8 error codes. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_errcode(uint16_t handle, uint16_t* codes);
 
 typedef union {
     uint8_t kind0;
     uint16_t kind1[3];
 } PbmComInfo;
-/* Nothing is written for other kinds. */
+/* Reads the state of the communication. Nothing is written for other kinds. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_cominfo(uint16_t handle, int16_t kind, PbmComInfo* info);
 
 /* ---- Its slaves, nodes and slots ---------------------------------------------------------------------- */
 
-/* 800 bytes. */
+/* Reads the table of all slaves, 800 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_allslvtbl(uint16_t handle, uint8_t* table);
 /* The byte of a node, 0 to 125, or all 126 with node -1. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_nodetable(uint16_t handle, int16_t node, uint8_t* table);
 /* 8 bytes for each of 1 to 126 nodes from `node` on, 0 to 125. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_nodeinfo(uint16_t handle, int16_t node, int16_t count, uint8_t* info);
-/* 0xFFFF after a failure. */
+/* Reads a word about the slots: 0xFFFF after a failure. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_slot(uint16_t handle, uint16_t* slot);
 /* 16 bytes for each of 1 to 126 slots from `slot` on, 0 to 127. No answer can hold more: RC_DATA. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_slotinfo(uint16_t handle, int16_t slot, int16_t count, uint8_t* info);
@@ -131,8 +132,9 @@ typedef struct {
     uint8_t bytes[6];
     uint16_t words[2];
 } PbsParamRecord;
+/* Reads the parameters, or writes them. `selection`: a byte for each field of the record, the reserved one
+ * too; 10 here, 13 below. */
 KALEP_EXPORT int16_t KALEP_CALL pbs_rd_param(uint16_t handle, PbsParamRecord* params);
-/* `selection`: a byte for each field of the record, the reserved one too; 10 here, 13 below. */
 KALEP_EXPORT int16_t KALEP_CALL pbs_wr_param(uint16_t handle, const uint8_t* selection,
                                              const PbsParamRecord* params);
 
@@ -145,6 +147,7 @@ KALEP_EXPORT int16_t KALEP_CALL pbs_rd_param2(uint16_t handle, PbsParam2Record* 
 KALEP_EXPORT int16_t KALEP_CALL pbs_wr_param2(uint16_t handle, const uint8_t* selection,
                                               const PbsParam2Record* params);
 
+/* Initialises the parameters of a kind. */
 KALEP_EXPORT int16_t KALEP_CALL pbs_ini_prm(uint16_t handle, int16_t kind);
 
 typedef struct {
@@ -152,6 +155,7 @@ typedef struct {
     uint8_t reserved;
     uint16_t word;
 } PbsComInfo;
+/* Reads the state of the communication. */
 KALEP_EXPORT int16_t KALEP_CALL pbs_rd_cominfo(uint16_t handle, PbsComInfo* info);
 
 typedef struct {
