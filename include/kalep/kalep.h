@@ -54,6 +54,7 @@
 #include <kalep/servo.h>
 #include <kalep/servo_bus.h>
 #include <kalep/signal_history.h>
+#include <kalep/simulation.h>
 #include <kalep/status.h>
 #include <kalep/tool_life.h>
 #include <kalep/tools.h>

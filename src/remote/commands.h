@@ -45,6 +45,7 @@ std::span<const Command> robot_commands();
 std::span<const Command> sampling_commands();
 std::span<const Command> servo_bus_commands();
 std::span<const Command> servo_commands();
+std::span<const Command> simulation_commands();
 std::span<const Command> status_commands();
 std::span<const Command> tool_commands();
 std::span<const Command> tool_life_commands();
@@ -86,6 +87,7 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     sampling_commands,     //
     servo_bus_commands,    //
     servo_commands,        //
+    simulation_commands,   //
     status_commands,       //
     tool_commands,         //
     tool_life_commands,    //
