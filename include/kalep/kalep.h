@@ -33,6 +33,7 @@
 #include <kalep/offsets.h>
 #include <kalep/panel.h>
 #include <kalep/params.h>
+#include <kalep/path_tables.h>
 #include <kalep/pmc.h>
 #include <kalep/pmc_data.h>
 #include <kalep/pmc_io.h>

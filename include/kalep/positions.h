@@ -165,4 +165,41 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrrelpos64(uint16_t handle, int16_t length,
 KALEP_EXPORT int16_t KALEP_CALL cnc_prstwkcd64(uint16_t handle, int16_t length,
                                                const AxisPreset64Record* preset);
 
+/* ---- Sampled positions -------------------------------------------------------------------------------- */
+
+/* The controller samples all its axes together, in one of three ways. What the fields mean is up to it. */
+typedef struct {
+    uint32_t values[4];
+    uint16_t word;
+    uint8_t byte;
+    uint8_t reserved;
+} GrpPosRecord;
+
+/* Every sample from the start on, one after the other. `count` is the room, then the records written: one for
+ * each axis of the controller, by its number there. Only the handle that started the sampling reads and stops
+ * it, on the same path, and requests for the same queue answer RC_BUSY meanwhile. A read waits for its
+ * sample; RC_END_OF_DATA when the controller has ended the sampling. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos(uint16_t handle, uint16_t* count, GrpPosRecord* positions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_stop_grppos(uint16_t handle);
+
+/* A sample that nobody has read yet, also for other handles; RC_UNKNOWN when there is none. With `mode` 1 and
+ * 2 the last sample in any case, with other values, of which there are two: they come twice. `count` is
+ * written also after a failure. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos2(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos2(uint16_t handle, uint16_t* count, GrpPosRecord* positions,
+                                               int16_t mode);
+KALEP_EXPORT int16_t KALEP_CALL cnc_stop_grppos2(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos3(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos3(uint16_t handle, uint16_t* count, GrpPosRecord* positions);
+KALEP_EXPORT int16_t KALEP_CALL cnc_stop_grppos3(uint16_t handle);
+
+typedef struct {
+    uint16_t path; /* that the axis belongs to, from 1 on */
+    uint16_t word; /* the lower half of its parameter 24855 */
+} GrpAxisInfo;
+
+/* What the records of a sample belong to. Those of axes without a path are not written. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grpaxisinfo(uint16_t handle, uint16_t* count, GrpAxisInfo* axes);
+
 #endif

@@ -37,6 +37,7 @@ std::span<const Command> maintenance_commands();
 std::span<const Command> modal_commands();
 std::span<const Command> operator_commands();
 std::span<const Command> param_commands();
+std::span<const Command> path_table_commands();
 std::span<const Command> program_commands();
 std::span<const Command> program_text_commands();
 std::span<const Command> punch_tool_commands();
@@ -79,6 +80,7 @@ inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     modal_commands,        //
     operator_commands,     //
     param_commands,        //
+    path_table_commands,   //
     program_commands,      //
     program_text_commands, //
     punch_tool_commands,   //

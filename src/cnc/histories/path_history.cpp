@@ -4,6 +4,8 @@
 #include <cstring>
 #include <utility>
 
+#include <kalep/path_tables.h>
+
 #include "core/tables/layout.h"
 
 namespace kalep
@@ -151,7 +153,7 @@ i32 read_log(PthisContext& context, const ReadKind& kind, i32 first, i32 second)
     u8 bytes[127][3];
     kread(*context.record, context.item + 4 + 3 * (logged - count), bytes[0], 3 * count);
     if (has_changed(context)) return PTHIS_LOG_CHANGED;
-    auto* entries = static_cast<PthisLogEntry*>(context.out);
+    auto* entries = static_cast<PtHistoryLogEntry*>(context.out);
     for (i32 i = 0; i < count; ++i) {
         const auto& [low, high, value] = bytes[i];
         entries[i] = {.flag = static_cast<u8>(value >> 7),

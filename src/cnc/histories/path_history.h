@@ -34,7 +34,7 @@ enum PthisCode : i32 {
 
 struct PthisContext {
     HandleRecord* record;
-    void* out;    // the caller's structure, or list
+    void* out;    // the caller's structure, or a list of PtHistoryLogEntry
     i32 capacity; // its room, in bytes or entries; then the entries of a list
     CncAddress directory;
     CncAddress index_table, data; // of the selected record
@@ -42,13 +42,6 @@ struct PthisContext {
     i32 stride;                   // bytes from one item of its kind to the next
     i16 sequence;                 // of the record when it was selected
 };
-
-struct PthisLogEntry {
-    u8 flag;
-    i8 value;
-    u16 number;
-};
-static_assert(sizeof(PthisLogEntry) == 4);
 
 i32 pthis_read_count(PthisContext& context, i32* count); // entries of the history
 i32 pthis_select_record(PthisContext& context, i32 entry);

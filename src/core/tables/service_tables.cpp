@@ -191,7 +191,7 @@ constexpr i32 ANY = 4; // the block that is full
 
 template <typename Sample, typename Convert>
 i32 take_samples(HandleRecord& record, const SampleBlocks& blocks, i32 block,
-                 std::span<GroupedPosition> positions, Convert convert)
+                 std::span<GrpPosRecord> positions, Convert convert)
 {
     const CncAddress address = kernel_symbol_address(record, blocks.table.symbol);
     if (!address) return TABLE_ABSENT;
@@ -203,7 +203,7 @@ i32 take_samples(HandleRecord& record, const SampleBlocks& blocks, i32 block,
                 for (taken = 0; taken < ANY && kread<u8>(record, place(taken) + blocks.full) != 1;) ++taken;
             if (taken == ANY) return;
             CncAddress next = place(taken) + blocks.first;
-            for (GroupedPosition& position : positions) {
+            for (GrpPosRecord& position : positions) {
                 position = convert(kread<Sample>(record, next));
                 next += sizeof(Sample);
             }
@@ -217,16 +217,16 @@ i32 take_samples(HandleRecord& record, const SampleBlocks& blocks, i32 block,
 
 } // namespace
 
-i32 read_grouped_positions3(HandleRecord& record, std::span<GroupedPosition> positions)
+i32 read_grouped_positions3(HandleRecord& record, std::span<GrpPosRecord> positions)
 {
     constexpr SampleBlocks SAMPLES{{.symbol = 302, .row = 1924}, 0, 4, 13};
-    return take_samples<GroupedPosition>(record, SAMPLES, ANY, positions, [](GroupedPosition position) {
-        position.unused = 0;
+    return take_samples<GrpPosRecord>(record, SAMPLES, ANY, positions, [](GrpPosRecord position) {
+        position.reserved = 0;
         return position;
     });
 }
 
-i32 read_grouped_positions2(HandleRecord& record, u32 kind, std::span<GroupedPosition> positions)
+i32 read_grouped_positions2(HandleRecord& record, u32 kind, std::span<GrpPosRecord> positions)
 {
     struct Sample {
         u32 values[8];
@@ -236,7 +236,7 @@ i32 read_grouped_positions2(HandleRecord& record, u32 kind, std::span<GroupedPos
     constexpr SampleBlocks SAMPLES{{.symbol = 192, .row = 3460}, 3456, 0, 20};
     if (kind > 2) return TABLE_ABSENT;
     return take_samples<Sample>(record, SAMPLES, kind == 0 ? ANY : 0, positions, [&](const Sample& sample) {
-        GroupedPosition position{{}, sample.word, sample.byte, 0};
+        GrpPosRecord position{{}, sample.word, sample.byte, 0};
         if (kind == 0) {
             std::copy_n(sample.values, 4, position.values);
         } else {
@@ -294,7 +294,7 @@ i32 read_anm_tool_radius(HandleRecord& record, i32 group, u32 kind, u32 list, u3
     return 0;
 }
 
-i32 read_pt_comment(HandleRecord& record, u32 row, PtComment& comment)
+i32 read_pt_comment(HandleRecord& record, u32 row, PtCommentRecord& comment)
 {
     struct Row {
         u32 word;
@@ -311,7 +311,7 @@ i32 read_pt_comment(HandleRecord& record, u32 row, PtComment& comment)
     const i32 most = std::clamp<i32>(read.count, 0, std::size(comment.lines));
     comment.word = read.word;
     comment.byte = read.byte;
-    comment.count = static_cast<u8>(std::min<i32>(comment.count, most));
+    comment.count = static_cast<i8>(std::min<i32>(comment.count, most));
     if (comment.count == 0) return 0;
     if (read.busy & 1 || kread<u8>(record, place + offsetof(Row, busy)) != read.busy) return NOT_CONSISTENT;
     std::memcpy(comment.lines, read.lines, comment.count * sizeof read.lines[0]);

@@ -5,6 +5,8 @@
 #include <span>
 
 #include <kalep/offsets.h>
+#include <kalep/path_tables.h>
+#include <kalep/positions.h>
 
 #include "core/tables/table.h"
 
@@ -84,14 +86,9 @@ i32 read_twp_feature_coord(HandleRecord& record, u32 path, u32 kind, TwpFeature&
 
 i32 read_actpos_w_block(HandleRecord& record, u32 index, u32 (&words)[6]);
 
-struct GroupedPosition {
-    u32 values[4];
-    u16 word;
-    u8 byte, unused;
-};
 // A block of samples, which the kernel may use again afterwards. -1 when none is full.
-i32 read_grouped_positions3(HandleRecord& record, std::span<GroupedPosition> positions);
-i32 read_grouped_positions2(HandleRecord& record, u32 kind, std::span<GroupedPosition> positions);
+i32 read_grouped_positions3(HandleRecord& record, std::span<GrpPosRecord> positions);
+i32 read_grouped_positions2(HandleRecord& record, u32 kind, std::span<GrpPosRecord> positions);
 
 // ---- Patterns and tools ------------------------------------------------------------------------------
 
@@ -116,14 +113,7 @@ i32 read_soc_current_data(HandleRecord& record, i32 kind, u32 row, std::span<std
 i32 read_anm_tool_radius(HandleRecord& record, i32 group, u32 kind, u32 list, u32& count,
                          std::span<AnmToolRadiusRecord> tools);
 
-struct PtComment {
-    u32 word;
-    u8 count; // lines wanted, then those that there are
-    u8 byte;
-    u16 unused;
-    char lines[10][32];
-};
-i32 read_pt_comment(HandleRecord& record, u32 row, PtComment& comment);
+i32 read_pt_comment(HandleRecord& record, u32 row, PtCommentRecord& comment);
 
 // ---- Index tables ------------------------------------------------------------------------------------
 

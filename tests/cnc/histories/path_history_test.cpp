@@ -1,6 +1,9 @@
 #include "cnc/histories/path_history.h"
 
 #include <numeric>
+#include <utility>
+
+#include <kalep/path_tables.h>
 
 #include "support/machine.h"
 
@@ -173,7 +176,7 @@ TEST_F(PathHistory, LogsEndWithTheLastEntries)
     };
     for (const auto& expected : cases) {
         SCOPED_TRACE(testing::Message() << expected.log << ": " << expected.first << ", " << expected.second);
-        PthisLogEntry entries[50] = {};
+        PtHistoryLogEntry entries[50] = {};
         u32 count = expected.room;
         pthis_set_output(context, entries, 0);
         EXPECT_EQ(pthis_read_log(context, expected.log, expected.first, expected.second, &count),
@@ -188,7 +191,7 @@ TEST_F(PathHistory, LogsEndWithTheLastEntries)
         EXPECT_EQ(entries[count].number, 0);
     }
 
-    PthisLogEntry entry;
+    PtHistoryLogEntry entry;
     u32 count = 1;
     pthis_set_output(context, &entry, 0);
     controller.set<i16>(DATA, at(2), 6);
@@ -196,6 +199,73 @@ TEST_F(PathHistory, LogsEndWithTheLastEntries)
     controller.set<i8>(DATA, at(1300), -1);
     count = 1;
     EXPECT_EQ(pthis_read_log(context, 1, 0, 1, &count), PTHIS_BAD_LOG);
+}
+
+// The functions for callers count from 1.
+TEST_F(PathHistory, IsReadByCallers)
+{
+    const u16 h = machine.handle();
+    i32 count = 0;
+    EXPECT_EQ(cnc_rdpthis_num(h, &count), RC_OK);
+    EXPECT_EQ(count, 4);
+    PtHistoryGeneral general;
+    EXPECT_EQ(cnc_rdpthis_gb(h, 2, &general), RC_OK);
+    EXPECT_EQ(general.bytes[4], 6);
+    EXPECT_EQ(general.dword, 0x0F0E0D0Cu);
+    EXPECT_EQ(general.byte, 8);
+    PtHistoryPath path;
+    EXPECT_EQ(cnc_rdpthis_pt(h, 2, 2, &path), RC_OK);
+    EXPECT_EQ(path.word2, 0x4F4E);
+    EXPECT_EQ(path.bytes[4], 90);
+    PtHistoryAxis axis;
+    EXPECT_EQ(cnc_rdpthis_ax(h, 2, 1, 2, &axis), RC_OK);
+    EXPECT_EQ(axis.words[3], 0x5352);
+    EXPECT_EQ(axis.bytes[10], 98);
+    PtHistorySpindle spindle;
+    EXPECT_EQ(cnc_rdpthis_sp(h, 2, 1, 1, &spindle), RC_OK);
+    EXPECT_EQ(spindle.dwords[6], 0x13121110u);
+    EXPECT_EQ(spindle.words[2], 0x5352);
+    EXPECT_EQ(spindle.bytes[10], 91);
+    PtHistoryAuxiliary auxiliary;
+    EXPECT_EQ(cnc_rdpthis_aux(h, 2, 2, &auxiliary), RC_OK);
+    EXPECT_EQ(auxiliary.words[2], 0x4D4C);
+    EXPECT_EQ(auxiliary.bytes[3], 88);
+    controller.set<u8>(DATA, at(900), 2, 0, 0, 0, 1, 2, 3, 4, 5, 0x86);
+    PtHistoryLogEntry entry;
+    u32 logged = 1;
+    EXPECT_EQ(cnc_rdpthis_log(h, 2, 3, 2, 0, &logged, &entry), RC_OK);
+    EXPECT_EQ(logged, 1u);
+    EXPECT_EQ(entry.number, 0x0504);
+    EXPECT_EQ(entry.flag, 1);
+    EXPECT_EQ(entry.value, 6);
+
+    const auto expect_refusal = [&](i16 result, i16 wanted, u16 detail) {
+        EXPECT_EQ(result, wanted);
+        EXPECT_EQ(std::exchange(machine.record().detail_error, 99), detail);
+    };
+    machine.record().detail_error = 99;
+    expect_refusal(cnc_rdpthis_gb(h, 0, &general), RC_NUMBER, 1);
+    expect_refusal(cnc_rdpthis_pt(h, 2, 0, &path), RC_NUMBER, 2);
+    expect_refusal(cnc_rdpthis_ax(h, 2, 1, 3, &axis), RC_NUMBER, 3);
+    expect_refusal(cnc_rdpthis_aux(h, 3, 1, &auxiliary), RC_BUSY, 21);
+    expect_refusal(cnc_rdpthis_gb(h, 4, &general), RC_BUSY, 22);
+    logged = 0xFFFFFFFF;
+    expect_refusal(cnc_rdpthis_log(h, 2, 3, 2, 0, &logged, &entry), RC_LENGTH, 99);
+    logged = 1;
+    expect_refusal(cnc_rdpthis_log(h, 2, 4, 2, 0, &logged, &entry), RC_ATTRIBUTE, 99);
+    EXPECT_EQ(logged, 0u);
+    controller.set<i8>(DATA, at(900), -1);
+    expect_refusal(cnc_rdpthis_log(h, 2, 3, 2, 0, &logged, &entry), RC_NOT_AVAILABLE, 7);
+}
+
+TEST(PathHistories, AreAbsentFromSomeControllers)
+{
+    Machine machine;
+    i32 count = 9;
+    PtHistoryGeneral general;
+    EXPECT_EQ(cnc_rdpthis_num(machine.handle(), &count), RC_NO_OPTION);
+    EXPECT_EQ(cnc_rdpthis_gb(machine.handle(), 1, &general), RC_NO_OPTION);
+    EXPECT_EQ(count, 9);
 }
 
 } // namespace

@@ -19,7 +19,7 @@ TEST(ServiceTables, SamplesAreTakenOnce)
 {
     Machine machine;
     machine.controller.table(148);
-    GroupedPosition positions[2];
+    GrpPosRecord positions[2];
     machine.controller.table(302);
     EXPECT_EQ(read_grouped_positions3(machine.record(), positions), TABLE_ABSENT) << "no block is full";
     machine.controller.set<u8>(302, 1924, 1);
@@ -28,7 +28,7 @@ TEST(ServiceTables, SamplesAreTakenOnce)
     EXPECT_EQ(positions[0].values[3], 4u);
     EXPECT_EQ(positions[0].word, 5);
     EXPECT_EQ(positions[0].byte, 6);
-    EXPECT_EQ(positions[0].unused, 0);
+    EXPECT_EQ(positions[0].reserved, 0);
     EXPECT_EQ(positions[1].values[0], 10u);
     EXPECT_EQ(read_grouped_positions3(machine.record(), positions), TABLE_ABSENT);
 
@@ -210,12 +210,13 @@ TEST(ServiceTables, ACommentHasTheLinesThatItHas)
     controller.set_text(399, ROW + 8 + 32, "SECOND");
     const struct {
         i8 kept;
-        u8 wanted, read, busy;
+        i8 wanted, read;
+        u8 busy;
         i32 result;
     } cases[] = {{2, 10, 2, 4, 0}, {10, 2, 2, 4, 0}, {-1, 5, 0, 1, 0}, {2, 2, 2, 1, NOT_CONSISTENT}};
     for (const auto& c : cases) {
         controller.set<i8>(399, ROW + 4, c.kept, 9, c.busy);
-        PtComment comment{.count = c.wanted};
+        PtCommentRecord comment{.count = c.wanted};
         EXPECT_EQ(read_pt_comment(machine.record(), 1, comment), c.result);
         EXPECT_EQ(comment.word, 7u);
         EXPECT_EQ(comment.byte, 9);
