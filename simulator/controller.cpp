@@ -138,6 +138,7 @@ Controller::Controller(const Setup& setup)
     furnish_restart_points(*this);
     furnish_robot_link(*this);
     sampler_.furnish();
+    position_sampler_.furnish(axes_[0].size() + axes_[1].size());
     check3d_.furnish();
     screen_.furnish();
     card_.publish();
@@ -311,6 +312,7 @@ void Controller::serve()
     from_.serve();
     card_.serve();
     dnc_.serve();
+    position_sampler_.serve();
     check3d_.serve();
     screen_.serve();
     stream_server_file();

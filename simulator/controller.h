@@ -27,6 +27,7 @@
 #include "simulator/from.h"
 #include "simulator/memory_card.h"
 #include "simulator/pmc.h"
+#include "simulator/position_sampler.h"
 #include "simulator/sampler.h"
 #include "simulator/screen.h"
 
@@ -321,6 +322,7 @@ private:
     MemoryCard card_{*this};
     Dnc dnc_{*this};
     Sampler sampler_{*this};
+    PositionSampler position_sampler_{*this};
     Check3d check3d_{*this};
     Screen screen_{*this};
     platform::SharedMemory executed_; // path of the C executor's module
