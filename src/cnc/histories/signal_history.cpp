@@ -38,12 +38,14 @@ i16 read_samples(HandleRecord& record, SignalHistoryRequest* request, u8* bits1,
 {
     constexpr u32 MOST_BYTES = 480; // of a string
     u8 answer[2 * MOST_BYTES];
+    Output strings = answer;
+    strings.whole = true; // the length is that of one string, in bits
     SignalHistoryRequest one = *request;
     one.count = 1;
     const u32 wanted = request->count;
     request->count = request->bits = 0;
     for (u32 i = 0; i < wanted; ++i, ++one.start) {
-        const Reply reply = ask(record, {.command = 0x10FC, .data = one}, answer);
+        const Reply reply = ask(record, {.command = 0x10FC, .data = one}, strings);
         const u16 bits = static_cast<u16>(reply.length);
         if (reply != RC_OK || bits == 0) return reply;
         const u32 bytes = (bits + 7u) / 8;

@@ -81,6 +81,7 @@ struct Output {
     std::span<std::byte> bytes;
     u32 record = 1;        // bytes; a part of one is left out
     i16 also_with[2] = {}; // refusals that bring data, too, as the end of a list can
+    bool whole = false;    // read to its end, as the answer's length doesn't count what is in it
 
     Output() = default;
     template <PlainData T>

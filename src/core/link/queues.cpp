@@ -133,7 +133,8 @@ bool poll_request(const KernelQueueEntry& entry, KernelRequest& request)
 u32 read_answer(const KernelQueueEntry& entry, const KernelRequest& request, Output room)
 {
     const u32 there = std::max(view_bytes_from(entry.data), QUEUE_DATA_BYTES);
-    const u32 fitting = std::min<std::size_t>({data_bytes(request), room.bytes.size(), there});
+    const u32 answered = room.whole ? there : data_bytes(request);
+    const u32 fitting = std::min<std::size_t>({answered, room.bytes.size(), there});
     const u32 bytes = fitting - fitting % room.record;
     std::copy_n(entry.data, bytes, room.bytes.data());
     return bytes;

@@ -119,6 +119,12 @@ TEST(SignalHistory, ReadsTheBitsOfSamples)
     EXPECT_EQ(std::vector(bits1.begin(), bits1.begin() + 5), (std::vector<u8>{5, 5, 6, 6, 99}));
     EXPECT_EQ(std::vector(bits2.begin(), bits2.begin() + 5), (std::vector<u8>{105, 105, 106, 106, 99}));
 
+    bits = 1; // a byte in each string
+    request = {.start = 5, .count = 1};
+    EXPECT_EQ(cnc_rd_sfsg_sighis(h, &request, bits1.data(), bits2.data()), RC_OK);
+    EXPECT_EQ(bits1[0], 5);
+    EXPECT_EQ(bits2[0], 105);
+
     const struct {
         u16 bits;
         i16 result;
