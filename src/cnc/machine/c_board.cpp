@@ -233,5 +233,10 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdcbprm(u16 handle, const i16* start, i16 axis, 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrcbprm(u16 handle, i16* length, const void* records)
 {
     constexpr u8 NO_FLAG = 0;
-    return framed<cnc_wrcbprm_impl>(handle, length, NO_FLAG, static_cast<const std::byte*>(records));
+    return framed(handle, {length, records}, [=](HandleRecord& record) -> i16 {
+        const std::byte* const bytes = static_cast<const std::byte*>(records);
+        if (*length < i16{sizeof(RecordHead)}) return RC_LENGTH;
+        if (!find_parameters(read_head(bytes).number)) return RC_ATTRIBUTE;
+        return cnc_wrcbprm_impl(record, length, NO_FLAG, bytes);
+    });
 }

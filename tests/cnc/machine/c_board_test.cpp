@@ -235,7 +235,7 @@ TEST_F(BoardParameters, OthersAreNotWritten)
     } cases[] = {
         {{1001, 1000}, 0, 16, RC_LENGTH}, {{1000, 1002}, 0, 16, RC_LENGTH}, {{1000, 2000}, 0, 16, RC_NUMBER},
         {{1000}, 0, 7, RC_LENGTH},        {{1000}, 0, 0, RC_LENGTH},        {{1000}, 0, -8, RC_LENGTH},
-        {{1000}, 1, 8, RC_ATTRIBUTE},     {{1256}, 0, 8, RC_NUMBER},
+        {{1000}, 1, 8, RC_ATTRIBUTE},     {{1256}, 0, 8, RC_NUMBER},        {{5000}, 0, 8, RC_ATTRIBUTE},
     };
     for (const auto& c : cases) {
         number(c.numbers, c.axis);
