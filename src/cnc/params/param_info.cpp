@@ -195,5 +195,10 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mcs_rdparainfo2(u16 handle, i16 start, i16* coun
 KALEP_EXPORT i16 KALEP_CALL cnc_s5s_rdparainfo2(u16 handle, i16 start, i16* count, u16* previous, u16* next,
                                                 ParamInfo2Record* records)
 {
-    return framed<list_infos, Gate::capability>(handle, S5S_ITEMS, start, count, previous, next, records);
+    return framed<Gate::capability>(
+        handle, {count, previous, next, records}, [=](HandleRecord& record) -> i16 {
+            if (*count >= 0) return list_infos(record, S5S_ITEMS, start, count, previous, next, records);
+            *count = 0;
+            return RC_NUMBER; // other lists say RC_LENGTH
+        });
 }

@@ -227,8 +227,12 @@ TEST(ParamSets, TellWhatTheirParametersAre)
     machine.record().node_work_area->config.answer_2218[2] = 200;
     machine.expect(Infos(cnc_mcs_rdparainfo2, h, 7, 100).result, "2219(7, 30)");
 
+    EXPECT_EQ(Infos(cnc_mcs_rdparainfo2, h, 7, -1).result, RC_LENGTH);
+    const Infos negative(cnc_s5s_rdparainfo2, h, 7, -1);
+    EXPECT_EQ(negative.result, RC_NUMBER);
+    EXPECT_EQ(negative.count, 0);
     for (const auto& read : {cnc_mcs_rdparainfo2, cnc_s5s_rdparainfo2}) {
-        for (const i16 none : {0, -1}) EXPECT_EQ(Infos(*read, h, 7, none).result, RC_LENGTH);
+        EXPECT_EQ(Infos(*read, h, 7, 0).result, RC_LENGTH);
         machine.controller.answer_unknown(answer_of<u32>({5, 6, 10, 32000}));
         const Infos unknown(*read, h, 7, 2); // the tables have no such parameter
         EXPECT_EQ(unknown.result, RC_NUMBER);
