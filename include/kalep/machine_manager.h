@@ -1,6 +1,12 @@
 /*
  * The machine manager of the controller: its alarm, its data, and parameters of its own.
  *
+ *     result = cnc_kmmgetstart(handle, 0, a, b, words);
+ *     if (result == RC_OK) {
+ *         result = cnc_kmmget(handle, 0, a, 2, &data); // fills values2a to values2d, and values
+ *         cnc_kmmgetend(handle, 0, a, b);
+ *     }
+ *
  * Functions work on one of its units, 0 to 3; RC_NUMBER for others. What the unnamed fields and the arguments
  * `a` and `b` mean, the controller defines.
  */

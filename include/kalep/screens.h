@@ -1,5 +1,10 @@
 /*
- * The controller's screens.
+ * The controller's screens, and the program that shows them.
+ *
+ *     PmcladTarget target = {1, 0, {{PMC_X, 8, 4}}};
+ *     PmcladMessage message = {"Emergency stop", 1, 0, 0};
+ *     cnc_vdfstatchg(handle, DISPLAY_SHOW, screen, SW_SHOW, 10); // waits up to 10 seconds for the program
+ *     cnc_pmclad_screen(handle, PMCLAD_ADDRESS, &target, &message); // goes to X8.4 in the ladder
  */
 #ifndef KALEP_SCREENS_H
 #define KALEP_SCREENS_H

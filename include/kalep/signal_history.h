@@ -1,6 +1,12 @@
 /*
  * The signal history: the controller records the bits of chosen signals in samples, which are numbered.
  *
+ *     uint8_t bits1[100 * 480], bits2[100 * 480];
+ *     SignalHistoryRequest request = {.start = 0, .count = 100};
+ *     result = cnc_rd_sfsg_sighis(handle, &request, bits1, bits2);
+ *     bytes = (request.bits + 7) / 8;
+ *     for (i = 0; i < request.count; ++i) show(request.start + i, &bits1[i * bytes], &bits2[i * bytes]);
+ *
  * What the fields and arguments that have no name here mean, the controller defines.
  */
 #ifndef KALEP_SIGNAL_HISTORY_H
