@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstring>
+#include <utility>
 
 #include "core/handle/path.h"
 #include "core/link/gateway.h"
@@ -207,19 +208,21 @@ i16 Mailbox::write(std::span<const std::byte>& data)
 i16 Mailbox::close_file(u32 code)
 {
     while (use_.file_open) {
-        u8 command;
-        const i16 failed = wait(use_.file_open, command);
+        u8 command = 0;
+        i16 failed = wait(use_.file_open, command);
         if (!use_.file_open) return RC_OK; // the controller has closed it
-        if (failed) return failed;
-        u32 answer = OUT_OF_PLACE;
-        if (command == CLOSE_FILE) answer = code;
-        if (command == WRITE_BLOCK || command == READ_BLOCK) {
-            answer = command == WRITE_BLOCK && use_.position == 0 ? EMPTY_BLOCK : code;
-            code = ACCEPTED;
-            shared_->moved = use_.position;
+        if (failed == RC_OK) {
+            u32 answer = OUT_OF_PLACE;
+            if (command == CLOSE_FILE) answer = code;
+            if (command == WRITE_BLOCK || command == READ_BLOCK) {
+                answer = command == WRITE_BLOCK && use_.position == 0 ? EMPTY_BLOCK : code;
+                code = ACCEPTED;
+                shared_->moved = use_.position;
+            }
+            failed = acknowledge(answer);
         }
-        if (i16 failed = acknowledge(answer)) return failed;
-        if (command == CLOSE_FILE) use_.file_open = false;
+        if (failed || command == CLOSE_FILE) use_.file_open = false; // what comes late finds nothing open
+        if (failed) return failed;
     }
     return RC_OK;
 }
@@ -240,9 +243,8 @@ i16 Mailbox::close_list(u32 code)
     u8 command;
     if (!use_.list_open) return RC_OK;
     const i16 failed = wait(use_.list_open, command);
-    if (!use_.list_open) return RC_OK; // the controller has closed it
+    if (!std::exchange(use_.list_open, false)) return RC_OK; // the controller has closed it
     if (failed) return failed;
-    use_.list_open = false;
     const bool of_list = command == OPEN_LIST || command == NEXT_IN_LIST;
     return acknowledge(of_list ? code ? code : LIST_CLOSED : OUT_OF_PLACE);
 }

@@ -209,6 +209,28 @@ TEST_F(ScreenMailbox, ListsFiles)
     EXPECT_EQ(answers(), Codes{FULL_PICTURE});
 }
 
+TEST_F(ScreenMailbox, ForgetsWhatBrokeOffWithTheScreenSession)
+{
+    for (const u8 opened : {OPEN_TO_READ, OPEN_LIST}) {
+        const u16 request = opened == OPEN_LIST ? LIST_FILES : READ_FILE;
+        screen.post(opened, "PART");
+        expect_request(request, "PART");
+        answer(request, 0, Bytes(INFORMATION_BYTES));
+        EXPECT_EQ(remote_screen_stop_post(area(), &error), 0);
+        machine.controller.serve();
+        EXPECT_EQ(remote_screen_stop_poll(area(), &error), 0);
+        EXPECT_EQ(opened == OPEN_LIST ? remote_mailbox_close_second(area(), 0, &error)
+                                      : remote_mailbox_end(area(), 0, &error),
+                  -1);
+        EXPECT_EQ(error, RC_REJECTED);
+
+        EXPECT_EQ(remote_screen_start(area(), &error), 0);
+        screen.post(opened, "NEXT");
+        expect_request(request, "NEXT");
+        answer(request, 1);
+    }
+}
+
 TEST_F(ScreenMailbox, EndsWithTheScreenSession)
 {
     expect_none(NO_COMMAND);
