@@ -259,13 +259,13 @@ Turn hand_over(const ScreenMirror& screen, Updates& updates, u32 word, u32 data,
     const ScreenMemory& memory = screen.memory;
     const u16 value = memory.word(word);
     if (value == 0) return Turn::done;
-    memory.put(word, 0); // first: what comes from now on is told the next time
     const bool fits = updates.together([&] {
         if (bytes) updates.part(memory, data, bytes);
         updates.word(word, value);
     });
-    if (!fits) memory.put(word, value);
-    return fits ? Turn::done : Turn::no_room;
+    if (!fits) return Turn::no_room;
+    memory.put(word, 0); // last: from now on the controller may write the next data
+    return Turn::done;
 }
 
 bool collect_updates(Updates& updates)

@@ -211,12 +211,14 @@ Turn collect_drawing(ScreenMirror& screen, u32 window, Updates& updates)
 
     const ScreenMemory& memory = screen.memory;
     const u16 command = memory.word(at + DRAWING_COMMAND);
+    if (command == 0 || command > LAST_COMMAND) {
+        known.lists_run = false;
+        return Turn::done;
+    }
     const u32 field_bytes = window == LAST_WINDOW || command > LAST_WITH_FIELDS ? 0 : 126;
     if (command != DRAWS_LISTS && command != ENDS_LISTS) {
         known.lists_run = false;
-        return command > LAST_COMMAND
-                   ? Turn::done
-                   : hand_over(screen, updates, at + DRAWING_COMMAND, at + DRAWING_FIELDS, field_bytes);
+        return hand_over(screen, updates, at + DRAWING_COMMAND, at + DRAWING_FIELDS, field_bytes);
     }
     if (!known.lists_run) {
         known.lists_run = updates.together([&] {
@@ -228,12 +230,15 @@ Turn collect_drawing(ScreenMirror& screen, u32 window, Updates& updates)
     }
 
     const ScreenRing ring{at + drawing_ring(window), drawing_ring_bytes(window)};
+    const u16 begin = memory.word(ring.read_position());
     const Turn turn = known.as_it_is ? pass_list(memory, at, ring, known, updates)
                                      : convert_list(memory, at, ring, updates);
-    const bool all_read = memory.word(ring.read_position()) == memory.word(ring.write_position());
-    if (turn != Turn::done || command == DRAWS_LISTS || !all_read) return turn;
+    if (turn != Turn::done || command == DRAWS_LISTS) return turn;
+    const u16 end = memory.word(ring.read_position());
+    const bool no_command_left = !known.as_it_is && end == begin; // at most a part of one
+    if (end != memory.word(ring.write_position()) && !no_command_left) return Turn::done;
     known.lists_run = false;
-    return hand_over(screen, updates, at + DRAWING_COMMAND);
+    return hand_over(screen, updates, at + DRAWING_COMMAND, at + LIST_WORD, sizeof(u16));
 }
 
 } // namespace kalep

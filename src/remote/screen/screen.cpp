@@ -81,6 +81,14 @@ void open_or_close(ScreenMirror& screen, u32 window, u16 status)
     if (status == WINDOW_OPENS || status == WINDOW_OPENS_AS_IT_IS) screen.enable(window, true);
 }
 
+// The client knows what it has written; what the library writes is told to it.
+void note_register(ScreenMirror& screen, u32 address, u16 value)
+{
+    if (address == OTHER_REGISTER) screen.other_register = value;
+    const u32 place = (address - SCREEN_REGISTERS) / sizeof(u16);
+    if (address >= SCREEN_REGISTERS && place < std::size(screen.registers)) screen.registers[place] = value;
+}
+
 // False: the word is only noted. The controller may have written a new command or position by now.
 bool note_drawing_word(ScreenMirror& screen, u32 index, u32 place, u16 value)
 {
@@ -196,9 +204,6 @@ void write_screen_word(ScreenMirror& screen, u32 address, u16 value)
 {
     if (address == SCREEN_MODE && value != screen.mode) set_screen_mode(screen, value);
     if (address == TEXT_SIZE && value != screen.text_size) set_text_size(screen, value);
-    if (address == OTHER_REGISTER) screen.other_register = value;
-    const u32 place = (address - SCREEN_REGISTERS) / sizeof(u16);
-    if (address >= SCREEN_REGISTERS && place < std::size(screen.registers)) screen.registers[place] = value;
     screen.memory.put(address, value);
 }
 
@@ -220,8 +225,10 @@ void write_for_client(ScreenMirror& screen, u32 address, u16 value)
         screen.client_flags = value;
     else if (address == CLIENT_CHOICE)
         screen.client_choice = value;
-    else if (written)
+    else if (written) {
         write_screen_word(screen, address, value);
+        note_register(screen, address, value);
+    }
 }
 
 void begin_window(ScreenMirror& screen, u32 window, u16 status)

@@ -123,6 +123,19 @@ TEST_F(DisplayLists, WaitForTheirRestAndForRoom)
     EXPECT_TRUE(collect().empty());
 }
 
+TEST_F(DisplayLists, EndWhateverIsLeftOfThem)
+{
+    for (const std::vector<u16>& list : {std::vector<u16>{172, 5, 89}, {165, 1, 2}}) {
+        screen.draw(list);
+        screen.put(WINDOW + LIST_WORD, list[0]);
+        screen.put(WINDOW + DRAWING_COMMAND, ENDS_LISTS);
+        collect();
+        EXPECT_EQ(word(WINDOW + LIST_WORD), list[0]);
+        EXPECT_EQ(word(WINDOW + DRAWING_COMMAND), ENDS_LISTS);
+        EXPECT_EQ(screen.word(WINDOW + DRAWING_COMMAND), 0);
+    }
+}
+
 TEST_F(DisplayLists, GoAsTheyAreToClientsThatWantIt)
 {
     constexpr u32 TEXT = Screen::LAST_WINDOW, DRAWING = Screen::LAST_DRAWING,

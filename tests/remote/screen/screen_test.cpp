@@ -1,6 +1,7 @@
 #include "remote/screen/screen_client.h"
 #include "support/mortal_machine.h"
 
+#include <atomic>
 #include <random>
 #include <thread>
 
@@ -168,6 +169,39 @@ TEST(RemoteScreen, OpensWindowsOnceTheClientHasTakenNote)
     EXPECT_EQ(client.word(DRAWING + DRAWING_COMMAND), 13);
 }
 
+TEST(RemoteScreen, TellsEachFigureWithItsOwnFields)
+{
+    constexpr u32 FIELDS = Screen::DRAWING + DRAWING_FIELDS, COMMAND = Screen::DRAWING + DRAWING_COMMAND;
+    constexpr u16 FIGURES = 20'000, CODES = 45;
+    ScreenClient client;
+    client.collect();
+    std::atomic<bool> draws = true;
+    std::thread screen_program([&] { // posts the next one as soon as the last one is taken
+        for (u16 figure = 1; figure <= FIGURES; ++figure) {
+            while (client.screen.word(COMMAND)) std::this_thread::yield();
+            for (u32 at = 0; at < 126; at += 2) client.screen.put(FIELDS + at, figure);
+            client.screen.put(COMMAND, 1 + figure % CODES);
+        }
+        draws = false;
+    });
+    u16 told = 0;
+    u32 mixed = 0;
+    Bytes fields;
+    for (bool more = true; more;) {
+        more = draws;
+        for (const ScreenClient::Record& record : client.collect_once()) {
+            if (record.address == FIELDS) fields = record.data;
+            if (record.address != COMMAND) continue;
+            ++told;
+            mixed += word_at(record.data, 0) != 1 + told % CODES || word_at(fields, 0) != told ||
+                     word_at(fields, 124) != told;
+        }
+    }
+    screen_program.join();
+    EXPECT_EQ(told, FIGURES);
+    EXPECT_EQ(mixed, 0u);
+}
+
 TEST(RemoteScreen, FollowsTheControllersMode)
 {
     ScreenClient client;
@@ -188,6 +222,8 @@ TEST(RemoteScreen, FollowsTheControllersMode)
         EXPECT_EQ(screen.word(Screen::WINDOW + WINDOW_COLUMNS), columns) << mode;
         EXPECT_EQ(screen.word(Screen::WINDOW + WINDOW_ROWS), rows) << mode;
         EXPECT_EQ(screen.word(64 * TEXT_WINDOW + 2), Screen::WINDOW) << "the way to the window";
+        client.collect();
+        EXPECT_EQ(client.word(SCREEN_MODE), mode);
     }
 
     // Drawing windows take turns in pairs.
