@@ -185,7 +185,7 @@ KALEP_EXPORT int16_t KALEP_CALL net_restore_param(uint16_t handle, int16_t kind,
 
 /* ---- Data server -------------------------------------------------------------------------------------- */
 
-/* `modes` has 10 words, which stay after a failure. `mode` is from 0 to 3. */
+/* Reads the modes of the server, 10 words, which stay after a failure; sets a mode, from 0 to 3. */
 KALEP_EXPORT int16_t KALEP_CALL eth_rddsmode(uint16_t handle, uint16_t* modes);
 KALEP_EXPORT int16_t KALEP_CALL eth_wrdsmode(uint16_t handle, uint16_t number, int16_t mode);
 
@@ -199,6 +199,7 @@ typedef struct {
     uint16_t word4;
 } EthServerState;
 
+/* The state of a server. RC_PATH: the board answered for another one. */
 KALEP_EXPORT int16_t KALEP_CALL eth_rddsstate(uint16_t handle, uint16_t number, EthServerState* state);
 
 /* Formats the server's store, with the mode 1 or 2; reads the state of the format; checks the disk. */
@@ -227,11 +228,12 @@ typedef struct {
     uint16_t value;
 } EthUnsolicitedState;
 
+/* The mode in which they are sent, and the state. */
 KALEP_EXPORT int16_t KALEP_CALL eth_rdunsolicmode(uint16_t handle, int16_t number, uint16_t* mode);
 KALEP_EXPORT int16_t KALEP_CALL eth_wrunsolicmode(uint16_t handle, int16_t number, int16_t mode);
 KALEP_EXPORT int16_t KALEP_CALL eth_rdunsolicstate(uint16_t handle, int16_t number,
                                                    EthUnsolicitedState* state);
-/* Applies the parameters. */
+/* Puts their parameters into force. */
 KALEP_EXPORT int16_t KALEP_CALL eth_applyunsolicprm(uint16_t handle, int16_t number);
 
 /* ---- Clients of the file server ----------------------------------------------------------------------- */
@@ -257,6 +259,7 @@ KALEP_EXPORT int16_t KALEP_CALL eth_disconqavclntall(uint16_t handle);
 
 /* Sends up to 10 echo requests; 0 becomes 3. `address` is a name or an address of at most 63 characters. */
 KALEP_EXPORT int16_t KALEP_CALL eth_ping(uint16_t handle, int16_t kind, const char* address, uint32_t* count);
+/* Stops sending them. */
 KALEP_EXPORT int16_t KALEP_CALL eth_ping_cancel(uint16_t handle, int16_t kind);
 
 typedef struct {
@@ -268,6 +271,7 @@ typedef struct {
     } answers[10]; /* only `count` are written */
 } EthPingResult;
 
+/* What has been answered so far. */
 KALEP_EXPORT int16_t KALEP_CALL eth_ping_result(uint16_t handle, int16_t kind, EthPingResult* answers);
 
 typedef struct {
@@ -291,6 +295,7 @@ typedef struct {
     } tasks[32];
 } EthTaskState;
 
+/* The state of the board's tasks. */
 KALEP_EXPORT int16_t KALEP_CALL eth_rdtaskstate(uint16_t handle, int16_t kind, EthTaskState* state);
 
 typedef struct {

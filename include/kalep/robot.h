@@ -23,7 +23,7 @@ typedef struct {
     uint8_t data[76];
 } RoboSignalRecord;
 
-/* `selector` is 0 or 1, else RC_DATA. After a failure `count` tells how many signals came before it. */
+/* Reads signals. `selector`: 0 or 1, else RC_DATA. After a failure `count` tells how many came before it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdsignals(uint16_t handle, uint8_t selector, int8_t kind,
                                                    uint16_t start, uint16_t* count,
                                                    RoboSignalRecord* signals);

@@ -4,33 +4,17 @@
 using namespace kalep;
 using namespace kalep::test;
 
-namespace
-{
-
-// What a counting page holds from a byte on, as a client sees it.
-Bytes counted_words(u32 first, u32 words)
-{
-    Bytes bytes;
-    for (u32 at = first; at < first + 2 * words; at += 2) {
-        bytes.push_back(static_cast<u8>(at + 2));
-        bytes.push_back(static_cast<u8>(at + 1));
-    }
-    return bytes;
-}
-
-} // namespace
-
 TEST(BoardCommands, SetUpTheEthernetBoard)
 {
     Connected<> machine;
     Boards boards;
     boards.answer = counting_answer();
     machine.expect({
-        {{.command = 687, .a1 = 2}, RC_OK, counted_words(0, 1), "board 0012(2)"},
+        {{.command = 687, .a1 = 2}, RC_OK, counted("w"), "board 0012(2)"},
         {{.command = 688, .a1 = 2, .a2 = 7}, RC_OK, {}, "board 0013(2) 07 00"},
         {{.command = 688, .a1 = 6, .a2 = 7}, RC_DATA, {}, ""},
-        {{.command = 699}, RC_OK, counted_words(0, 10), "board 0006()"},
-        {{.command = 906}, RC_OK, counted_words(0, 1), "board 0003()"},
+        {{.command = 699}, RC_OK, counted("wwwwwwwwww"), "board 0006()"},
+        {{.command = 906}, RC_OK, counted("w"), "board 0003()"},
         {{.command = 674, .a1 = 2, .data = text("DIR")}, RC_OK, {}, "board 0015(path 2) DIR"},
         {{.command = 702, .a1 = 2, .a2 = 5, .data = text("AB")}, RC_OK, {}, "board 0017(path 2) 05 00 41 42"},
         {{.command = 908, .a1 = 2, .a2 = 5, .data = text("A", 9)},
@@ -85,15 +69,11 @@ TEST(BoardCommands, ReadTheEthernetLog)
     boards.answer = counting_answer();
     boards.answer.data[0] = std::byte{2};
     boards.answer.data[1] = {};
-    const auto entry = [](u32 at) {
-        Bytes bytes = counted_words(at, 2);
-        for (u32 i = 4; i < 96; ++i) bytes.push_back(i == 10 || i == 11 || i == 95 ? 0 : (at + i + 1) & 0xFF);
-        return bytes;
-    };
+    const std::string entry = "wwbbbbbb.." + std::string(83, 'b') + '.';
     machine.expect({
         {{.command = 700, .a1 = 0, .a2 = 290, .a3 = 10},
          RC_OK,
-         words({2}) + Bytes(14) + entry(16) + entry(112),
+         words({2}) + Bytes(14) + counted(entry, 16) + counted(entry, 112),
          "board 000E(0, 290, 10)"},
         {{.command = 700, .a3 = 0xFFFF}, RC_DATA, {}, ""},
     });

@@ -16,18 +16,6 @@ struct FieldBusCommands : testing::Test {
     void answer_count(u32 offset, u16 count) { std::memcpy(boards.answer.data + offset, &count, 2); }
 };
 
-// A record of a counting page as a client sees it: numbers are big-endian, and 0 where there is no field.
-Bytes counted(const char* pattern)
-{
-    Bytes bytes;
-    for (; *pattern; ++pattern) {
-        const u32 at = bytes.size(), width = *pattern == 'w' ? 2 : *pattern == 'd' ? 4 : 1;
-        for (u32 i = 1; i <= width; ++i)
-            bytes.push_back(*pattern == '.' ? 0 : static_cast<u8>(at + 1 + width - i));
-    }
-    return bytes;
-}
-
 Bytes first(Bytes bytes, u32 size)
 {
     bytes.resize(size);
@@ -42,8 +30,8 @@ TEST_F(FieldBusCommands, ReadFlnetBoards)
     const std::string param = texts + "wwwwbb..bbwbbwbbwwwbbwwwbbww..bbwbbwbbwwwbbww..bbww..ww";
     const std::string info = std::string(36, 'b') + "wwwwwwbbbb";
     machine.expect({
-        {{.command = 617, .a1 = 3}, RC_OK, counted(param.c_str()), "board 0301(3, path 0)"},
-        {{.command = 618, .a1 = 254, .a2 = 2}, RC_OK, counted(info.c_str()), "board 0304(2, path 0) FE"},
+        {{.command = 617, .a1 = 3}, RC_OK, counted(param), "board 0301(3, path 0)"},
+        {{.command = 618, .a1 = 254, .a2 = 2}, RC_OK, counted(info), "board 0304(2, path 0) FE"},
         {{.command = 618, .a1 = 256, .a2 = 2}, RC_DATA, {}, ""},
         {{.command = 619, .a1 = 1}, RC_OK, counted("bbwwww"), "board 0305(1, path 0)"},
         {{.command = 620, .a1 = 1}, RC_OK, counted("dddddddddddddddddw.."), "board 0307(1, path 0)"},
@@ -61,12 +49,12 @@ TEST_F(FieldBusCommands, ReadFlnetBoards)
     answer_count(6, 0);
     std::string errors = "b...d";
     for (u32 node = 0; node < 30; ++node) errors += "bb..bb..";
-    Bytes nodes = counted(errors.c_str());
+    Bytes nodes = counted(errors);
     std::ranges::copy(dwords({1}), nodes.begin() + 4);
     machine.expect({{{.command = 853, .a1 = 1}, RC_OK, nodes, "board 030F(1, path 0)"}});
 
     answer_count(0, 1);
-    Bytes messages = counted(("w.............." + ("w" + std::string(38, 'b'))).c_str());
+    Bytes messages = counted("w.............." + ("w" + std::string(38, 'b')));
     messages[1] = 1, messages[0] = 0;
     machine.expect({{{.command = 847, .a1 = 1, .a2 = 249, .a3 = 1, .a4 = 2},
                      RC_OK,
@@ -109,7 +97,7 @@ TEST_F(FieldBusCommands, ReadAndWriteParametersOfTheProfibusMaster)
         {{.command = 621, .a1 = 0}, RC_DATA, {}, "board 0101(path 0)"}, // counts too much
     });
     answer_count(64, 1);
-    Bytes kind0 = counted(("bbwwwbb..dbbbbwww......" + std::string(32, 'b') + "wb").c_str());
+    Bytes kind0 = counted("bbwwwbb..dbbbbwww......" + std::string(32, 'b') + "wb");
     std::ranges::copy(words({1}), kind0.begin() + 64);
     answer_count(2, 2);
     machine.expect({{{.command = 621, .a1 = 40, .data = {1, 2}},

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string_view>
 #include <vector>
 
 #include "core/link/board.h"
@@ -31,6 +32,19 @@ inline BoardAnswer counting_answer(u16 length = BOARD_DATA_BYTES)
     BoardAnswer answer{.length = length};
     for (u32 i = 0; i < length; ++i) answer.data[i] = static_cast<std::byte>(i + 1);
     return answer;
+}
+
+// What such a page holds from an offset on, as a remote client sees it: bytes, and numbers of 2 (w) or 4 (d)
+// bytes, which are big-endian there. A dot is a byte that stays 0.
+inline std::vector<u8> counted(std::string_view fields, u32 offset = 0)
+{
+    std::vector<u8> bytes;
+    for (const char field : fields) {
+        const u32 width = field == 'w' ? 2 : field == 'd' ? 4 : 1;
+        const u32 next = offset + bytes.size() + width;
+        for (u32 i = 0; i < width; ++i) bytes.push_back(field == '.' ? 0 : static_cast<u8>(next - i));
+    }
+    return bytes;
 }
 
 class Boards
