@@ -177,15 +177,15 @@ typedef struct {
 
 /* Every sample from the start on, one after the other. `count` is the room, then the records written: one for
  * each axis of the controller, by its number there. Only the handle that started the sampling reads and stops
- * it, on the same path, and requests for the same queue answer RC_BUSY meanwhile. A read waits for its
- * sample; RC_END_OF_DATA when the controller has ended the sampling. */
+ * it, on the same path. Meanwhile functions that need the same queue of the controller, as cnc_rdtimer does,
+ * answer RC_BUSY. A read waits for its sample; RC_END_OF_DATA when the controller has ended the sampling. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos(uint16_t handle, uint16_t* count, GrpPosRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stop_grppos(uint16_t handle);
 
-/* A sample that nobody has read yet, also for other handles; RC_UNKNOWN when there is none. With `mode` 1 and
- * 2 the last sample in any case, with other values, of which there are two: they come twice. `count` is
- * written also after a failure. */
+/* Samples that any handle reads, each once: RC_UNKNOWN when there is no new one. `mode` 1 and 2 read one in
+ * any case, with two other values instead of the four; each comes twice. `count` is written also after a
+ * failure. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos2(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos2(uint16_t handle, uint16_t* count, GrpPosRecord* positions,
                                                int16_t mode);

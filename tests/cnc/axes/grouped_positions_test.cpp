@@ -1,4 +1,5 @@
 #include <kalep/positions.h>
+#include <kalep/status.h>
 
 #include "core/link/queues.h"
 #include "support/mortal_machine.h"
@@ -38,6 +39,8 @@ TEST_F(GroupedPositions, AreSampledFromStartToStop)
         }
     }
     EXPECT_EQ(positions[1].values[0], static_cast<u32>(-1234));
+    u32 time[2];
+    for (const u16 any : {h, other}) EXPECT_EQ(cnc_rdtimer(any, 0, time), RC_BUSY);
     EXPECT_EQ(cnc_rd_grppos(other, &count, positions), RC_NOT_AVAILABLE);
     EXPECT_EQ(cnc_stop_grppos(other), RC_NOT_AVAILABLE);
     EXPECT_EQ(cnc_setpath(h, 2), RC_OK);
