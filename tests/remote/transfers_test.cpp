@@ -134,6 +134,21 @@ TEST_F(RemoteTransfers, BringAProgramThereAndBackWhileOtherPathsAreAskedAbout)
     EXPECT_EQ(remote.receive(), "failed: 1 0 0");
 }
 
+TEST_F(RemoteTransfers, AreNotMixedWithWaves)
+{
+    const test::Request start_wave{.command = 898, .data = test::dwords({1, 2, 3, 4}), .path = 2};
+    const test::Request end_wave{.command = 846, .path = 2};
+    machine.controller.programs = {{7, "O7\n"}};
+    machine.controller.on(0x308E, simulator::stream_of("wave"));
+    ASSERT_EQ(remote.start_upload(0, ""), "ok");
+    EXPECT_EQ(client.ask(start_wave).result, RC_BUSY);
+    EXPECT_EQ(remote.receive_all(), "%\nO7\n%");
+    ASSERT_EQ(client.ask(start_wave).result, RC_OK);
+    EXPECT_EQ(remote.start_upload(0, ""), "-1 1 0");
+    EXPECT_EQ(client.ask(end_wave).result, RC_OK);
+    EXPECT_EQ(remote.start_upload(0, ""), "ok");
+}
+
 TEST_F(RemoteTransfers, RefuseWhatTheyCantRead)
 {
     struct Case {

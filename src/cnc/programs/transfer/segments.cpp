@@ -7,6 +7,7 @@
 #include "core/handle/path.h"
 #include "core/link/gateway.h"
 #include "core/link/sessions.h"
+#include "core/node_work_area.h"
 #include "core/tables/node_tables.h"
 #include "core/text/controller_text.h"
 #include "platform/platform.h"
@@ -22,6 +23,15 @@ constexpr u32 LONGEST_NAME = 240;
 Question open_stream(const HandleRecord& record)
 {
     return {.command = record.transfer.last.command, .kind = record.transfer.last.kind};
+}
+
+// On any path.
+bool has_open_transfer(const HandleRecord& record)
+{
+    const Question stream = open_stream(record);
+    const int lane = request_lane(record, request_of(stream));
+    const Session& session = record.node_work_area->sessions[lane][stream.kind];
+    return session.owner == &record && session.command == stream.command;
 }
 
 // Moves bytes until all are moved or nothing moves any more. That is no failure once some have.
@@ -72,6 +82,7 @@ i16 transfer_kind(HandleRecord& record)
 i16 start_transfer(HandleRecord& record, const Question& start, Text name)
 {
     if (memcard_transfers(record) && !memcard_wants_stream(record)) return RC_BUSY; // it gets all segments
+    if (has_open_transfer(record)) return RC_BUSY; // also in another queue: its segments would get lost
     if (name.size() > LONGEST_NAME) return refuse(record, RC_DATA, 1);
     Question question = start;
     if (question.data.bytes.empty() && question.type == DATA_NONE) {
