@@ -62,6 +62,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_resetcntr(uint16_t handle, uint16_t* counter
  * controller as it is. What values, words and bytes mean says the controller, too. Texts may fill their field
  * and then have no terminator. Reserved fields are neither read nor written. */
 
+/* How many points there are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_getpntcnt(uint16_t handle, uint16_t* count);
 
 typedef struct {
@@ -80,7 +81,8 @@ typedef struct {
     uint32_t reserved3[3];
 } RestartListEntry2;
 
-/* Lists the points from `start` on. `count`: 1 to 20 entries that are wanted, then those that there are. */
+/* Lists the points from `start` on. `count`: 1 to 20 entries that are wanted (else RC_NUMBER), then those
+ * that there are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpntlist(uint16_t handle, int16_t start, int16_t* count,
                                                     RestartListEntry* list);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpntlist2(uint16_t handle, int16_t start, int16_t* count,
@@ -104,10 +106,11 @@ typedef struct {
     uint32_t value7;
     uint32_t reserved[3];
 } RestartPointRecord2;
+/* Reads a point. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpnt(uint16_t handle, int16_t point, RestartPointRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpnt2(uint16_t handle, int16_t point, RestartPointRecord2* data);
 
-/* Here the controller gets `point` as it is, where the other functions add 1 to it. */
+/* Writes a point. Here the controller gets `point` as it is, where the other functions add 1 to it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_wrpnt(uint16_t handle, int16_t point,
                                                 const RestartPointRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_wrpnt2(uint16_t handle, int16_t point,
@@ -124,14 +127,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_createpnt(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_selectpnt(uint16_t handle, int16_t point);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_search(uint16_t handle, int16_t value);
 
-/* Leaves an axis out of the restart (`on` 1) or takes it in again (0): one from 1 on, or all (-1). */
+/* Leaves an axis out of the restart (`on` 1) or takes it in again (0): one from 1 on, or all (-1), else
+ * RC_NUMBER. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_setsuppress(uint16_t handle, int16_t axis, int16_t on);
 
 /* The text of the point's DNC program, with zeros behind it: 100 characters, of which the last one may be no
  * terminator. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_getdncprg(uint16_t handle, int16_t point, char* text);
 
-/* Further values of a point: 1 to 5 of the `items` 0 to 4. */
+/* Further values of a point: 1 to 5 (else RC_LENGTH) of the `items` 0 to 4 (else RC_ATTRIBUTE). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdaddinfo(uint16_t handle, int16_t point, const int16_t* items,
                                                     int16_t count, int32_t* values);
 
@@ -139,8 +143,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdaddinfo(uint16_t handle, int16_t poi
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_wrsubinfo(uint16_t handle, const int16_t* items, int16_t count,
                                                     const uint32_t* values);
 
-/* A value of an axis from 1 on, or of all axes that the node controls (-1). `count` tells the room, which
- * must be enough for them, then how many there are. */
+/* A value of an axis from 1 on, or of all axes that the node controls (-1), else RC_ATTRIBUTE. `count` tells
+ * the room, which must be enough for them (else RC_LENGTH), then how many there are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdrelaxis(uint16_t handle, int16_t number, int16_t axis,
                                                     int16_t* count, int32_t* values);
 
