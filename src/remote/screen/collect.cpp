@@ -37,13 +37,16 @@ Turn collect_registers(ScreenMirror& screen, u32, Updates& updates)
 
 // ---- Text --------------------------------------------------------------------------------------------
 
-// From the first byte that has changed to the last one, in whole cells.
-void collect_row(std::span<std::byte> known, u32 address, std::span<const std::byte> row, Updates& updates)
+// From the first byte that has changed to the last one, in whole cells. An uncertain row is told to its end.
+void collect_row(std::span<std::byte> known, bool uncertain, u32 address, std::span<const std::byte> row,
+                 Updates& updates)
 {
-    const u32 begin = std::ranges::mismatch(known, row).in1 - known.begin();
-    if (begin == known.size()) return;
-    u32 end = known.size();
-    while (known[end - 1] == row[end - 1]) --end;
+    u32 begin = 0, end = known.size();
+    if (!uncertain) {
+        begin = std::ranges::mismatch(known, row).in1 - known.begin();
+        if (begin == end) return;
+        while (known[end - 1] == row[end - 1]) --end;
+    }
     const u32 first = begin / CELL_BYTES * CELL_BYTES;
     const std::span changed = row.subspan(first, (end - first + CELL_BYTES - 1) / CELL_BYTES * CELL_BYTES);
     std::ranges::copy(changed, known.begin() + first);
@@ -81,7 +84,10 @@ Turn collect_text(ScreenMirror& screen, u32 index, Updates& updates)
         memory.put(mark, 0); // first: what is written from now on marks the row again
         std::byte row[CELL_BYTES * MOST_COLUMNS];
         std::ranges::copy(memory.part(at, bytes), row);
-        collect_row(std::span(scan.cells).subspan(place, bytes), at, {row, bytes}, updates);
+        const u32 bit = 1u << scan.next_row;
+        collect_row(std::span(scan.cells).subspan(place, bytes), scan.uncertain_rows & bit, at, {row, bytes},
+                    updates);
+        scan.uncertain_rows &= ~bit;
     }
     if (scan.next_row >= rows) scan.next_row = 0;
     return Turn::done;
@@ -124,8 +130,14 @@ Turn collect_status_ring(ScreenMirror& screen, u32 index, Updates& updates)
 
 // ---- Operations on planes ----------------------------------------------------------------------------
 
-// The rows' marks make the client learn what has moved.
-void move_cells(const ScreenMirror& screen, u32 index, u32 plane)
+// The client learns the outcome, whether it carries the operation out or not.
+void tell_row_anew(ScreenMirror& screen, u32 index, u32 plane, u32 row)
+{
+    screen.text[index].uncertain_rows |= 1u << row;
+    screen.memory.put(plane + 2 * row, 1);
+}
+
+void move_cells(ScreenMirror& screen, u32 index, u32 plane)
 {
     const ScreenMemory& memory = screen.memory;
     const auto parameter = [&](u32 i) -> u32 { return memory.word(plane + PLANE_OPERATION + 2 + 2 * i); };
@@ -144,17 +156,18 @@ void move_cells(const ScreenMirror& screen, u32 index, u32 plane)
         };
         std::memmove(cells(to_column, to_row).data(), cells(from_column, from_row).data(),
                      CELL_BYTES * width);
-        memory.put(plane + 2 * (to_row + row), 1);
+        tell_row_anew(screen, index, plane, to_row + row);
     }
 }
 
-void fill_cells(const ScreenMemory& memory, u32 plane)
+void fill_cells(ScreenMirror& screen, u32 index, u32 plane)
 {
+    const ScreenMemory& memory = screen.memory;
     const u32 cell = memory.long_word(plane + PLANE_OPERATION + 2);
     memory.clear(plane, PLANE_HEAD);
     for (u32 i = 0; i < MOST_ROWS * MOST_COLUMNS; ++i)
         memory.put_long(plane + PLANE_HEAD + CELL_BYTES * i, cell);
-    for (u32 row = 0; row < MOST_ROWS; ++row) memory.put(plane + 2 * row, 1);
+    for (u32 row = 0; row < MOST_ROWS; ++row) tell_row_anew(screen, index, plane, row);
 }
 
 Turn collect_operation(ScreenMirror& screen, u32 index, Updates& updates)
@@ -173,7 +186,7 @@ Turn collect_operation(ScreenMirror& screen, u32 index, Updates& updates)
     if (!updates.has_room(16 + PARAMETER_BYTES[operation])) return Turn::no_room;
     if (operation == MOVE) move_cells(screen, index, plane);
     if (operation == COMPARE_ALL_ROWS) screen.all_rows = memory.word(place + 2) != 0;
-    if (operation == FILL) fill_cells(memory, plane);
+    if (operation == FILL) fill_cells(screen, index, plane);
     return hand_over(screen, updates, place, place + 2, PARAMETER_BYTES[operation]);
 }
 

@@ -97,6 +97,7 @@ struct ScreenMirror {
     struct TextScan {
         u32 began; // ticks
         u32 next_row;
+        u32 uncertain_rows; // by their bits: the client may have carried out an operation on them
         std::byte cells[MOST_ROWS * MOST_COLUMNS * CELL_BYTES];
     } text[3];
     struct DrawingWindow {

@@ -65,6 +65,17 @@ TEST(RemoteScreen, IsMirroredByTheClient)
     client.collect();
     EXPECT_EQ(client.row(17), std::string(80, '.'));
     EXPECT_EQ(client.word(OPERATION), 5);
+
+    // Some clients carry them out by themselves, on what they knew.
+    for (const std::initializer_list<u16> operation :
+         {std::initializer_list<u16>{5, 7, '.'}, {1, 0, 0, 0, 1, 80, 1}}) {
+        operate(operation);
+        client.collect_once();
+        EXPECT_EQ(client.word(OPERATION), *operation.begin());
+        std::fill_n(client.copy.begin() + CELLS, 2 * 320, 'X');
+        client.collect();
+        EXPECT_EQ(client.row(1), std::string(80, '.'));
+    }
 }
 
 TEST(RemoteScreen, FillsPacketsInSeveralSteps)
