@@ -52,7 +52,6 @@ TEST(PmcLetters, HaveTypesAndNumbers)
         EXPECT_EQ(pmc_letter_to_type(letter), type);
         EXPECT_EQ(pmc_letter_to_type(static_cast<char>(letter + 'a' - 'A')), type);
         EXPECT_EQ(pmc_type_to_letter(type), letter);
-        EXPECT_EQ(pmc_type_to_legacy_code(type), code);
         EXPECT_EQ(pmc_type_to_legacy_code_ext(type), extended);
         EXPECT_EQ(pmc_legacy_code_to_letter(static_cast<u16>(code)), code < 0 ? '\0' : letter);
     }

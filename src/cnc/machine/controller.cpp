@@ -91,11 +91,6 @@ i16 cnc_set_smth_exval_impl(HandleRecord& record)
     return ask(record, {.command = 0x2099, .kind = 1, .arg1 = 1});
 }
 
-i16 cnc_wrftl_impl(HandleRecord& record, i16 a, u8 b)
-{
-    return ask(record, {.command = 0x2111, .kind = 1, .arg1 = a, .arg2 = b});
-}
-
 // ---- What the kernel tells ---------------------------------------------------------------------------
 
 i16 cnc_getpaxispath_impl(HandleRecord& record, i16* count, u16* paths)

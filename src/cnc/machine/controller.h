@@ -21,8 +21,6 @@ i16 cnc_workzero_impl(HandleRecord& record, i16 axis, std::span<const ValuePair>
 i16 cnc_set_cutcnd_exval_impl(HandleRecord& record);
 i16 cnc_set_smth_exval_impl(HandleRecord& record);
 
-i16 cnc_wrftl_impl(HandleRecord& record, i16 a, u8 b);
-
 i16 cnc_getpaxispath_impl(HandleRecord& record, i16* count, u16* paths);
 i16 cnc_getupdcount_impl(HandleRecord& record, std::span<u32> counts);
 

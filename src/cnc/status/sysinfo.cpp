@@ -140,12 +140,6 @@ i16 read_sysinfo_ex(HandleRecord& record, SummaryFor reader, NodeSystemSummary& 
     return RC_OK;
 }
 
-i16 select_path_max_axes(HandleRecord& record, u16* max_axes)
-{
-    *max_axes = record.node_work_area->system.max_axes;
-    return RC_OK;
-}
-
 // ---- Components --------------------------------------------------------------------------------------
 
 namespace

@@ -40,7 +40,6 @@ enum class SummaryFor : u16 { application = 0, remote_session = 1 };
 
 i16 cnc_sysinfo_impl(HandleRecord& record, SysInfoRecord* info);
 i16 read_sysinfo_ex(HandleRecord& record, SummaryFor reader, NodeSystemSummary& summary);
-i16 select_path_max_axes(HandleRecord& record, u16* max_axes);
 
 // `count` is the records that have room, then the records read.
 i16 cnc_rdsyssoft3_impl(HandleRecord& record, i16 start, i16* count, i16* word, SysSoftRecord* records);

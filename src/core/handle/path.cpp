@@ -84,10 +84,6 @@ i32 path_axes_count(HandleRecord& record)
 {
     return count_or_zero(record, read_path_axis_count);
 }
-i32 path_axes_count_alt(HandleRecord& record)
-{
-    return count_or_zero(record, read_alt_axis_count);
-}
 i32 path_servo_count(HandleRecord& record)
 {
     return count_or_zero(record, read_path_servo_axis_count);
@@ -120,11 +116,6 @@ bool curpath_is_type10(HandleRecord& record)
 i32 curpath_prog_digits(HandleRecord& record)
 {
     return nwa_path_block(record).o8_programs ? 8 : 4;
-}
-
-i32 curpath_axes(HandleRecord& record)
-{
-    return path_axes_count(record);
 }
 
 i32 curpath_spindles(HandleRecord& record)

@@ -59,7 +59,6 @@ u16 nwa_model_code(const HandleRecord& record);
 // ---- What the path has right now; 0 when the controller does not say ---------------------------------
 
 i32 path_axes_count(HandleRecord& record);
-i32 path_axes_count_alt(HandleRecord& record); // in the alternative numbering
 i32 path_servo_count(HandleRecord& record);
 i32 path_spindle_count(HandleRecord& record);
 
@@ -71,7 +70,6 @@ bool curpath_is_w_type(HandleRecord& record);
 bool curpath_is_type10(HandleRecord& record);
 i32 curpath_prog_digits(HandleRecord& record); // digits of a program number: 4 or 8
 
-i32 curpath_axes(HandleRecord& record);
 i32 curpath_spindles(HandleRecord& record);
 
 // The counts that callers see. LIBOPT_AXIS_LIMIT_8 and some controller series report others than the path

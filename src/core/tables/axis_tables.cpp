@@ -9,21 +9,6 @@
 namespace kalep
 {
 
-// ---- Positions ---------------------------------------------------------------------------------------
-
-i32 read_axis_pair173_scaled(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering,
-                             Scaling scaling, ValuePair& value)
-{
-    constexpr NumberedAxisField<ValuePair> read_pair{{.symbol = 173, .row = 8}};
-    ValuePair pair;
-    u32 scale_word = 0;
-    if (i32 missing = read_pair(record, path, axis, numbering, pair)) return missing;
-    if (scaling == Scaling::by_axis)
-        if (i32 missing = read_axis_flag_word65(record, path, axis, numbering, scale_word)) return missing;
-    value = {scale_by_axis(pair.value, scale_word, 30), pair.decimals};
-    return 0;
-}
-
 // ---- Servo -------------------------------------------------------------------------------------------
 
 namespace

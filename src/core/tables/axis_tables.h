@@ -40,8 +40,6 @@ constexpr i32 scale_by_axis(i32 value, u32 scale_word, int first_bit)
 }
 
 enum class Scaling : u8 { none, by_axis };
-i32 read_axis_pair173_scaled(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering,
-                             Scaling scaling, ValuePair& value);
 
 inline constexpr NumberedAxisField<u32> read_axis_unit_code_sel{AXIS_UNITS};
 inline constexpr NumberedAxisField<u32> read_axis_flag_word65{{.symbol = 65, .row = 4}}; // its scale word

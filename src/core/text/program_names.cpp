@@ -79,28 +79,6 @@ void pad_last_o_number(const HandleRecord& record, std::span<char> path)
     if (start + number.size() < path.size()) copy_text(number, path.subspan(start, number.size() + 1));
 }
 
-i32 parse_decimal_n(u32& number, Text text, int digits)
-{
-    if (digits < 1 || digits > 9) return -1;
-    number = 0;
-    for (const char character : text.substr(0, digits)) {
-        if (!is_digit(character)) return -1;
-        number = 10 * number + (character - '0');
-    }
-    return 0;
-}
-
-i32 path_last_component(Text path, PathComponent& component)
-{
-    if (path.empty()) return -1;
-    const std::size_t slash = path.rfind('/');
-    if (slash == path.npos || slash + 1 == path.size()) return -2;
-    const std::string_view last = path.substr(slash + 1);
-    if (last.size() >= sizeof component) return -3;
-    copy_text(last, component);
-    return last.size();
-}
-
 u32 build_folder_name_arg(Text folder, Text name, FolderArgument& argument)
 {
     if (folder.size() > 245) return FOLDER_TOO_LONG;

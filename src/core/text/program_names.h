@@ -33,17 +33,7 @@ i32 pad_o_number(const HandleRecord& record, Text name, ProgramName& padded);
 // that (option 10), and where there is room.
 void pad_last_o_number(const HandleRecord& record, std::span<char> path);
 
-// Up to `digits` digits, 1 to 9, at the start of a text. -1 when another character comes before the last of
-// them.
-i32 parse_decimal_n(u32& number, Text text, int digits);
-
 // ---- Paths -------------------------------------------------------------------------------------------
-
-using PathComponent = char[33];
-
-// Copies what follows the last '/' and returns its length. -1: an empty path; -2: nothing follows, or there
-// is no '/'; -3: more than 32 characters.
-i32 path_last_component(Text path, PathComponent& component);
 
 // Where a program goes to or comes from: a folder, a file, or both.
 using FolderArgument = char[485];

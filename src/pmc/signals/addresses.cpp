@@ -106,12 +106,6 @@ i16 pmc_type_to_legacy_code_ext(u32 type)
     return find_letter(&Letter::type, static_cast<u8>(type)).code;
 }
 
-i16 pmc_type_to_legacy_code(u32 type)
-{
-    const i16 code = pmc_type_to_legacy_code_ext(type);
-    return code <= LAST_CODE ? code : i16{-1};
-}
-
 u32 pmc_data_type_width(u32 type)
 {
     constexpr u8 WIDTHS[] = {1, 2, 4, 1, 4, 8};

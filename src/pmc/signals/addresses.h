@@ -47,7 +47,6 @@ char pmc_type_to_letter(u32 type);
 
 // The numbers that the range functions give to areas (PMC_X ...); -1 for an area without one.
 char pmc_legacy_code_to_letter(u16 code);
-i16 pmc_type_to_legacy_code(u32 type);
 i16 pmc_type_to_legacy_code_ext(u32 type); // has numbers for S, P and L, too, which no function takes
 
 // ---- Data types --------------------------------------------------------------------------------------

@@ -18,8 +18,6 @@ constexpr auto ALTERNATIVE = AxisNumbering::alternative;
 
 TEST(AxisTables, ValuesAreHalvedOrDoubledByTheAxissWord)
 {
-    Machine machine;
-    HandleRecord& record = machine.record();
     const struct {
         u32 word;
         i32 value, scaled;
@@ -28,19 +26,8 @@ TEST(AxisTables, ValuesAreHalvedOrDoubledByTheAxissWord)
         {1u << 30, -4, -2},  {1u << 30, -1, -1},   {1u << 31, -3, -6},
         {3u << 30, 100, 50}, {3u << 28, 100, 100}, {1u << 31, 1 << 30, i32{-1} << 31},
     };
-    machine.controller.remove_table(65);
-    machine.controller.set<i32>(173, 0, 5, 3);
-    ValuePair value{7, 7};
-    EXPECT_EQ(read_axis_pair173_scaled(record, 0, 0, STANDARD, Scaling::none, value), 0);
-    EXPECT_EQ(value, (ValuePair{5, 3}));
-    EXPECT_EQ(read_axis_pair173_scaled(record, 0, 0, STANDARD, Scaling::by_axis, value), TABLE_ABSENT);
-    EXPECT_EQ(value, (ValuePair{5, 3}));
-    for (const auto& expected : cases) {
-        machine.controller.set<i32>(173, 0, expected.value, 3);
-        machine.controller.set<u32>(65, 0, expected.word);
-        EXPECT_EQ(read_axis_pair173_scaled(record, 0, 0, STANDARD, Scaling::by_axis, value), 0);
-        EXPECT_EQ(value, (ValuePair{expected.scaled, 3})) << expected.word << ", " << expected.value;
-    }
+    for (const auto& [word, value, scaled] : cases)
+        EXPECT_EQ(scale_by_axis(value, word, 30), scaled) << word << ", " << value;
 }
 
 TEST(AxisTables, TwoParametersStandInATable)

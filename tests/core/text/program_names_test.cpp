@@ -100,46 +100,6 @@ TEST(ProgramNames, LeadingZerosAtTheEndOfPaths)
     }
 }
 
-TEST(ProgramNames, LimitedDecimal)
-{
-    const struct {
-        const char* text;
-        int digits;
-        i32 result;
-        u32 number;
-    } cases[] = {
-        {"123", 2, 0, 12}, {"123", 5, 0, 123}, {"12x", 2, 0, 12}, {"12x", 3, -1, 12},
-        {"", 1, 0, 0},     {"1", 0, -1, 77},   {"1", 10, -1, 77},
-    };
-    for (const auto& [text, digits, result, expected] : cases) {
-        u32 number = 77;
-        EXPECT_EQ(parse_decimal_n(number, text, digits), result) << text << ' ' << digits;
-        EXPECT_EQ(number, expected) << text << ' ' << digits;
-    }
-}
-
-TEST(ProgramNames, LastComponentOfAPath)
-{
-    const std::string longest(32, 'N');
-    const struct {
-        std::string path;
-        i32 length;
-        std::string component;
-    } cases[] = {
-        {"//STORAGE/USER/O12", 3, "O12"},
-        {"/" + longest, 32, longest},
-        {"/" + longest + "N", -3, ""},
-        {"//STORAGE/", -2, ""},
-        {"O12", -2, ""},
-        {"", -1, ""},
-    };
-    for (const auto& [path, length, expected] : cases) {
-        PathComponent component = "";
-        EXPECT_EQ(path_last_component(path, component), length) << path;
-        EXPECT_EQ(component, expected) << path;
-    }
-}
-
 TEST(ProgramNames, FolderArguments)
 {
     const std::string folder(245, 'F'), name(234, 'N');
