@@ -63,13 +63,14 @@ KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request,
  *     type     text            what is moved
  *     0x8002   "0:NAME;"       a file in FROM; 0x800A: in its other form
  *     0x8003   ":NAME;"        the SRAM, only to the client; ":NAME;:0" for its second form
- *     0x8009   "0:NAME"        a file with a short name
- *     others   "N:NAME"        a program, or other data of that type (cnc_upstart3)
- *              "O10-O20"       programs by their numbers, only to the client; also "O10", "O10-" and ""
+ *     0x8009   "0:NAME"        a file with a short name; "20000:NAME" tells the controller the value 2 with
+ * it others   "N:NAME"        a program, or other data of that type (cnc_upstart3) "O10-O20"       programs
+ * by their numbers, only to the client; also "O10", "O10-" and ""
  *
- * A transfer ends with the call that tells so, or with a segment that fails: `error` then tells how it ended.
- * Only a start that succeeds wants an end. While a transfer is open, another start reports RC_BUSY; without
- * one, segments and ends report RC_NOT_AVAILABLE.
+ * A transfer ends with the call that tells so, or with a segment that fails. That answers -1, and `error`
+ * tells how the end went: on the way to the controller also RC_OK, when only the segment was refused. Only a
+ * start that succeeds wants an end. While a transfer is open, another start reports RC_BUSY; without one,
+ * segments and ends report RC_NOT_AVAILABLE. The thread that starts a transfer makes its other calls, too.
  */
 
 /* To the controller. Answers 256, then 0 for each segment, which is taken whole. */
