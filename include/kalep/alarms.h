@@ -182,8 +182,8 @@ typedef struct {
     char text[256];
 } OpMsgRecord3;
 
-/* One type, or the types 0 to 3 with type -1. `length` is that of all records, in bytes; cnc_rdopmsg wants at
- * least 1082 for four. Both answer 9 on controllers with 17 types. */
+/* One type, or the types 0 to 3 with type -1. `length` is that of all records, in bytes; for the four types
+ * cnc_rdopmsg wants 1082, an array of five. Both answer 9 on controllers with 17 types. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg(uint16_t handle, int16_t type, uint16_t length,
                                             OpMsgRecord* messages);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg2(uint16_t handle, int16_t type, int16_t length,

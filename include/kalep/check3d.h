@@ -10,12 +10,12 @@
  *         uint32_t slots = 4;
  *         int16_t events = 256;
  *         result = cnc_3dchk_rddata4(handle, &slots, data, &events, records);
- *         if (result == RC_NOT_READY) continue;
+ *         if (result == RC_NOT_READY) wait();
  *         ...
  *     }
  *     cnc_3dchk_end(handle);
  *
- * All calls answer RC_NO_OPTION on nodes without the capability flag.
+ * All calls answer RC_NO_OPTION where the controller lacks the option.
  */
 #ifndef KALEP_CHECK3D_H
 #define KALEP_CHECK3D_H
@@ -24,7 +24,7 @@
 
 /* ---- Starting and ending ------------------------------------------------------------------------------ */
 
-/* The controller comes with the meaning of the two words. RC_BUSY when the handle has started already. */
+/* What the two words mean is up to the controller. RC_BUSY when the handle has started already. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start(uint16_t handle, int16_t first, int16_t second);
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start2(uint16_t handle);
 /* After a failure the handle can't read any more, nor start before an end has succeeded. */

@@ -1,8 +1,8 @@
 /*
  * The controller's DeviceNet boards, as master (dnm_) and as slave (dns_).
  *
- * What the kinds and the fields of the records mean is up to the board. All calls answer RC_NO_OPTION on
- * nodes without the capability flag, and RC_REJECTED without a board.
+ * What the kinds and the fields of the records mean is up to the board. All calls answer RC_NO_OPTION
+ * where the controller lacks the option, and RC_REJECTED without a board.
  *
  * Nodes are numbered from 0 to 63. A wrong kind or node answers RC_DATA, with 1 or 2 in the second detail
  * word (cnc_getdtailerr).

@@ -2,7 +2,7 @@
  * The controller's EtherCAT master board: its maintenance information.
  *
  * What the kinds and the fields of the records mean is up to the board. Both calls work on the handle's path.
- * They answer RC_NO_OPTION on nodes without the capability flag, and RC_REJECTED without a board.
+ * They answer RC_NO_OPTION where the controller lacks the option, and RC_REJECTED without a board.
  */
 #ifndef KALEP_ETHERCAT_H
 #define KALEP_ETHERCAT_H

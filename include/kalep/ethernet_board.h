@@ -3,8 +3,8 @@
  *
  * Without a board, calls answer RC_REJECTED with the detail errors 5 and 347 once their arguments have
  * passed. An argument that is refused answers RC_DATA with 2 and a code of its own (cnc_getdtailerr). What
- * the numbers of the board's records mean is told in its manual. All calls answer RC_NO_OPTION on nodes
- * without the capability flag.
+ * the numbers of the board's records mean is told in its manual. All calls answer RC_NO_OPTION where the
+ * controller lacks the option.
  */
 #ifndef KALEP_ETHERNET_BOARD_H
 #define KALEP_ETHERNET_BOARD_H

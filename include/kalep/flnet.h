@@ -3,8 +3,8 @@
  *
  * `unit` is the number of the board, from 0 to 3. What the fields of the records mean is up to the board. A
  * value out of its range answers RC_DATA, and the second detail word (cnc_getdtailerr) tells which: 601 the
- * unit, 201 the node, 301 the kind, 302 the start, 303 the count. All calls answer RC_NO_OPTION on nodes
- * without the capability flag, and RC_REJECTED without a board.
+ * unit, 201 the node, 301 the kind, 302 the start, 303 the count. All calls answer RC_NO_OPTION where
+ * the controller lacks the option, and RC_REJECTED without a board.
  */
 #ifndef KALEP_FLNET_H
 #define KALEP_FLNET_H

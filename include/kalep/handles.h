@@ -17,7 +17,9 @@
 
 /* ---- Allocation --------------------------------------------------------------------------------------- */
 
-/* Opens a handle for a node, 0 to 127. The variable is written only on RC_OK. */
+/* Opens a handle for a node, 0 to 127. The variable is written only on RC_OK. RC_NO_SHARED_MEMORY: no
+ * simulator runs for the node; RC_SIMULATOR_GONE says so, too, while other handles remain from the last one.
+ * RC_BAD_HANDLE: the process has 1024 handles already. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl2(int32_t node, uint16_t* handle);
 
 /* The same for node 0. */
@@ -42,6 +44,7 @@ typedef struct {
     uint16_t detail; /* where: the number or index of the faulty item */
 } DetailErrorRecord;
 
+/* The first two do the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getdtailerr(uint16_t handle, DetailErrorRecord* detail);
 KALEP_EXPORT int16_t KALEP_CALL cnc_getdtailerr2(uint16_t handle, DetailErrorRecord* detail);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setdtailerr(uint16_t handle, const DetailErrorRecord* detail);
@@ -55,6 +58,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_getpmactype(uint16_t handle, uint16_t* type)
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
 
 /* ---- Library options ---------------------------------------------------------------------------------- */
+
+/* A call waits for the controller's answer as long as the simulator lives. With LIBOPT_REQUEST_TIMING 1 it
+ * gives up after LIBOPT_REQUEST_TIMEOUT seconds (RC_TIMEOUT), or after some 10 when that is 0 (RC_BUSY). It
+ * may need 2 seconds more to withdraw its request. */
 
 /* The options with a name. The others are numbers of their own: 0 to 69, 128, 256, 512, 1024, 2048, 4096. */
 enum {
@@ -72,10 +79,10 @@ enum {
     LIBOPT_ENABLE_KALEP_DMA = 40, /* not available */
     LIBOPT_SEARCHWORD_PNTR = 44,
     LIBOPT_PROG_UPLD_PROT = 45,
-    LIBOPT_NO_MEMCARD = 50,      /* do not ask whether a program on the memory card is in use */
-    LIBOPT_REQUEST_TIMING = 51,  /* 1: calls give up when the controller does not answer */
-    LIBOPT_REQUEST_TIMEOUT = 53, /* after how many seconds; 0: after 10,000 looks */
-    LIBOPT_NO_GAP_SKIP = 60,     /* also parameters whose numbers a controller series leaves out */
+    LIBOPT_NO_MEMCARD = 50, /* do not ask whether a program on the memory card is in use */
+    LIBOPT_REQUEST_TIMING = 51,
+    LIBOPT_REQUEST_TIMEOUT = 53,
+    LIBOPT_NO_GAP_SKIP = 60, /* also parameters whose numbers a controller series leaves out */
     LIBOPT_QUEUE_FLAG_BIT2 = 62,
     LIBOPT_ALARM_HISTORY_LIVE = 65, /* read alarms without stopping their history, where the machine allows */
     LIBOPT_HISTORY_REQUEST_FLAG = 66,

@@ -342,9 +342,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrkeyhistry(uint16_t handle, int16_t key);
 /* ---- Recorded machine states -------------------------------------------------------------------------- */
 
 /* The controller takes samples of the machine's state: what happened, PMC and NC data, monitor units and an
- * operation history. Samples and what they hold count from 1. What the fields mean is up to
- * the controller. Those that are called reserved are not written. All but the count of
- * a sample's operation history answer RC_NO_OPTION without the function. */
+ * operation history. Samples and what they hold count from 1. What the fields mean is up to the controller.
+ * Those that are called reserved are not written. All but the count of a sample's operation history answer
+ * RC_NO_OPTION without the function. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_start_sample(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_stop_sample(uint16_t handle);
 

@@ -1,66 +1,96 @@
-/* The whole interface of the library. */
+/*
+ * The whole interface of the library, by subject.
+ *
+ * Begin with handles.h and status.h. The head of each header tells what holds for all of its functions.
+ */
 #ifndef KALEP_KALEP_H
 #define KALEP_KALEP_H
 
-#include <kalep/alarms.h>
-#include <kalep/auxiliary.h>
-#include <kalep/axes.h>
-#include <kalep/axis_data.h>
+/* ---- First steps -------------------------------------------------------------------------------------- */
+
+#include <kalep/handles.h> /* the way to a controller; its paths, detail errors and library options */
+#include <kalep/status.h>  /* what the controller is and does; its clock; start and reset */
+#include <kalep/types.h>   /* the result codes */
+
+/* ---- Operator screens --------------------------------------------------------------------------------- */
+
+#include <kalep/alarms.h>    /* alarms and operator messages */
+#include <kalep/axes.h>      /* names, numbers and decimal places of axes and spindles */
+#include <kalep/axis_data.h> /* feeds, speeds, loads and positions for screens */
+#include <kalep/guidance.h>  /* what the controller advises to its alarms */
+#include <kalep/modal.h>     /* the G codes and other commands in force */
+#include <kalep/panel.h>     /* the software operator panel */
+#include <kalep/positions.h> /* where the axes are */
+#include <kalep/screens.h>   /* the controller's own screens */
+
+/* ---- Settings, offsets and tools ---------------------------------------------------------------------- */
+
+#include <kalep/compensation.h> /* errors of the axes and of the working volume */
+#include <kalep/macros.h>       /* macro variables */
+#include <kalep/offsets.h>      /* tool offsets and work zero offsets */
+#include <kalep/params.h>       /* parameters, settings and diagnoses */
+#include <kalep/tool_life.h>    /* groups of tools and their life */
+#include <kalep/tools.h>        /* the tool management */
+
+/* ---- Programs and files ------------------------------------------------------------------------------- */
+
+#include <kalep/data_server.h>     /* a file store that the controller reaches over the network */
+#include <kalep/devices.h>         /* transfers between the controller and its own devices */
+#include <kalep/files.h>           /* FROM, SRAM, the memory card, the C executor */
+#include <kalep/program_folders.h> /* which programs there are; main programs; folders */
+#include <kalep/program_text.h>    /* read, search and edit programs */
+#include <kalep/programs.h>        /* transfers to and from the controller, DNC operation */
+#include <kalep/restart.h>         /* go on with a program that was stopped */
+
+/* ---- Records and diagnosis ---------------------------------------------------------------------------- */
+
+#include <kalep/histories.h>      /* operations, alarms and messages of the past */
+#include <kalep/maintenance.h>    /* maintenance items, consumption */
+#include <kalep/memory.h>         /* the controller's memory as it is */
+#include <kalep/sampling.h>       /* samples of the drives */
+#include <kalep/servo.h>          /* monitors, identification and torque of servos and spindles */
+#include <kalep/servo_bus.h>      /* the buses to the amplifiers */
+#include <kalep/signal_history.h> /* how signals changed */
+#include <kalep/waves.h>          /* the waveform diagnosis */
+
+/* ---- The PMC ------------------------------------------------------------------------------------------ */
+
+#include <kalep/pmc.h>             /* its paths and programs, and which of them a handle addresses */
+#include <kalep/pmc_data.h>        /* data tables, extra relays, settings */
+#include <kalep/pmc_io.h>          /* I/O devices */
+#include <kalep/pmc_permissions.h> /* ask for an object before it is changed */
+#include <kalep/pmc_programs.h>    /* moved, edited, checked and watched */
+#include <kalep/pmc_signals.h>     /* inputs, outputs and all other signals */
+#include <kalep/pmc_texts.h>       /* symbols, comments and messages */
+
+/* ---- Functions of some controllers -------------------------------------------------------------------- */
+
+#include <kalep/auxiliary.h>        /* auxiliary functions and their data */
+#include <kalep/check3d.h>          /* the 3D interference check */
+#include <kalep/five_axis.h>        /* 3D and 5-axis machining */
+#include <kalep/laser.h>            /* the laser, its records and settings */
+#include <kalep/laser_conditions.h> /* cutting, piercing, power control */
+#include <kalep/learning.h>         /* learning control */
+#include <kalep/machine.h>          /* the controller itself, and functions around the machine */
+#include <kalep/machine_manager.h>  /* its alarm, its data and its parameters */
+#include <kalep/path_tables.h>      /* axes and spindles that move by tables */
+#include <kalep/protection.h>       /* who may operate the controller */
+#include <kalep/punch_tools.h>      /* tools and zones of punch presses */
+#include <kalep/robot.h>            /* the link to a robot */
+#include <kalep/simulation.h>       /* of a program, without moving the machine */
+#include <kalep/tuning.h>           /* cutting conditions, fine surface setting */
+
+/* ---- Boards ------------------------------------------------------------------------------------------- */
+
 #include <kalep/cclr_board.h>
-#include <kalep/check3d.h>
-#include <kalep/compensation.h>
-#include <kalep/data_server.h>
 #include <kalep/devicenet.h>
-#include <kalep/devices.h>
-#include <kalep/eth.h>
 #include <kalep/ethercat.h>
 #include <kalep/ethernet_board.h>
-#include <kalep/files.h>
-#include <kalep/five_axis.h>
 #include <kalep/flnet.h>
-#include <kalep/guidance.h>
-#include <kalep/handles.h>
-#include <kalep/histories.h>
-#include <kalep/laser.h>
-#include <kalep/laser_conditions.h>
-#include <kalep/learning.h>
-#include <kalep/machine.h>
-#include <kalep/machine_manager.h>
-#include <kalep/macros.h>
-#include <kalep/maintenance.h>
-#include <kalep/memory.h>
-#include <kalep/modal.h>
-#include <kalep/offsets.h>
-#include <kalep/panel.h>
-#include <kalep/params.h>
-#include <kalep/path_tables.h>
-#include <kalep/pmc.h>
-#include <kalep/pmc_data.h>
-#include <kalep/pmc_io.h>
-#include <kalep/pmc_permissions.h>
-#include <kalep/pmc_programs.h>
-#include <kalep/pmc_signals.h>
-#include <kalep/pmc_texts.h>
-#include <kalep/positions.h>
 #include <kalep/profibus.h>
-#include <kalep/program_folders.h>
-#include <kalep/program_text.h>
-#include <kalep/programs.h>
-#include <kalep/protection.h>
-#include <kalep/punch_tools.h>
-#include <kalep/restart.h>
-#include <kalep/robot.h>
-#include <kalep/sampling.h>
-#include <kalep/screens.h>
-#include <kalep/servo.h>
-#include <kalep/servo_bus.h>
-#include <kalep/signal_history.h>
-#include <kalep/simulation.h>
-#include <kalep/status.h>
-#include <kalep/tool_life.h>
-#include <kalep/tools.h>
-#include <kalep/tuning.h>
-#include <kalep/types.h>
-#include <kalep/waves.h>
+
+/* ---- Remote clients ----------------------------------------------------------------------------------- */
+
+#include <kalep/eth.h> /* their sessions, for the controller's function server */
 
 #endif

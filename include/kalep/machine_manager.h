@@ -8,7 +8,7 @@
  *     }
  *
  * Functions work on one of its units, 0 to 3; RC_NUMBER for others. What the unnamed fields and the arguments
- * `a` and `b` mean, the controller defines.
+ * `a` and `b` mean is up to the controller.
  */
 #ifndef KALEP_MACHINE_MANAGER_H
 #define KALEP_MACHINE_MANAGER_H

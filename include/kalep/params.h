@@ -217,7 +217,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_wrparam(uint16_t handle, uint16_t*
 KALEP_EXPORT int16_t KALEP_CALL cnc_async_busy_state(uint16_t handle, uint16_t* state);
 
 /* Settings that the controller collects until they are validated or cancelled. What they and the arguments
- * mean, the controller defines. */
+ * mean is up to the controller. */
 typedef struct {
     uint8_t data[12];
 } PresetParamRecord;
@@ -316,7 +316,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparainfo2(uint16_t handle, int16_t sta
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdparanum(uint16_t handle, uint16_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparanum(uint16_t handle, void* counts);
 
-/* The header of an MCS set: 103 bytes. The controller defines them, and the flag. */
+/* The header of an MCS set: 103 bytes. They are up to the controller, and so is the flag. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdheader(uint16_t handle, int16_t set, void* header);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_wrheader(uint16_t handle, int16_t set, const void* header,
                                                  int8_t flag);

@@ -33,6 +33,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_wrcntldata(uint16_t handle, uint16_t length,
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdcntlgrp(uint16_t handle, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_wrcntlgrp(uint16_t handle, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_data_table_max_group_count(uint16_t handle, uint32_t* most);
+
+/* The same through an object of the kind PMC_DATA_TABLE (pmc_permissions.h); reads also take 0. Here groups
+ * count from 0. `insert` puts new groups before those that are there; with 0 they replace them. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_data_table_group_count(uint16_t handle, uint32_t object,
                                                                uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_set_data_table_group_count(uint16_t handle, uint32_t object,
@@ -49,7 +52,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_data_table_group(uint16_t handle,
 
 /* ---- Extra relays ------------------------------------------------------------------------------------- */
 
-/* Extra relays (the area E) are divided in the same way. */
+/* Extra relays (the area E) are divided in the same way. Their objects are of the kind PMC_EXTRA_RELAYS. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdcntlexrelay(uint16_t handle, int16_t first, int16_t last,
                                                   uint16_t length, PmcDataGroups* groups);
 KALEP_EXPORT int16_t KALEP_CALL pmc_wrcntlexrelay(uint16_t handle, uint16_t length,

@@ -32,6 +32,8 @@ enum {
     PMC_SEQUENCE_PROGRAM = 6,
     PMC_SYSTEM_PARAMETERS = 7,
     PMC_ALL_SYMBOLS = 8, /* of all paths */
+    PMC_DATA_TABLE = 16, /* how it is divided */
+    PMC_EXTRA_RELAYS = 25,
     PMC_OVERRIDES = 161,
     PMC_CROSS_REFERENCE = 162, /* from here on: tasks of the PMC */
     PMC_SUBPROGRAM_LIST = 163,

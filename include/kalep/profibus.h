@@ -1,8 +1,8 @@
 /*
  * The controller's PROFIBUS boards, as master (pbm_) and as slave (pbs_).
  *
- * What the kinds and the fields of the records mean is up to the board. All calls answer RC_NO_OPTION on
- * nodes without the capability flag, and RC_REJECTED without a board.
+ * What the kinds and the fields of the records mean is up to the board. All calls answer RC_NO_OPTION
+ * where the controller lacks the option, and RC_REJECTED without a board.
  *
  * What is out of its range answers RC_DATA or RC_ATTRIBUTE. The first detail word (cnc_getdtailerr) is 2
  * then, and the second tells what it was: 1 the node, 2 the slot, 3 the kind, 5 the function or the kind of

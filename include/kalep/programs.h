@@ -9,12 +9,15 @@
  *             uint32_t count = left;
  *             result = cnc_download3(handle, &count, text);
  *             if (result == RC_OK) text += count, left -= count;
+ *             if (result == RC_NOT_READY) wait();
  *         }
  *         cnc_dwnend3(handle);
  *     }
  *
  * Once started, a transfer wants its end, whatever became of its segments. It keeps other transfers out until
  * then.
+ *
+ * Programs travel as lines between two "%", and each begins with its number: "%\nO12\nG0X0\nM30\n%".
  *
  * What is moved is told by a data type: 0 for programs, 2 for parameters; the controller knows the others.
  * RC_ATTRIBUTE when it has no such data, RC_PROTECTED for parameters that are protected.

@@ -59,8 +59,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_resetcntr(uint16_t handle, uint16_t* counter
 /* ---- Restart points ----------------------------------------------------------------------------------- */
 
 /* The places at which the controller can go on. `point` counts from 0; a number less than 0 goes to the
- * controller as it is. What values, words and bytes mean says the controller, too. Texts may fill their field
- * and then have no terminator. Reserved fields are neither read nor written. */
+ * controller as it is. What values, words and bytes mean is up to the controller, too. Texts may fill their
+ * field and then have no terminator. Reserved fields are neither read nor written. */
 
 /* How many points there are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_getpntcnt(uint16_t handle, uint16_t* count);

@@ -1,6 +1,6 @@
 /*
  * The robot link: signals between the controller and a robot, with their names, groups of signals, alarm
- * messages and the settings of the link. What bytes and words mean says the controller.
+ * messages and the settings of the link. What bytes and words mean is up to it.
  *
  * Numbers count from 0. `count` is the number of records that are wanted or given, then of those that were
  * read or taken. Functions refuse a wrong kind with RC_ATTRIBUTE, a wrong number with RC_NUMBER and a wrong

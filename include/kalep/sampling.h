@@ -9,8 +9,8 @@
  *     cnc_sdendsmpl(handle);
  *
  * The channels belong to the controller: whoever declares some replaces those of other handles. One sampling
- * runs at a time, and only the handle that started it reads and ends it. The controller comes with the
- * meaning of the data numbers, the codes of signals and the arguments of the starts.
+ * runs at a time, and only the handle that started it reads and ends it. What data numbers,
+ * codes of signals and the arguments of the starts mean is up to the controller.
  */
 #ifndef KALEP_SAMPLING_H
 #define KALEP_SAMPLING_H

@@ -1,8 +1,8 @@
 /*
  * What servos and spindles do, what they are, and the functions around their torque, load and heat.
  *
- * Monitors are read in the moment of the call. Lists have an element for each axis or spindle of the path
- * that callers see; one that the path does not have is 0.
+ * Monitors are read in the moment of the call. Lists without a count have an element for each axis or spindle
+ * of the path; 96 axes and 32 spindles always find room.
  */
 #ifndef KALEP_SERVO_H
 #define KALEP_SERVO_H
@@ -11,11 +11,13 @@
 
 /* ---- Servos ------------------------------------------------------------------------------------------- */
 
+/* Of each axis: the gain of its position loop, the current and the speed of its motor, the controller's TSA
+ * value, and the commanded torque. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdloopgain(uint16_t handle, int32_t* gains);
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdcurrent(uint16_t handle, int16_t* currents); /* of the motors */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdcurrent(uint16_t handle, int16_t* currents);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvspeed(uint16_t handle, int32_t* speeds);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvtsa(uint16_t handle, int16_t* values);
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvtcmd(uint16_t handle, int16_t* torques); /* commanded */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvtcmd(uint16_t handle, int16_t* torques);
 
 /* Type 0: speed, 1: load meter, 2: load torque. Of one axis or spindle, from 1, or of all of the path with
  * -1. `count` is the room in `values`, then how many were read. */
@@ -26,7 +28,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdspmonitor(uint16_t handle, int16_t type, i
 
 /* ---- Spindles ----------------------------------------------------------------------------------------- */
 
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdnspdl(uint16_t handle, int16_t* spindles); /* how many the path has */
+/* How many spindles the path has, and the operation mode and the alarm of each. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdnspdl(uint16_t handle, int16_t* spindles);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmode(uint16_t handle, int16_t* modes);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlalm(uint16_t handle, uint8_t* alarms);
 
@@ -205,10 +208,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsloplot(uint16_t handle, SpindleLoadPlot* 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdipltp(uint16_t handle, uint8_t* type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdipltp_bg(uint16_t handle, uint8_t* type);
 
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdofslength(uint16_t handle,
-                                                uint32_t* lengths); /* two, of tool offsets */
+/* The two lengths of tool offsets; a word of states; the path that is selected on the panel. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdofslength(uint16_t handle, uint32_t* lengths);
 KALEP_EXPORT int16_t KALEP_CALL cnc_aux_statinfo(uint16_t handle, uint32_t* states);
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdselected_path_no(uint16_t handle, uint16_t* path); /* on the panel */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdselected_path_no(uint16_t handle, uint16_t* path);
 
 /* The head check of one path, from 1, or of all with -1. There must be room for as many as were asked for. */
 typedef struct {

@@ -7,7 +7,7 @@
  *     bytes = (request.bits + 7) / 8;
  *     for (i = 0; i < request.count; ++i) show(request.start + i, &bits1[i * bytes], &bits2[i * bytes]);
  *
- * What the fields and arguments that have no name here mean, the controller defines.
+ * What the fields and arguments that have no name here mean is up to the controller.
  */
 #ifndef KALEP_SIGNAL_HISTORY_H
 #define KALEP_SIGNAL_HISTORY_H

@@ -106,7 +106,7 @@ typedef struct {
     int16_t state_word0;
     int16_t state_word1;
     int16_t mode;         /* operation mode */
-    int16_t run_state;    /* how far a program runs */
+    int16_t run_state;    /* how far a program runs: 4 while it does */
     int16_t motion;       /* 1, 2: the path moves or dwells */
     int16_t aux_function; /* 1: an auxiliary function is not finished */
     int16_t emergency;    /* 1: emergency stop; 2, 3: reset */
@@ -170,7 +170,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_gettimer(uint16_t handle, TimerRecord* timer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_settimer(uint16_t handle, const TimerRecord* timer);
 
-/* Reads or sets one of the controller's run-time timers, two values each. */
+/* Reads or sets one of the controller's run-time timers, two values each. `type` goes to it as it is. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtimer(uint16_t handle, int16_t type, uint32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtimer(uint16_t handle, int16_t type, const uint32_t* values);
 

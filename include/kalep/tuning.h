@@ -1,7 +1,7 @@
 /*
  * Tuning of cutting conditions (cnc_rct_...) and fine surface setting (cnc_fss_...). Everything here speaks
  * of the handle's path (cnc_setpath). What categories, items, groups, patterns and kinds mean, and the
- * numbers beside them, says the controller.
+ * numbers beside them, is up to the controller.
  *
  * Both functions have items, with one or more values for each of up to 6 units. A list of a `num` that is too
  * long is refused with RC_LENGTH or RC_DATA. Where `num` is a pointer, it is the number of records given,

@@ -1,7 +1,7 @@
 /*
  * What the controller samples of its axes and signals: the waveform diagnosis, and the data and waves of SOC.
  *
- * All calls work on the handle's path. They answer RC_NO_OPTION on nodes without the capability flag.
+ * All calls work on the handle's path. They answer RC_NO_OPTION where the controller lacks the option.
  */
 #ifndef KALEP_WAVES_H
 #define KALEP_WAVES_H

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <kalep/pmc_data.h>
+#include <kalep/pmc_permissions.h>
 
 #include "core/handle_record.h"
 #include "core/pmc/work_areas.h"
@@ -25,9 +26,9 @@ struct PmcGroupTable {
     u16 initialize; // the command
 };
 inline constexpr PmcGroupTable PMC_DATA_TABLE_GROUPS{&PmcPath::data_table_control,
-                                                     &PmcPath::data_table_groups, 'D', 16, 0x0C};
-inline constexpr PmcGroupTable PMC_EXTRA_RELAY_GROUPS{&PmcPath::extra_relay_control,
-                                                      &PmcPath::extra_relay_groups, 'E', 25, 0xA9};
+                                                     &PmcPath::data_table_groups, 'D', PMC_DATA_TABLE, 0x0C};
+inline constexpr PmcGroupTable PMC_EXTRA_RELAY_GROUPS{
+    &PmcPath::extra_relay_control, &PmcPath::extra_relay_groups, 'E', PMC_EXTRA_RELAYS, 0xA9};
 
 // On the selected path; groups are counted from 0. RC_UNKNOWN when it has no control area, RC_NUMBER for
 // groups that there can't be.
