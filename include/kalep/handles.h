@@ -7,8 +7,8 @@
  *         cnc_freelibhndl(handle);
  *     }
  *
- * A handle belongs to the thread that allocated it; every other thread is answered RC_BAD_HANDLE. Once a call
- * has answered RC_SIMULATOR_GONE, the handle answers nothing else until it is freed.
+ * A handle belongs to the thread that allocated it, and is freed when that ends; other threads are answered
+ * RC_BAD_HANDLE. Once a call has answered RC_SIMULATOR_GONE, it answers nothing else until it is freed.
  */
 #ifndef KALEP_HANDLES_H
 #define KALEP_HANDLES_H

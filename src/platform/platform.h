@@ -99,11 +99,13 @@ public:
     NamedMutex& operator=(NamedMutex&& other) noexcept;
 
     explicit operator bool() const { return handle_ != nullptr; }
-    Lock lock(u32 milliseconds) const; // 0: only tries
-    void release() const;              // does nothing in a thread that does not own it
+    bool created() const { return created_; } // this call made it: no other process had it open
+    Lock lock(u32 milliseconds) const;        // 0: only tries
+    void release() const;                     // does nothing in a thread that does not own it
 
 private:
     void* handle_ = nullptr;
+    bool created_ = false;
 };
 
 // ---- Windows of other programs -----------------------------------------------------------------------

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdio>
 #include <memory>
+#include <utility>
 
 #include "core/handle_record.h"
 #include "core/link/node_lock.h"
@@ -43,7 +44,8 @@ void end_requests(HandleRecord& record, int lane, int kind, Drain drain)
     if (lane >= QUEUE_LANES || queue_is_marked(record.node, lane, kind)) return;
     record.node_work_area->sessions[lane][kind] = {};
     for (int path = 0; path < MAX_PATHS; ++path)
-        if (KernelQueueEntry* entry = queue_entry(record, path, lane, kind))
+        if (KernelQueueEntry* entry = queue_entry(record, path, lane, kind);
+            entry && works_on_request(*entry))
             free_entry(record, *entry, drain);
 }
 
@@ -59,9 +61,10 @@ bool create_channel_locks(u16 node)
             char name[64];
             std::snprintf(name, sizeof name, "%sZavorKRAXLibMutex_%d_%d_%d", all_sessions ? "Global\\" : "",
                           node, lane, kind);
-            platform::NamedMutex& mutex = (*created)[lane][kind].mutex;
-            mutex = platform::NamedMutex::create(name);
-            if (!mutex) return false;
+            NodeLock& channel = (*created)[lane][kind];
+            channel.mutex = platform::NamedMutex::create(name);
+            if (!channel.mutex) return false;
+            channel.is_new = channel.mutex.created();
         }
     node_channels(node) = std::move(created);
     return true;
@@ -79,7 +82,9 @@ i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait)
     const i16 result = channel.take(record, wait ? platform::NO_LIMIT : 0);
     if (result != RC_OK) return result;
     const bool marked_by_the_dead = lane < QUEUE_LANES && clear_dead_mark(record.node, lane, kind);
-    if (channel.abandoned || marked_by_the_dead) end_requests(record, lane, kind, Drain::yes);
+    // The mutex of a program that was killed is gone when no other one had it open.
+    const bool is_new = std::exchange(channel.is_new, false);
+    if (channel.abandoned || is_new || marked_by_the_dead) end_requests(record, lane, kind, Drain::yes);
     return RC_OK;
 }
 

@@ -19,6 +19,7 @@ struct NodeLock {
     std::atomic<u32> thread = 0;
     u32 depth = 0;          // how often the thread took it
     bool abandoned = false; // whoever held it before ended without releasing it
+    bool is_new = false;    // no process knows who held it before
 
     // Waits as long as it takes, or so many milliseconds; 0 only tries. RC_OK; RC_BUSY when it stayed taken;
     // RC_SIMULATOR_GONE when the simulator ended while waiting; RC_SYSTEM.

@@ -191,6 +191,7 @@ NamedMutex NamedMutex::create(std::string_view name)
         shared.name[name.copy(shared.name, name.size())] = '\0';
         initialise(shared.mutex);
         ++table->count; // last: a process may be killed anywhere here
+        mutex.created_ = true;
     }
     mutex.handle_ = &shared.mutex;
     return mutex;
@@ -198,11 +199,15 @@ NamedMutex NamedMutex::create(std::string_view name)
 
 NamedMutex::~NamedMutex() = default;
 
-NamedMutex::NamedMutex(NamedMutex&& other) noexcept : handle_(std::exchange(other.handle_, nullptr)) {}
+NamedMutex::NamedMutex(NamedMutex&& other) noexcept
+    : handle_(std::exchange(other.handle_, nullptr)), created_(other.created_)
+{
+}
 
 NamedMutex& NamedMutex::operator=(NamedMutex&& other) noexcept
 {
     std::swap(handle_, other.handle_);
+    std::swap(created_, other.created_);
     return *this;
 }
 

@@ -74,6 +74,7 @@ NamedMutex NamedMutex::create(std::string_view name)
 {
     NamedMutex mutex;
     mutex.handle_ = CreateMutexA(&open_to_everyone, FALSE, std::string(name).c_str());
+    mutex.created_ = mutex.handle_ && GetLastError() != ERROR_ALREADY_EXISTS;
     return mutex;
 }
 
@@ -82,11 +83,15 @@ NamedMutex::~NamedMutex()
     if (handle_) CloseHandle(handle_);
 }
 
-NamedMutex::NamedMutex(NamedMutex&& other) noexcept : handle_(std::exchange(other.handle_, nullptr)) {}
+NamedMutex::NamedMutex(NamedMutex&& other) noexcept
+    : handle_(std::exchange(other.handle_, nullptr)), created_(other.created_)
+{
+}
 
 NamedMutex& NamedMutex::operator=(NamedMutex&& other) noexcept
 {
     std::swap(handle_, other.handle_);
+    std::swap(created_, other.created_);
     return *this;
 }
 

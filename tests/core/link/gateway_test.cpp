@@ -371,6 +371,25 @@ TEST(Channels, AreTakenOverFromAKilledProgram)
     }
 }
 
+// The mutex of a channel is gone with the last program that had it open, but not what that has posted.
+TEST(Channels, AreFreedOfWhatTheLastProgramLeft)
+{
+    Machine machine({.node = 90}); // whose mutexes are new
+    HandleRecord& record = machine.record();
+    constexpr u16 TRANSFER = 0x3004, LEFT = 0x3002; // the connect has none of this kind
+    KernelQueueEntry& entry = *queue_entry(record, 0, 0, 3);
+    const auto leave_request = [&] {
+        entry.command = LEFT;
+        entry.request_toggle = entry.answer_toggle == 0;
+    };
+    machine.controller.answer(LEFT, {.silent = true});
+    machine.controller.answer(TRANSFER, {});
+    leave_request();
+    EXPECT_EQ(send(record, TRANSFER, 3), RC_OK);
+    leave_request();
+    EXPECT_EQ(send(record, TRANSFER, 3), RC_BUSY) << "now somebody may wait for it";
+}
+
 // ---- A simulator that ends and starts again ----------------------------------------------------------
 
 // Its successor clears the queues: what was on its way looks answered then.
