@@ -5,7 +5,8 @@
  * A path has five axes for it, which the controller names by their numbers: from 0 on in the path, and 0xFFFF
  * where there is none. Values are whole numbers in units of their last decimal place.
  *
- * Everything here speaks of the handle's path (cnc_setpath).
+ * Everything here speaks of the handle's path (cnc_setpath). All calls answer RC_NO_OPTION on nodes without
+ * the capability flag.
  */
 #ifndef KALEP_FIVE_AXIS_H
 #define KALEP_FIVE_AXIS_H
@@ -53,7 +54,8 @@ typedef struct {
 } Axis5Value;
 
 /* Where the tip of the tool is, for three axes, and how far the machine has moved, for five. `count` becomes
- * the records written: 0 when the call fails. Where there is no axis, `dec` is -1, and the rest 0. */
+ * the records written: 0 when the call fails. Where there is no axis, `axis` is 0xFFFF, `dec` is -1, and the
+ * rest 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dtooltip(uint16_t handle, int16_t* count, Axis5Value* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dmacmov(uint16_t handle, int16_t* count, Axis5Value* values);
 

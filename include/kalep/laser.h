@@ -1,9 +1,11 @@
 /*
  * The laser of a path: what its unit does and has recorded, and its settings.
  *
- * RC_NOT_AVAILABLE: the controller isn't one for lasers. RC_CNC_CODE_9: the path has no laser unit. What the
- * unnamed fields mean is up to the controller; those that are called `mask` tell which fields are valid, a
- * bit for each.
+ * RC_NOT_AVAILABLE: the controller isn't one for lasers. RC_CNC_CODE_9: the path has no laser unit. All calls
+ * but cnc_rdlnzlmcn answer RC_NO_OPTION on nodes without the capability flag.
+ *
+ * What the unnamed fields mean is up to the controller; those that are called `mask` tell which fields are
+ * valid, a bit for each.
  */
 #ifndef KALEP_LASER_H
 #define KALEP_LASER_H
@@ -263,8 +265,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrlswork(uint16_t handle, const uint16_t* wo
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlfiberdata(uint16_t handle, int16_t kind, int16_t number,
                                                  int16_t* count, int32_t* data);
 
-/* The two names that belong to a pair of selectors, of up to 6 characters; reads add a terminator.
- * Writing two empty ones clears them. */
+/* The two names that belong to a pair of selectors, of up to 6 characters. Reads add a terminator, so each
+ * needs room for 7. Writing two empty ones clears them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_lctcdcstm(uint16_t handle, uint16_t selector1, uint16_t selector2,
                                               const char* name1, const char* name2);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcstmname(uint16_t handle, uint16_t selector1, uint16_t selector2,

@@ -1,8 +1,13 @@
 /*
  * What the laser of a path works by: tables of its unit.
  *
+ *     PscdProcRecord cutting[10];
+ *     int16_t count = 10;
+ *     if (cnc_rdpscdproc(handle, 1, &count, cutting) == RC_OK)
+ *         feed = cutting[0].feed / pow(10, cutting[0].feed_decimals);
+ *
  * RC_NOT_AVAILABLE: the controller isn't one for lasers. RC_CNC_CODE_9: the path has no laser unit, or not
- * these tables.
+ * these tables. All calls answer RC_NO_OPTION on nodes without the capability flag.
  */
 #ifndef KALEP_LASER_CONDITIONS_H
 #define KALEP_LASER_CONDITIONS_H

@@ -3,6 +3,12 @@
  * of the handle's path (cnc_setpath). What categories, items, groups, patterns and kinds mean, and the
  * numbers beside them, is up to the controller.
  *
+ *     RctItem item = {0};
+ *     item.number = 12;
+ *     item.unit = 255;
+ *     if (cnc_rct_rdItem(handle, 1, &item) == RC_OK && item.units[0].flag && item.type == 2)
+ *         value = item.units[0].values.words[0];
+ *
  * Both functions have items, with one or more values for each of up to 6 units. A list of a `num` that is too
  * long is refused with RC_LENGTH or RC_DATA. Where `num` is a pointer, it is the number of records given,
  * then how many of them the controller answered.
@@ -14,10 +20,10 @@
 
 /* Which one holds the values of an item, its type tells. */
 typedef union {
-    uint8_t bytes[768]; /* 0 and 1 */
-    uint16_t words[384];
-    uint32_t two_words[192];
-    uint32_t pairs[96][2]; /* 4 */
+    uint8_t bytes[768];      /* 0 and 1 */
+    uint16_t words[384];     /* 2 */
+    uint32_t two_words[192]; /* 3 */
+    uint32_t pairs[96][2];   /* 4 */
 } TuningValues;
 
 /* ---- Cutting conditions: items ------------------------------------------------------------------------ */
