@@ -26,7 +26,7 @@ typedef struct {
 } PtConversionInfo2;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdptcnvinfo2(uint16_t handle, PtConversionInfo2* info);
 
-/* What stopped a conversion: an alarm and two texts of up to 241 and 129 characters. */
+/* What stopped a conversion: an alarm and two texts, which need 242 and 130 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdptcnvalm(uint16_t handle, uint32_t* alarm, char* text1, char* text2);
 
 /* What stopped the distribution of a table that runs. */
@@ -34,6 +34,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdptexedistalm(uint16_t handle, uint32_t* al
 
 /* ---- Tables ------------------------------------------------------------------------------------------- */
 
+/* Clear the tables, select their data and their type, and link them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrptdata(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_slctptdata(uint16_t handle, int16_t data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_slctpttype(uint16_t handle, int16_t type);

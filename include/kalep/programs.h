@@ -3,19 +3,21 @@
  *
  * A transfer is a start, any number of segments and an end, with one handle on one path:
  *
- *     if (cnc_dwnstart3(handle, 0) == RC_OK) {
- *         int16_t result = RC_OK;
+ *     int16_t result = cnc_dwnstart3(handle, 0);
+ *     if (result == RC_OK) {
  *         while (left > 0 && (result == RC_OK || result == RC_NOT_READY)) {
  *             uint32_t count = left;
  *             result = cnc_download3(handle, &count, text);
  *             if (result == RC_OK) text += count, left -= count;
  *             if (result == RC_NOT_READY) wait();
  *         }
- *         cnc_dwnend3(handle);
+ *         const int16_t ended = cnc_dwnend3(handle);
+ *         if (result == RC_OK) result = ended;
  *     }
  *
- * Once started, a transfer wants its end, whatever became of its segments. It keeps other transfers out until
- * then.
+ * Once started, a transfer wants its end, whatever became of its segments. Until then, other threads and
+ * programs wait when they start one, and on some controllers when they write anything else, too. Other
+ * handles of the same thread are answered RC_BUSY.
  *
  * Programs travel as lines between two "%", and each begins with its number: "%\nO12\nG0X0\nM30\n%".
  *
