@@ -166,8 +166,9 @@ typedef struct {
 /* Fills one group, or all of them with -1, and leaves the others as they are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_curdat(uint16_t handle, int16_t group, SocCurrentData* data);
 
-/* A wave is read in pieces between its start and its end. `params` are four values; what they mean is up to
- * the controller. */
+/* A wave is read in pieces between its start and its end. RC_BUSY while the handle has another transfer open
+ * (kalep/programs.h), and the other way round. `params` are four values; what they mean is up to the
+ * controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start(uint16_t handle, int16_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start2(uint16_t handle, int16_t value, const uint32_t* params);
 /* `count`: the words wanted, up to 16383, then those that came. RC_NOT_READY when there are none yet,

@@ -134,10 +134,12 @@ TEST_F(RemoteTransfers, BringAProgramThereAndBackWhileOtherPathsAreAskedAbout)
     EXPECT_EQ(remote.receive(), "failed: 1 0 0");
 }
 
+// Waves have a queue of their own beside the older commands.
+const test::Request start_wave{.command = 898, .data = test::dwords({1, 2, 3, 4}), .path = 2};
+const test::Request end_wave{.command = 846, .path = 2};
+
 TEST_F(RemoteTransfers, AreNotMixedWithWaves)
 {
-    const test::Request start_wave{.command = 898, .data = test::dwords({1, 2, 3, 4}), .path = 2};
-    const test::Request end_wave{.command = 846, .path = 2};
     machine.controller.programs = {{7, "O7\n"}};
     machine.controller.on(0x308E, simulator::stream_of("wave"));
     ASSERT_EQ(remote.start_upload(0, ""), "ok");
@@ -241,6 +243,19 @@ TEST(RemoteCardTransfers, BringProgramsWithoutAByteTooMany)
     ASSERT_EQ(remote.start_upload(0, "N:" + test::CARD_FOLDER), "ok");
     EXPECT_EQ(remote.receive_all(), "%\nO0001(ONE) \nG0 \nX12\n \nM30\nO0012\nM99\n%");
     EXPECT_EQ(remote.receive(), "failed: 1 0 0");
+}
+
+TEST(RemoteCardTransfers, AreNotMixedWithWaves)
+{
+    test::Connected<test::CardMachine<>> machine;
+    Transfers remote{machine.client};
+    machine.controller.on(0x308E, simulator::stream_of("wave"));
+    ASSERT_EQ(remote.start_download(0, "N:" + test::CARD_FOLDER), "ok");
+    EXPECT_EQ(remote.send("%\nO5\nM30\n%"), "ok");
+    EXPECT_EQ(machine.client.ask(start_wave).result, RC_BUSY);
+    EXPECT_EQ(remote.end(), "ok");
+    ASSERT_EQ(machine.client.ask(start_wave).result, RC_OK);
+    EXPECT_EQ(remote.start_download(0, "N:" + test::CARD_FOLDER), "-1 0 0");
 }
 
 TEST_F(RemoteTransfers, TellWhenAnUploadBreaks)

@@ -2,7 +2,6 @@
 
 #include <kalep/servo.h>
 
-#include "cnc/programs/transfer/memory_card_route.h"
 #include "cnc/programs/transfer/segments.h"
 #include "core/handle/frame.h"
 
@@ -30,7 +29,7 @@ i16 start(HandleRecord& record, const Direction& direction, i16 number)
 {
     const TransferQueue queue(record); // the stop must not reach a transfer that is already open
     if (queue.result() != RC_OK) return queue.result();
-    if (memcard_transfers(record)) return RC_BUSY;
+    if (has_open_transfer(record)) return RC_BUSY;
     if (i16 refused = ask(record, {.command = direction.prepare, .kind = 1, .arg1 = number})) return refused;
     const i16 kind = transfer_kind(record);
     const u16 command = kind == EXTENDED_COMMANDS ? direction.extended : direction.older;

@@ -268,7 +268,7 @@ i16 download_start_number(HandleRecord& record, i16 type, u32 number)
 {
     if (type != PROGRAMS || number == NO_PROGRAM) return download_start(record, type);
     const TransferQueue queue(record); // nothing is deleted for a download that can't start
-    const i16 taken = memcard_transfers(record) ? i16{RC_BUSY} : queue.result();
+    const i16 taken = has_open_transfer(record) ? i16{RC_BUSY} : queue.result();
     if (taken) return with_detail(record, taken);
     if (is_main_program_to_replace(record, number) && cnc_deleteo8_impl(record, number) != RC_OK)
         return RC_REJECTED;

@@ -156,7 +156,7 @@ i16 memcard_route_setup(HandleRecord& record, Way way, Text name)
     if (way != Way::upload && !path.program.empty()) return refuse_card(record, way, NOT_A_FOLDER);
     if (location->empty()) return refuse_card(record, way, NO_IMAGE);
 
-    if (has_open_stream(record)) return RC_BUSY; // the card would get its segments
+    if (has_open_transfer(record)) return RC_BUSY; // the card would get its segments
     delete left_behind.exchange(nullptr);
     if (card_in_use.exchange(true)) return RC_BUSY;
     record.transfer.card = new CardTransfer{{}, way, record.path_index, CardImage(*pgdock)};

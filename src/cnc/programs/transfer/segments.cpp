@@ -25,15 +25,6 @@ Question open_stream(const HandleRecord& record)
     return {.command = record.transfer.last.command, .kind = record.transfer.last.kind};
 }
 
-// On any path.
-bool has_open_transfer(const HandleRecord& record)
-{
-    const Question stream = open_stream(record);
-    const int lane = request_lane(record, request_of(stream));
-    const Session& session = record.node_work_area->sessions[lane][stream.kind];
-    return session.owner == &record && session.command == stream.command;
-}
-
 // Moves bytes until all are moved or nothing moves any more. That is no failure once some have.
 i16 move_segments(u32* count, FunctionRef<i16(u32 done, u32& size)> move)
 {
@@ -81,8 +72,9 @@ i16 transfer_kind(HandleRecord& record)
 
 i16 start_transfer(HandleRecord& record, const Question& start, Text name)
 {
-    if (memcard_transfers(record) && !memcard_wants_stream(record)) return RC_BUSY; // it gets all segments
-    if (has_open_transfer(record)) return RC_BUSY; // also in another queue: its segments would get lost
+    // Another path or queue may be free: the open transfer would lose its segments all the same.
+    const bool is_for_card = record.transfer.card && memcard_wants_stream(record);
+    if (!is_for_card && has_open_transfer(record)) return RC_BUSY;
     if (name.size() > LONGEST_NAME) return refuse(record, RC_DATA, 1);
     Question question = start;
     if (question.data.bytes.empty() && question.type == DATA_NONE) {
@@ -110,6 +102,15 @@ TransferQueue::TransferQueue(HandleRecord& record, const KernelRequest& start)
 bool has_open_stream(const HandleRecord& record)
 {
     return stream_session_owned(record, open_stream(record));
+}
+
+bool has_open_transfer(const HandleRecord& record)
+{
+    if (record.transfer.card) return true;
+    const Question stream = open_stream(record);
+    const int lane = request_lane(record, request_of(stream));
+    const Session& session = record.node_work_area->sessions[lane][stream.kind];
+    return session.owner == &record && session.command == stream.command;
 }
 
 i16 upload_data(HandleRecord& record, u32* count, void* buffer)

@@ -42,6 +42,8 @@ private:
 
 // Whether the handle has such a stream open on its path.
 bool has_open_stream(const HandleRecord& record);
+// Whether it moves anything, on whatever path: it can't start another transfer.
+bool has_open_transfer(const HandleRecord& record);
 
 // Move as much as they can: `count` is the bytes wanted, then those that were moved. RC_NOT_READY when there
 // were none for now, RC_END_OF_DATA when nothing more comes; RC_NOT_AVAILABLE without a transfer of this

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include <kalep/programs.h>
+#include <kalep/waves.h>
 
 #include "cnc/programs/transfer/data_sets.h"
 #include "cnc/programs/transfer/moves.h"
@@ -597,6 +598,13 @@ TEST(NumberedDownload, DeletesNothingWhenItCannotStart)
         EXPECT_EQ(machine.controller.count(0x200C), 0);
         EXPECT_EQ(cnc_dwnend3(owner), RC_OK);
     }
+    use_extended_commands(machine, false);
+    machine.controller.on(0x3084, test::open_stream);
+    ASSERT_EQ(cnc_rdsoc_wave_start(handle, 1), RC_OK); // in another queue
+    EXPECT_EQ(cnc_dwnstart3m(handle, 0, 7), RC_BUSY);
+    EXPECT_EQ(machine.controller.count(0x200C), 0);
+    EXPECT_EQ(cnc_rdsoc_wave_end(handle), RC_OK);
+
     EXPECT_EQ(cnc_dwnstart3m(handle, 0, 7), RC_OK);
     EXPECT_EQ(machine.controller.count(0x200C), 1);
     cnc_dwnend3m(handle, 0);
