@@ -14,6 +14,7 @@
 
 /* ---- The master --------------------------------------------------------------------------------------- */
 
+/* Its parameters, of one of two kinds. */
 typedef union {
     struct {
         uint16_t words1[4];
@@ -53,6 +54,7 @@ KALEP_EXPORT int16_t KALEP_CALL dnm_clrerrorrecord(uint16_t handle);
 
 /* ---- The slave ---------------------------------------------------------------------------------------- */
 
+/* Its parameters. */
 typedef struct {
     uint16_t words[3];
     uint16_t reserved;
@@ -71,6 +73,7 @@ KALEP_EXPORT int16_t KALEP_CALL dns_rdparam(uint16_t handle, DnsParamRecord* par
 KALEP_EXPORT int16_t KALEP_CALL dns_wrparam(uint16_t handle, const uint8_t* selection,
                                             const DnsParamRecord* params);
 
+/* What it is and does, and its restart. */
 typedef struct {
     uint16_t words[3];
     uint8_t bytes1[2];

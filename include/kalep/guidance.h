@@ -171,6 +171,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdd_lock(uint16_t handle, int16_t selector);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdd_setpassword(uint16_t handle, int16_t selector, const char* password);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdd_register(uint16_t handle, int16_t selector);
 
+/* What is known about them, and their switch. */
 typedef struct {
     uint16_t words[8];
     uint32_t values[2];
@@ -182,6 +183,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdd_getswitch(uint16_t handle, int16_t selec
 
 /* ---- Remote diagnosis --------------------------------------------------------------------------------- */
 
+/* Start and stop it, read how it does, and change its setting for inquiries. */
 typedef struct {
     uint8_t bytes[48];
 } RemoteDiagRecord;

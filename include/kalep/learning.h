@@ -10,6 +10,7 @@
 
 /* ---- Information -------------------------------------------------------------------------------------- */
 
+/* What the controller knows about numbered data. The second record has room for more values. */
 typedef struct {
     uint32_t values[8];
     uint8_t byte;

@@ -8,6 +8,7 @@
 
 /* ---- The controller ----------------------------------------------------------------------------------- */
 
+/* The controller's identification. */
 typedef struct {
     uint32_t words[4];
 } CncIdRecord;

@@ -128,7 +128,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_tofs_rnge(uint16_t handle, int16_t number, i
 /* Clears the values of a type, as cnc_rdtofsr knows it, in all offsets. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrtofs(uint16_t handle, int16_t type);
 
-/* For measuring tools. */
+/* For measuring tools: what the controller knows about it, whether it is possible now, and two measured
+ * values to write. */
 typedef struct {
     int32_t values[5];
 } ToolMeasureInfoRecord;
@@ -357,7 +358,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wksft_rnge64(uint16_t handle, int16_t axis, 
 
 /* ---- Measurement -------------------------------------------------------------------------------------- */
 
-/* What the controller knows while offsets are measured. What the values mean is up to it. */
+/* What the controller knows while offsets are measured: a record, two bytes that tell what is enabled, and
+ * six values of the centre. What they mean is up to it. */
 typedef struct {
     uint8_t bytes[4];
     int32_t values[12];
@@ -374,6 +376,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcenter(uint16_t handle, uint32_t* value1, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofsmes(uint16_t handle, uint32_t a, uint32_t b, uint32_t c,
                                               uint32_t* out1, uint32_t* out2);
 
+/* Two words of tool data. Writes send `b` and `c` for item `a`. */
 typedef struct {
     uint32_t words[2];
 } ToolDataPair;
