@@ -128,8 +128,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_tofs_rnge(uint16_t handle, int16_t number, i
 /* Clears the values of a type, as cnc_rdtofsr knows it, in all offsets. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrtofs(uint16_t handle, int16_t type);
 
-/* For measuring tools: what the controller knows about it, whether it is possible now, and two measured
- * values to write. */
+/* For measuring tools: what the controller knows about it, whether it is enabled, and two values to write. */
 typedef struct {
     int32_t values[5];
 } ToolMeasureInfoRecord;
