@@ -15,7 +15,8 @@
  *     }
  *     cnc_3dchk_end(handle);
  *
- * All calls answer RC_NO_OPTION where the controller lacks the option.
+ * cnc_sysinfo_ex tells how many axes and paths a controller can have (max_axes, max_paths). All calls answer
+ * RC_NO_OPTION where the controller lacks the option.
  */
 #ifndef KALEP_CHECK3D_H
 #define KALEP_CHECK3D_H
@@ -41,8 +42,8 @@ typedef struct {
     uint16_t word8, word9;
 } Chk3dAxisData;
 
-/* A path in a slot. Records follow each other without a gap, and have as many axes as the controller can have
- * (cnc_sysinfo): 64 + 24 * max_axes bytes. */
+/* A path in a slot. Records follow each other without a gap, and have as many axes as the controller can
+ * have: 64 + 24 * max_axes bytes. */
 typedef struct {
     uint32_t words[15]; /* words[5] of the first path: how far the events went when the slot was written */
     uint32_t count;     /* of the axes with data */
@@ -59,8 +60,8 @@ enum {
     CHK3D_SLOTS_SKIPPED = 4 /* there were more slots than room: only the newest were read */
 };
 
-/* The newest slot: the number of its paths, then a Chk3dPathData for each. There has to be room for all paths
- * that the controller can have. RC_NOT_READY while there is none. */
+/* The newest slot: the number of its paths, then a Chk3dPathData for each. There has to be room for max_paths
+ * of them. RC_NOT_READY while there is no slot. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata(uint16_t handle, uint32_t* data);
 
 /* ---- ... with the new events, by path ----------------------------------------------------------------- */
@@ -71,10 +72,9 @@ typedef struct {
     uint32_t words2[3];
 } Chk3dPathEvent;
 
-/* `counts` has an element for each path that the controller can have (10 at least). Each holds the same
- * number, how many events there is room for, and then how many came; one more than there is room for says
- * that some are left. Those of path n begin at `events` + n * room. RC_NUMBER when the elements differ; the
- * slots have been read then. */
+/* `counts` has max_paths elements. Each holds the same number, how many events of a path there is room for,
+ * and then how many came; one more than there is room for says that some are left. Those of path n begin at
+ * `events` + n * room. RC_NUMBER when the elements differ; the slots have been read then. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata2(uint16_t handle, uint32_t* data, uint16_t* counts,
                                                   Chk3dPathEvent* events);
 /* All slots that have not been read yet, the oldest first. `slots` is the room for them, then how many were

@@ -2,7 +2,8 @@
  * Path table operation: axes, spindles and auxiliary functions that move by tables instead of a program.
  *
  * What tables, values and codes mean is up to the controller. Fields that are called reserved are not
- * written.
+ * written. All calls but those that clear, select and link tables answer RC_NO_OPTION where the controller
+ * lacks the option.
  */
 #ifndef KALEP_PATH_TABLES_H
 #define KALEP_PATH_TABLES_H

@@ -7,7 +7,8 @@
  *     anm_rdsimuelm(handle, &element);
  *     anm_simuclose(handle);
  *
- * The controller decides what may be called when, and refuses the rest.
+ * The controller decides what may be called when, and refuses the rest. All calls answer RC_NO_OPTION
+ * where the controller lacks the option.
  */
 #ifndef KALEP_SIMULATION_H
 #define KALEP_SIMULATION_H
