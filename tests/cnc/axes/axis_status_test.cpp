@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include <kalep/axis_data.h>
+
 #include "support/machine.h"
 
 using namespace kalep;
@@ -96,4 +98,34 @@ TEST(AxisStatus, ChecksItsArguments)
     EXPECT_EQ(read_axis_status(machine.record(), SPINDLES, 0, {&word, 1}, count), RC_ATTRIBUTE);
     machine.controller.set_parameters({});
     EXPECT_EQ(read_axis_status(machine.record(), AXES, 1, {&word, 1}, count), RC_UNKNOWN);
+}
+
+TEST(AxisStatus, OfTheBackgroundFillsTheRoomOrAllAxes)
+{
+    constexpr u32 BACKGROUND = 178;
+    Machine machine;
+    const u16 handle = machine.handle();
+    machine.controller.remove_table(BACKGROUND);
+    i16 two = 2;
+    u32 none[2];
+    machine.expect(cnc_rdaxisstatus_bg(handle, &two, none), "", RC_NO_OPTION);
+    EXPECT_EQ(two, 2);
+
+    machine.controller.set<u32>(BACKGROUND, 0, 5, 6, 7);
+    const struct {
+        i16 room, result, count;
+        std::vector<u32> words;
+    } cases[] = {
+        {0, RC_LENGTH, 0, {77, 77, 77, 77}},
+        {2, RC_OK, 2, {5, 6, 77, 77}},
+        {40, RC_OK, 3, {5, 6, 7, 77}},
+    };
+    for (const auto& c : cases) {
+        std::vector<u32> words(40, 77);
+        i16 count = c.room;
+        machine.expect(cnc_rdaxisstatus_bg(handle, &count, words.data()), "", c.result);
+        EXPECT_EQ(count, c.count);
+        words.resize(4);
+        EXPECT_EQ(words, c.words);
+    }
 }

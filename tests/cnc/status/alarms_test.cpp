@@ -380,6 +380,15 @@ TEST(Alarms, NeedTheTablesThatTheyAreReadFrom)
     }
 }
 
+TEST(Alarms, AreRaisedOnRequest)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    machine.controller.answer(0x0060, Answer{});
+    machine.expect(cnc_req_alarm(handle, 3, -2), "0060(3, -2)");
+    machine.expect(cnc_pwoff_alarm(handle), "0060()");
+}
+
 TEST(SystemAlarms, AreTextsOfLimitedLength)
 {
     Machine machine;

@@ -208,3 +208,16 @@ TEST(SysInfo, TellsInterpolationAndAssignmentOfThePath)
     EXPECT_EQ(first, 500);
     EXPECT_EQ(second, 600);
 }
+
+TEST(SysInfo, TellsTheStateOfTheDataServer)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    u16 state = 77;
+    machine.controller.set<i16>(153, 2, -1); // there is none
+    machine.expect(cnc_dtsvinfo(handle, &state), "", RC_NO_OPTION);
+    EXPECT_EQ(state, 77);
+    machine.controller.set<i16>(153, 2, 0x1234);
+    machine.expect(cnc_dtsvinfo(handle, &state), "");
+    EXPECT_EQ(state, 0x1234);
+}

@@ -89,3 +89,12 @@ TEST(Control, StartsAndResetsThePath)
     EXPECT_NE(running.run_state, before.run_state);
     EXPECT_EQ(after.run_state, before.run_state);
 }
+
+TEST(Control, PassesAKeyOn)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    machine.controller.answer(0x2143, simulator::Answer{});
+    const u8 key[8] = {1, 2, 3, 4, 5, 6, 7, 8};
+    machine.expect(cnc_sendkey(h, key), "2143() 01 02 03 04 05 06 07 08");
+}
