@@ -339,9 +339,12 @@ std::optional<Answer> Controller::work_on(Queue& queue)
         return stream_state(entry) == StreamState::not_yet ? REFUSED : Answer{};
     if (!queue.answer) {
         const auto found = handlers_.find(entry.command);
-        if (found == handlers_.end()) return unknown_;
-        const std::shared_ptr<Handler> handler = found->second; // it may give the command another one
-        queue.answer = (*handler)(entry);
+        if (found == handlers_.end()) {
+            queue.answer = unknown_;
+        } else {
+            const std::shared_ptr<Handler> handler = found->second; // it may give the command another one
+            queue.answer = (*handler)(entry);
+        }
     }
     if (!queue.answer || queue.answer->silent) return {};
     return platform::ticks() - queue.posted_at >= queue.answer->delay ? queue.answer : std::nullopt;

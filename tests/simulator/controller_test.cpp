@@ -60,6 +60,11 @@ TEST(SimulatorRequests, AreAnsweredWhenTheyAreDue)
     EXPECT_EQ(ask(record, {.command = 0x0012}), RC_OK);
     EXPECT_GE(platform::ticks() - before, 50u);
     EXPECT_LT(platform::ticks() - before, 60u);
+
+    machine.controller.answer_unknown({.delay = 50});
+    const u32 then = platform::ticks();
+    EXPECT_EQ(ask(record, {.command = 0x0001}), RC_OK);
+    EXPECT_GE(platform::ticks() - then, 50u);
 }
 
 TEST(SimulatorRequests, AreGivenUpWhenCancelled)
