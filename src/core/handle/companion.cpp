@@ -2,6 +2,7 @@
 
 #include "core/handle/path.h"
 #include "core/link/gateway.h"
+#include "core/link/taking.h"
 
 namespace kalep
 {
@@ -13,9 +14,8 @@ i16 download_companion_request(HandleRecord& record, u32 argument)
 
 void begin_companion(HandleRecord& record)
 {
-    const i16 result = download_companion_request(record, 0);
-    if (result == RC_OK || result == RC_TIMEOUT) // the controller may do it late
-        record.transfer.owes_companion[record.path_index] = true;
+    const auto [result, late] = take(record, [&] { return download_companion_request(record, 0); });
+    if (result == RC_OK || late) record.transfer.owes_companion[record.path_index] = true;
 }
 
 i16 end_companion(HandleRecord& record)

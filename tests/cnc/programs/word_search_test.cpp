@@ -232,9 +232,11 @@ TEST(WordSearch, LeavesNoProgramLocked)
 
     // A lock that comes when nobody waits for it any more.
     record.options[LIBOPT_REQUEST_TIMING] = 1;
-    record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
-    controller.answer(0x211B, {.delay = 1500});
-    controller.posted.clear();
-    EXPECT_EQ(search(), RC_SYSTEM);
-    EXPECT_EQ(controller.count(0x211C), 1);
+    controller.answer(0x211B, {.delay = 15000});
+    for (const int seconds : {1, 0}) {
+        record.options[LIBOPT_REQUEST_TIMEOUT] = seconds;
+        controller.posted.clear();
+        EXPECT_EQ(search(), RC_SYSTEM);
+        EXPECT_EQ(controller.count(0x211C), 1);
+    }
 }

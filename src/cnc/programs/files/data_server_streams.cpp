@@ -8,6 +8,7 @@
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 #include "core/link/ring.h"
+#include "core/link/taking.h"
 #include "core/node_work_area.h"
 
 namespace kalep
@@ -41,16 +42,22 @@ i16 open_stream(HandleRecord& record, u8 use, const Question& question, Text pat
 {
     if (!param_bit(record, 9990, 3)) return RC_NO_OPTION;
     if (!record.node_work_area->data_server.ring) return RC_UNKNOWN;
+    if (record.data_server_stream & OPENS_LATE) close_server_file(record);
     if (record.data_server_stream != NO_SERVER_FILE) return RC_BUSY;
-    const Reply reply = ask_by_name(record, question, {{path, 256, 1}});
-    if (reply == RC_OK || reply == RC_TIMEOUT) record.data_server_stream = use;
-    if (reply == RC_TIMEOUT) close_server_file(record); // the server may open it late
-    return reply;
+    const auto [result, late] = take(record, [&]() -> i16 {
+        return ask_by_name(record, question, {{path, 256, 1}});
+    });
+    if (result == RC_OK) record.data_server_stream = use;
+    if (late) {
+        record.data_server_stream = use | OPENS_LATE;
+        close_server_file(record);
+    }
+    return result;
 }
 
 i16 close_reader(HandleRecord& record)
 {
-    if (record.data_server_stream != READS_SERVER_FILE) return RC_NOT_AVAILABLE;
+    if ((record.data_server_stream & ~OPENS_LATE) != READS_SERVER_FILE) return RC_NOT_AVAILABLE;
     const i16 result = ask(record, {.command = 0x2248, .kind = 1});
     if (result == RC_OK || result == RC_END_OF_DATA || result == RC_NOT_AVAILABLE)
         record.data_server_stream = NO_SERVER_FILE;
@@ -59,7 +66,7 @@ i16 close_reader(HandleRecord& record)
 
 i16 close_writer(HandleRecord& record)
 {
-    if (record.data_server_stream != WRITES_SERVER_FILE) return RC_NOT_AVAILABLE;
+    if ((record.data_server_stream & ~OPENS_LATE) != WRITES_SERVER_FILE) return RC_NOT_AVAILABLE;
     const i16 result = ask(record, {.command = 0x224A, .kind = 1});
     if (result == RC_OK || result == RC_NOT_AVAILABLE) record.data_server_stream = NO_SERVER_FILE;
     return result;

@@ -25,6 +25,7 @@ enum : u8 {
     NO_SERVER_FILE = 0,
     READS_SERVER_FILE = 1,
     WRITES_SERVER_FILE = 2,
+    OPENS_LATE = 0x80, // added to them: the call that opened it has given up, and could not close it either
 };
 void close_server_file(HandleRecord& record); // whichever it is
 

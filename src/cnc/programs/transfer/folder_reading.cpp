@@ -11,6 +11,7 @@
 #include "core/handle/settings.h"
 #include "core/link/gateway.h"
 #include "core/link/sessions.h"
+#include "core/link/taking.h"
 
 namespace kalep
 {
@@ -33,9 +34,9 @@ enum Companion : u32 { HOLD = 0, RELEASE = 1 };
 i16 tell_path(HandleRecord& record, u16 path, Companion companion)
 {
     const PathVisit visit(record, path);
-    const i16 result = download_companion_request(record, companion);
-    const bool still_held = companion == HOLD || result == RC_TIMEOUT;
-    if (result != RC_BUSY) record.node_work_area->folder_reading.owes_release[path] = still_held;
+    const auto [result, late] = take(record, [&] { return download_companion_request(record, companion); });
+    const bool still_held = companion == HOLD || late;
+    if (result != RC_BUSY || late) record.node_work_area->folder_reading.owes_release[path] = still_held;
     return result;
 }
 

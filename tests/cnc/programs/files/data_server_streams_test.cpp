@@ -207,14 +207,35 @@ TEST(DataServerStreams, AreClosedWhenTheyOpenTooLate)
     ServerMachine machine;
     const u16 h = machine.handle();
     machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
-    machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 1;
-    for (const u16 open : {0x2247, 0x2249}) machine.controller.answer(open, {.delay = 1500});
+    for (const u16 open : {0x2247, 0x2249}) machine.controller.answer(open, {.delay = 15000});
     for (const u16 close : {0x2248, 0x224A}) machine.controller.answer(close, {});
-    EXPECT_EQ(cnc_dsrdopen(h, "F"), RC_TIMEOUT);
-    EXPECT_EQ(machine.controller.count(0x2248), 1);
+    int closed = 0;
+    for (const auto& [seconds, result] : {std::pair(1, RC_TIMEOUT), {0, RC_BUSY}}) {
+        machine.record().options[LIBOPT_REQUEST_TIMEOUT] = seconds;
+        ++closed;
+        EXPECT_EQ(cnc_dsrdopen(h, "F"), result);
+        EXPECT_EQ(machine.controller.count(0x2248), closed);
+        EXPECT_EQ(cnc_dswropen(h, 0, "F"), result);
+        EXPECT_EQ(machine.controller.count(0x224A), closed);
+        EXPECT_EQ(cnc_dswrclose(h), RC_NOT_AVAILABLE);
+    }
+}
+
+TEST(DataServerStreams, OpenAgainAfterTheServerWasSilent)
+{
+    ServerMachine machine;
+    const u16 h = machine.handle();
+    machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+    machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    for (const u16 command : {0x2249, 0x224A}) machine.controller.answer(command, {.silent = true});
     EXPECT_EQ(cnc_dswropen(h, 0, "F"), RC_TIMEOUT);
-    EXPECT_EQ(machine.controller.count(0x224A), 1);
-    EXPECT_EQ(cnc_dswrclose(h), RC_NOT_AVAILABLE);
+    i32 size = 1;
+    EXPECT_EQ(cnc_dswrite(h, &size, "F"), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_dswropen(h, 0, "F"), RC_BUSY); // it still can't be closed
+
+    machine.posted();
+    for (const u16 command : {0x2249, 0x224A}) machine.controller.answer(command, {});
+    machine.expect(cnc_dswropen(h, 0, "F"), "224A(); 2249(type 4) F[256]");
 }
 
 TEST(DataServerStreams, StayOpenWhenTheirCloseFails)

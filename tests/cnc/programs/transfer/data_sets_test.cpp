@@ -526,14 +526,16 @@ TEST(DownloadCompanion, IsStillOwedWhenTheControllerTookTooLong)
 
 TEST(DownloadCompanion, IsOwedAlsoWhenTheFirstOneComesLate)
 {
-    CompanionMachine machine;
-    machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
-    machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 1;
-    machine.controller.answer(COMPANION, {.delay = 1500});
-    ASSERT_EQ(cnc_dwnstart3(machine.handle(), 57), RC_OK);
-    machine.controller.answer(COMPANION, {});
-    EXPECT_EQ(download(machine, "O1\n", 10), RC_OK);
-    EXPECT_EQ(machine.sent(), (Sent{0, 1}));
+    for (const int seconds : {1, 0}) {
+        CompanionMachine machine;
+        machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+        machine.record().options[LIBOPT_REQUEST_TIMEOUT] = seconds;
+        machine.controller.answer(COMPANION, {.delay = 15000});
+        ASSERT_EQ(cnc_dwnstart3(machine.handle(), 57), RC_OK);
+        machine.controller.answer(COMPANION, {});
+        EXPECT_EQ(download(machine, "O1\n", 10), RC_OK);
+        EXPECT_EQ(machine.sent(), (Sent{0, 1}));
+    }
 }
 
 TEST(DownloadCompanion, IsNotSentAtTheEndOfAThread)

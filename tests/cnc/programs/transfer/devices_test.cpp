@@ -188,6 +188,17 @@ TEST_F(Devices, HoldNoPathWhoseReleaseTookTooLong)
     machine.expect(cnc_freelibhndl(other), "21AA(1, path 2)");
 }
 
+TEST_F(Devices, ReleaseAPathThatIsHeldLate)
+{
+    controller.on(0x21AA,
+                  [](const KernelQueueEntry& entry) { return simulator::Answer{.silent = entry.arg1 == 0}; });
+    machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+    for (const auto& [seconds, result] : {std::pair(1, RC_TIMEOUT), {0, RC_BUSY}}) {
+        machine.record().options[LIBOPT_REQUEST_TIMEOUT] = seconds;
+        machine.expect(cnc_pdf_read(h, "A", "B"), "21AA(path 2); 21AA(1, path 2)", result);
+    }
+}
+
 TEST_F(Devices, AreLeftByHandlesThatClose)
 {
     answer({0x21AA, 0x305C});

@@ -185,14 +185,16 @@ TEST(MemoryCardRoute, ReplacesNothingWhileAnotherTransferIsOpen)
 
 TEST(MemoryCardRoute, UnlocksAProgramThatIsLockedLate)
 {
-    CardMachine machine;
-    const u16 h = machine.handle();
-    machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
-    machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 1;
-    machine.controller.answer(0x211B, {.delay = 1500});
-    ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
-    EXPECT_EQ(download(machine, "%\nO5\n%", 100), RC_TIMEOUT);
-    EXPECT_EQ(machine.controller.count(0x211C), 1);
+    for (const auto& [seconds, result] : {std::pair(1, RC_TIMEOUT), {0, RC_BUSY}}) {
+        CardMachine machine;
+        const u16 h = machine.handle();
+        machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+        machine.record().options[LIBOPT_REQUEST_TIMEOUT] = seconds;
+        machine.controller.answer(0x211B, {.delay = 15000});
+        ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
+        EXPECT_EQ(download(machine, "%\nO5\n%", 100), result);
+        EXPECT_EQ(machine.controller.count(0x211C), 1);
+    }
 }
 
 TEST(MemoryCardRoute, SaysWhyItDoesNotStart)
