@@ -273,3 +273,26 @@ TEST_F(PmcIo, DevicesAreListedAsFarAsThereIsRoom)
     machine.expect(pmc_read_snp_parameter(h, &parameter), "PMC 09(0, 512, 0, 30)");
     EXPECT_EQ(parameter.bytes[29], 3);
 }
+
+// A wrong command here would change something else on the machine.
+TEST_F(PmcIo, ChangesReachOnlyWhatTheyAreFor)
+{
+    pmc.answer_unknown({});
+    const u32 data = 9;
+    const struct {
+        std::function<i16()> call;
+        const char* command;
+    } rows[] = {
+        {[&] { return pmc_delete_io_assignment_data(h, editor, 7, 8); }, "PMC 23(0, 7, 8, 100)"},
+        {[&] { return pmc_write_iochaini_assign_channel_data(h, chain_editor, 3, &data); },
+         "PMC BD(101, 3) 9"},
+        {[&] { return pmc_initialize_iochaini_assign_channel(h, chain_editor, 3); }, "PMC BE(101, 3)"},
+        {[&] { return pmc_delete_iochaini_assign_group(h, chain_editor, 3, 4); }, "PMC C1(101, 3, 4)"},
+        {[&] { return pmc_insert_iochaini_assign_group(h, chain_editor, 3, 4); }, "PMC C2(101, 3, 4)"},
+        {[&] { return pmc_move_iochaini_assign_group(h, chain_editor, 3, 4, 5); }, "PMC C3(101, 3, 4, 5)"},
+        {[&] { return pmc_register_io_configuration(h, 7); }, "PMC B6(0, 7)"},
+        {[&] { return pmc_clear_io_configuration(h, 7); }, "PMC B7(0, 7)"},
+        {[&] { return pmc_control_snp_driver(h, 7, 8); }, "PMC 7B(0, 7, 8)"},
+    };
+    for (const auto& [call, command] : rows) machine.expect(call(), command, "u32"_record);
+}

@@ -3,6 +3,8 @@
 #include <kalep/pmc.h>
 #include <kalep/pmc_data.h>
 
+#include <functional>
+
 #include "support/pmc_machine.h"
 
 using namespace kalep;
@@ -297,4 +299,46 @@ TEST_F(PmcProgramFunctions, MonitorTheStepsOfCharts)
                    "PMC D8(0, 0, 384); PMC D8(0, 384, 384); PMC D8(0, 768, 232)");
     EXPECT_EQ(trace[99] + trace[100], 9);
     EXPECT_EQ(pmc_get_sfc_active_step_trace(h, 1000, nullptr), RC_NUMBER);
+}
+
+// A wrong command here would change something else on the machine.
+TEST_F(PmcProgramFunctions, ChangeOnlyWhatTheyAreFor)
+{
+    pmc.answer_unknown({});
+    const u32 program = request(5, PMC_SEQUENCE_PROGRAM),
+              checks = request(12, PMC_MULTIPLE_CHECK); // 100, 101
+    const struct {
+        std::function<i16()> call;
+        const char* command;
+    } rows[] = {
+        {[&] { return pmc_run_seq_program(h); }, "PMC 16()"},
+        {[&] { return pmc_stop_seq_program(h); }, "PMC 17()"},
+        {[&] { return pmc_reset_scan_time(h); }, "PMC B3()"},
+        {[&] { return pmc_restore_seq_program_edit(h, program); }, "PMC 3F(0, 100)"},
+        {[&] { return pmc_start_end_process(h, program); }, "PMC 40(0, 100)"},
+        {[&] { return pmc_abort_end_process(h, program); }, "PMC 41(0, 100)"},
+        {[&] { return pmc_resume_end_process(h, program); }, "PMC 43(0, 100)"},
+        {[&] { return pmc_abort_multiple_write_check(h, checks); }, "PMC A8(0, 101)"},
+        {[&] { return pmc_abort_trace_function(h, program); }, "PMC 76(0, 100)"},
+        {[&] { return pmc_initialize_nonvolatile_memory(h, 7); }, "PMC 0B(0, 7)"},
+        {[&] { return pmc_reset_sfc_monitor_time(h, 7); }, "PMC 96(0, 7)"},
+        {[&] { return pmc_delete_sfc_monitor_time(h, 7); }, "PMC 97(0, 7)"},
+        {[&] { return pmc_mcard_delete_file(h, "A", nullptr); }, "PMC 4F() A 00"},
+        {[&] { return pmc_mcard_format(h, nullptr); }, "PMC 50()"},
+        {[&] { return pmc_mcard_read_directory(h, nullptr); }, "PMC 51()"},
+        {[&] { return pmc_flashrom_write_seq_program(h, 7, program, nullptr); }, "PMC 54(0, 7, 100)"},
+        {[&] { return pmc_flashrom_read_seq_program(h, 7, program, nullptr); }, "PMC 55(0, 7, 100)"},
+        {[&] { return pmc_flashrom_compare_seq_program(h, 7, program, nullptr); }, "PMC 56(0, 7, 100)"},
+        {[&] { return pmc_flashrom_write_message(h, 7, program, nullptr); }, "PMC A2(0, 7, 100)"},
+        {[&] { return pmc_disqb_delete_file_by_name(h, "A", nullptr); }, "PMC 5E() A 00"},
+        {[&] { return pmc_disqb_delete_all_files(h, nullptr); }, "PMC 5F()"},
+        {[&] { return pmc_disqb_init_comm_parameter(h); }, "PMC 62()"},
+        {[&] { return pmc_rs232c_read(h, nullptr); }, "PMC 68()"},
+        {[&] { return pmc_rs232c_compare(h, nullptr); }, "PMC 69()"},
+        {[&] { return pmc_rs232c_init_comm_parameter(h); }, "PMC 6C()"},
+        {[&] { return pmc_abort_transfer(h, 7); }, "PMC 6F(0, 7)"},
+        {[&] { return pmc_abort_all_transfer(h); }, "PMC 71()"},
+        {[&] { return pmc_abort_auto_trace_output(h); }, "PMC D7()"},
+    };
+    for (const auto& [call, command] : rows) machine.expect(call(), command);
 }
