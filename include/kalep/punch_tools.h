@@ -82,8 +82,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtlctldata(uint16_t handle, const ToolCtlDa
 
 /* What holds the value: an item of 16 bits has a `word`. */
 typedef union {
-    uint16_t word;
     int32_t value;
+    uint16_t word;
 } PunchToolValue;
 
 /* `number` 0 stands for the control of the tools. Where there are multi-tools, 5001 and higher numbers stand
