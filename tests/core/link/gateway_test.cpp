@@ -292,6 +292,34 @@ TEST(Channels, BelongToTheFirstHandleUntilTheLastUnlock)
     EXPECT_TRUE(is_free());
 }
 
+// As threads do that have streams open, and ask for more.
+TEST(Channels, AreNotWaitedForByTwoThreadsThatHoldThem)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    HandleRecord& other = *get_handle_record(machine.open());
+    ASSERT_EQ(lock_channel(record, 0, 0, true), RC_OK);
+    std::atomic<bool> holds = false;
+    const auto ask_for_more = [](HandleRecord& asking, int lane) {
+        const i16 result = lock_channel(asking, lane, 0, true);
+        if (result == RC_OK) unlock_channel(asking, lane, 0);
+        return result;
+    };
+    i16 first, second;
+    std::thread thread([&] {
+        EXPECT_EQ(lock_channel(other, 2, 0, true), RC_OK);
+        holds = true;
+        second = ask_for_more(other, 0);
+        unlock_channel(other, 2, 0);
+    });
+    while (!holds) std::this_thread::yield();
+    first = ask_for_more(record, 2);
+    unlock_channel(record, 0, 0);
+    thread.join();
+    EXPECT_EQ(std::min(first, second), RC_BUSY);
+    EXPECT_EQ(std::max(first, second), RC_OK); // once the other one has given up
+}
+
 TEST(Channels, HaveLockCodes)
 {
     const std::pair<u32, int> cases[] = {{0x0007, 5}, {0x8000, 5}, {0x0106, 6}, {0x8001, 6},
