@@ -162,7 +162,8 @@ i16 eth_rdparam_impl(HandleRecord& record, i16 kind, EthParam* param)
     const i16 result = board_request(record, {.command = 0x0001, .arguments = {kind}}, block);
     if (result != RC_OK) return result;
 
-    EthParam answer{};
+    EthParam answer;
+    std::memset(&answer, 0, sizeof answer); // {} would only clear the first kind
     std::memcpy(&answer, block, RECORD_HEAD);
     if (static_cast<i16>(answer.kind) != kind) return refuse(record, RC_DATA, 2, 2);
     auto* const fields = reinterpret_cast<std::byte*>(&answer);

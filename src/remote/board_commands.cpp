@@ -1,4 +1,6 @@
 // Remote commands for the controller's boards.
+#include <cstring>
+
 #include "boards/ethernet_diagnosis.h"
 #include "boards/ethernet_params.h"
 #include "boards/ethernet_settings.h"
@@ -20,7 +22,8 @@ i16 write_ethernet_params(Call& call)
     const u32 kind = call.request.arguments[0];
     const auto& mask = call.data<BYTES, u8[88]>();
     const std::span sent = call.data_list<BYTES, std::byte>();
-    EthParam param{};
+    EthParam param;
+    std::memset(&param, 0, sizeof param); // {} would only clear the first kind
     const auto bytes = std::as_writable_bytes(std::span(&param, 1));
     std::ranges::copy(sent.first(std::min(sent.size(), bytes.size())), bytes.begin());
     convert_record_byte_order(153, bytes, kind);
