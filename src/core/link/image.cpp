@@ -124,13 +124,13 @@ void image_copy(HandleRecord& record)
         kread_direct(range.start, image.data + range.place, range.end - range.start + 1);
 }
 
-const std::byte* image_range_lookup(const MemoryImage& image, CncAddress address, std::uint64_t bytes)
+const std::byte* image_range_lookup(const MemoryImage& image, CncAddress address, ByteCount length)
 {
     const std::span ranges(image.ranges, image.range_count);
     auto after = std::ranges::upper_bound(ranges, address, {}, &ImageRange::start);
     if (after == ranges.begin()) return nullptr;
     const ImageRange& range = *--after;
-    if (address + bytes > std::uint64_t{range.end} + 1) return nullptr;
+    if (std::uint64_t{address} + length.bytes > std::uint64_t{range.end} + 1) return nullptr;
     return image.data + range.place + (address - range.start);
 }
 

@@ -33,6 +33,6 @@ void image_lay_out(HandleRecord& record, u32 path_count, u32 max_spindles);
 void image_copy(HandleRecord& record);
 
 // The copy of the bytes; null unless one range holds all of them.
-const std::byte* image_range_lookup(const MemoryImage& image, CncAddress address, std::uint64_t bytes);
+const std::byte* image_range_lookup(const MemoryImage& image, CncAddress address, ByteCount length);
 
 } // namespace kalep

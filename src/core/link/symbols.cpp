@@ -51,10 +51,12 @@ CncAddress kernel_symbol_address(HandleRecord& record, u32 symbol)
     return entry > 0 ? node.symbols.address + static_cast<u32>(entry) : 0;
 }
 
-const std::byte* kernel_memory(HandleRecord& record, CncAddress address, std::uint64_t bytes)
+const std::byte* kernel_memory(HandleRecord& record, CncAddress address, ByteCount length)
 {
-    if (const std::byte* copy = image_range_lookup(record.node_work_area->image, address, bytes)) return copy;
-    return view_address(address_area(address), address_offset(address), bytes);
+    const MemoryImage& image = record.node_work_area->image;
+    if (image.range_count > 0)
+        if (const std::byte* copy = image_range_lookup(image, address, length)) return copy;
+    return view_address(address_area(address), address_offset(address), length);
 }
 
 i32 kread_cached(HandleRecord& record, CncAddress address, i32& slot)

@@ -49,7 +49,7 @@ void load_symbol_directory(HandleRecord& record, CncAddress address);
 
 // The place of the bytes in the node's own copy of kernel tables, else in the mapped areas; null when they
 // lie in neither.
-const std::byte* kernel_memory(HandleRecord& record, CncAddress address, std::uint64_t bytes);
+const std::byte* kernel_memory(HandleRecord& record, CncAddress address, ByteCount length);
 
 // Zeros where there is no memory.
 template <typename T>

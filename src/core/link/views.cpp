@@ -136,13 +136,13 @@ bool simulator_lives(u16 node)
     return attachment->node == node && attachment->simulator.lives();
 }
 
-std::byte* view_address(u16 area, u32 offset, std::uint64_t bytes)
+std::byte* view_address(u16 area, u32 offset, ByteCount length)
 {
     if (area >= AREAS) return nullptr;
     // The first part of the common memory lies behind the rest of its view.
     if (area == COMMON_AREA && offset < 0x40000) offset += 0x200000;
     const platform::SharedMemory& view = attachment->areas[area];
-    return std::uint64_t{offset} + bytes <= view.size() ? view.data() + offset : nullptr;
+    return std::uint64_t{offset} + length.bytes <= view.size() ? view.data() + offset : nullptr;
 }
 
 u32 view_bytes_from(const std::byte* place)

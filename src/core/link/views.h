@@ -48,8 +48,14 @@ std::string format_object_name(std::string_view base, u16 node);
 
 // ---- Access ------------------------------------------------------------------------------------------
 
+// A length. What 32 bits can't hold is longer than any area.
+struct ByteCount {
+    u32 bytes;
+    constexpr ByteCount(std::uint64_t bytes) : bytes(std::min<std::uint64_t>(bytes, 0xFFFFFFFF)) {}
+};
+
 // Where bytes of an area stand in this process; null unless all of them lie within a mapped area.
-std::byte* view_address(u16 area, u32 offset, std::uint64_t bytes);
+std::byte* view_address(u16 area, u32 offset, ByteCount length);
 u32 view_bytes_from(const std::byte* place); // to the end of its area; 0 for a place in none
 
 // Copies the items that stand at `source`; without one they become zeros, and the answer is false.
