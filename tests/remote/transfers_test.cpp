@@ -59,10 +59,9 @@ struct Transfers {
         return outcome((abort ? eth_abortdnc : eth_terminatednc)(client.area(), 0, &client.error,
                                                                  &client.detail, &client.detail2));
     }
-    std::string end()
+    std::string end(i32(KALEP_CALL* call)(void*, u32, i16*, u16*, u16*) = eth_terminatedownload)
     {
-        return outcome(
-            eth_terminatedownload(client.area(), 0, &client.error, &client.detail, &client.detail2));
+        return outcome(call(client.area(), 0, &client.error, &client.detail, &client.detail2));
     }
     std::string start_upload(u16 type, const std::string& argument, u16 path = 1)
     {
@@ -286,6 +285,18 @@ TEST_F(RemoteTransfers, LeaveNothingTakenWhenTheSessionIsClosed)
         ASSERT_GT(client.open(), 0);
         EXPECT_EQ(remote.end(), "1 0 0");
     }
+}
+
+TEST_F(RemoteTransfers, MayBeAborted)
+{
+    machine.controller.programs = {{7, program_text()}};
+    ASSERT_EQ(remote.start_upload(0, ""), "ok");
+    EXPECT_EQ(remote.receive().size(), 1450u);
+    EXPECT_EQ(remote.end(eth_abortupload), "ok");
+    ASSERT_EQ(remote.start_download(0, ""), "ok");
+    EXPECT_EQ(remote.send("%\nO8\n"), "ok");
+    EXPECT_EQ(remote.end(eth_abortdownload), "ok");
+    EXPECT_EQ(machine.controller.programs[8], "O8\n"); // it is closed like any other
 }
 
 TEST_F(RemoteTransfers, FeedARunningProgram)

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cstring>
+
 #include <kalep/handles.h>
 
 #include "core/handle/options.h"
@@ -94,8 +96,11 @@ TEST(LibraryOptions, SetOthersAlong)
 TEST(LibraryOptions, ComeFromTheUsersSettings)
 {
     using platform::Settings;
-    const std::pair<const char*, u32> settings[] = {
-        {"MA_OPT", 1}, {"PROG_CHECK_CMNT", 0}, {"PROG_UPLD_PROT", 0x102}};
+    const std::pair<const char*, u32> settings[] = {{"MA_OPT", 1},
+                                                    {"PROG_CHECK_CMNT", 0},
+                                                    {"PROG_UPLD_PROT", 0x102},
+                                                    {"CAS_CONTROL_EXEC_BIT", 0x12345},
+                                                    {"CAS_EXEC_CONTROL_SIZE", 0x400}};
     for (const auto& [name, value] : settings) test::write_setting(Settings::user, name, value);
     {
         Machine machine;
@@ -104,6 +109,14 @@ TEST(LibraryOptions, ComeFromTheUsersSettings)
         EXPECT_EQ(option(handle, 28), 0);
         EXPECT_EQ(option(handle, 44), 1);
         EXPECT_EQ(option(handle, 45), 2);
+
+        // Other programs read two of them.
+        const auto memory = platform::SharedMemory::open("ZavorCasExecControlInformation");
+        ASSERT_TRUE(memory);
+        u32 words[4];
+        std::memcpy(words, memory.data(), sizeof words);
+        EXPECT_EQ(words[2], 0x12345u);
+        EXPECT_EQ(words[3], 0x400u);
     }
     for (const auto& [name, value] : settings) test::remove_setting(Settings::user, name);
 }
