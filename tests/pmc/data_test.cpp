@@ -40,6 +40,8 @@ Details details(u16 handle)
 
 struct PmcDataFunctions : test::PmcMachine {
 };
+struct PmcDataOfTheSecondPath : test::SecondPmc {
+};
 
 } // namespace
 
@@ -83,6 +85,74 @@ TEST_F(PmcDataFunctions, DivideTablesIntoGroups)
     EXPECT_EQ(pmc_set_data_table_group_count(h, editor, 0), RC_NUMBER);
 }
 
+TEST_F(PmcDataFunctions, DivideExtraRelaysForThemselves)
+{
+    divide(h, pmc_wrcntldata, {{0, 10}});
+    divide(h, pmc_wrcntlexrelay, {{0, 10}, {1, 20}, {2, 40}});
+    u16 count = 0;
+    EXPECT_EQ(pmc_rdcntl_exrelay_grp(h, &count), RC_OK);
+    EXPECT_EQ(count, 3);
+    PmcDataGroups read{};
+    EXPECT_EQ(pmc_rdcntlexrelay(h, 2, 9, sizeof read, &read), RC_OK);
+    EXPECT_EQ(read.last, 3);
+    EXPECT_EQ(read.groups[1].address, 30);
+
+    const u32 editor = request(5, PMC_EXTRA_RELAYS), data_editor = request(5, PMC_DATA_TABLE); // 100, 101
+    PmcDataGroup added{.size = 5, .address = 8000}; // there are as many
+    EXPECT_EQ(pmc_write_extra_relay_group_data(h, editor, 1, 1, &added, 1), RC_DATA);
+    EXPECT_EQ(details(h), Details(4, 1));
+    added.address = 7995;
+    EXPECT_EQ(pmc_write_extra_relay_group_data(h, data_editor, 1, 1, &added, 1), RC_PMC_CODE_19);
+    EXPECT_EQ(pmc_write_extra_relay_group_data(h, editor, 1, 1, &added, 1), RC_OK);
+    EXPECT_EQ(pmc_delete_extra_relay_group_data(h, editor, 2, 1), RC_OK);
+    PmcDataGroup all[3];
+    EXPECT_EQ(pmc_read_extra_relay_group_data(h, editor, 0, 3, all), RC_OK);
+    EXPECT_EQ(all[1].address, 7995);
+    EXPECT_EQ(all[2].address, 30);
+
+    u32 groups = 0;
+    EXPECT_EQ(pmc_get_extra_relay_max_group_count(h, &groups), RC_OK);
+    EXPECT_EQ(groups, 5u);
+    EXPECT_EQ(pmc_set_extra_relay_group_count(h, editor, 6), RC_NUMBER);
+    EXPECT_EQ(pmc_set_extra_relay_group_count(h, editor, 5), RC_OK);
+    EXPECT_EQ(pmc_get_extra_relay_group_count(h, 0, &groups), RC_OK);
+    EXPECT_EQ(groups, 5u);
+    EXPECT_EQ(pmc_wrcntl_exrelay_grp(h, 6), RC_DATA);
+    EXPECT_EQ(pmc_wrcntl_exrelay_grp(h, 2), RC_OK);
+    EXPECT_EQ(pmc_get_extra_relay_group_count(h, editor, &groups), RC_OK);
+    EXPECT_EQ(groups, 2u);
+    pmc.object_status(0, 10) = 1; // somebody changes them
+    EXPECT_EQ(pmc_get_extra_relay_group_count(h, 0, &groups), RC_REJECTED);
+
+    EXPECT_EQ(pmc_get_data_table_max_group_count(h, &groups), RC_OK);
+    EXPECT_EQ(groups, 10u);
+    EXPECT_EQ(pmc_get_data_table_group_count(h, 0, &groups), RC_OK);
+    EXPECT_EQ(groups, 1u);
+
+    pmc.answer_unknown({});
+    machine.posted();
+    machine.expect(pmc_initialize_extra_relay_group(h, editor), "PMC A9(0, 100)");
+    machine.expect(pmc_initialize_data_table_group(h, data_editor), "PMC 0C(0, 101)");
+    machine.expect(pmc_initialize_data_table_group(h, editor), "", RC_PMC_CODE_19);
+}
+
+TEST(PmcExtraRelays, AreNotDividedOnEveryPmc)
+{
+    test::Machine machine;
+    simulator::Pmc& pmc = machine.controller.pmc();
+    pmc.item(pmc.path_directories[0], 7) = {};
+    const u16 h = machine.handle();
+    u16 count;
+    u32 groups;
+    PmcDataGroups read{};
+    EXPECT_EQ(pmc_rdcntl_exrelay_grp(h, &count), RC_UNKNOWN);
+    EXPECT_EQ(pmc_wrcntl_exrelay_grp(h, 1), RC_UNKNOWN);
+    EXPECT_EQ(pmc_rdcntlexrelay(h, 1, 1, sizeof read, &read), RC_UNKNOWN);
+    EXPECT_EQ(pmc_get_extra_relay_group_count(h, 0, &groups), RC_UNKNOWN);
+    EXPECT_EQ(pmc_read_extra_relay_group_data(h, 0, 0, 1, read.groups), RC_UNKNOWN);
+    EXPECT_EQ(pmc_get_extra_relay_max_group_count(h, &groups), RC_OK);
+}
+
 TEST_F(PmcDataFunctions, RefuseGroupsThatThePmcCannotUse)
 {
     const struct {
@@ -117,6 +187,22 @@ TEST_F(PmcDataFunctions, ReadSettings)
     machine.expect(pmc_read_setting(h, 5, 4, &value), "", RC_ATTRIBUTE);
     pmc.answer(0x0E, {});
     machine.expect(pmc_write_setting(h, 5, 2, &value), "PMC 0E(0, 5, 2) 07 00");
+}
+
+TEST_F(PmcDataOfTheSecondPath, HasSystemParameters)
+{
+    const u32 editor = request(5, PMC_SYSTEM_PARAMETERS);
+    PmcSystemParameter parameter{};
+    pmc.answer(0x44, answer_of(Bytes(64, 7)));
+    machine.expect(pmc_read_system_parameter(h, 0, &parameter), "PMC 44(1)");
+    machine.expect(pmc_read_system_parameter(h, editor, &parameter), "PMC 44(1, 100)");
+    pmc.answer(0x45, {});
+    machine.expect(pmc_write_system_parameter(h, editor, &parameter), "PMC 45(1, 100) 07*64");
+    machine.expect(pmc_write_system_parameter(h, 0, &parameter), "", RC_PMC_CODE_19);
+    pmc.answer(0x44, answer_of(Bytes(63)));
+    machine.expect(pmc_read_system_parameter(h, 0, &parameter), "PMC 44(1)", RC_SYSTEM);
+    pmc.object_status(1, 6) = 1; // somebody changes them
+    machine.expect(pmc_read_system_parameter(h, 0, &parameter), "", RC_REJECTED);
 }
 
 // ---- Parameters as text ------------------------------------------------------------------------------

@@ -149,6 +149,13 @@ TEST_F(PmcProgramFunctions, KeepDataInParts)
     machine.expect(pmc_read_nonvolatile_memory(h, 5, 1000, 20, bytes.data()),
                    "PMC 09(0, 5, 20, 476); PMC 09(0, 5, 496, 476); PMC 09(0, 5, 972, 48)");
     EXPECT_EQ(bytes[999], 7);
+    pmc.answer(10, {});
+    std::fill(bytes.begin() + 476, bytes.end(), u8{8});
+    machine.expect(pmc_write_nonvolatile_memory(h, 5, 480, 20, bytes.data()),
+                   "PMC 0A(0, 5, 20, 476) 07*476; PMC 0A(0, 5, 496, 4) 08 08 08 08");
+    pmc.answer(10, simulator::refused(RC_PROTECTED));
+    machine.expect(pmc_write_nonvolatile_memory(h, 5, 480, 20, bytes.data()), "PMC 0A(0, 5, 20, 476) 07*476",
+                   RC_PROTECTED);
     machine.expect(pmc_reserve_nonvolatile_memory(h, 5, 100, 0x100, 7), "", RC_DATA);
     u32 value;
     u8 state;
@@ -161,6 +168,7 @@ TEST_F(PmcProgramFunctions, KeepDataInParts)
     EXPECT_EQ(pmc_kpmsiz(h, &value), RC_NO_OPTION);
     EXPECT_EQ(value, 0u);
     EXPECT_EQ(pmc_rdkpm2(h, 0, &state, 200000), RC_NO_OPTION);
+    EXPECT_EQ(pmc_wrkpm(h, 0, &state, 1), RC_NO_OPTION);
     EXPECT_EQ(pmc_wrkpm2(h, 0, &state, 0), RC_OK);
 }
 

@@ -1,6 +1,7 @@
 // For tests of the PMC's functions: a controller, a handle, and answers that are made of numbers and texts.
 #pragma once
 
+#include <kalep/pmc.h>
 #include <kalep/pmc_permissions.h>
 
 #include "support/machine.h"
@@ -13,6 +14,8 @@ struct PmcMachine : testing::Test {
     u16 h = machine.handle();
     simulator::Pmc& pmc = machine.controller.pmc();
 
+    explicit PmcMachine(const simulator::Setup& setup = {}) : machine(setup) {}
+
     // The first object has the permission 100, the next one 101.
     u32 request(u32 code, u32 kind = PMC_SYMBOLS)
     {
@@ -21,6 +24,11 @@ struct PmcMachine : testing::Test {
         machine.posted();
         return object;
     }
+};
+
+// Works on the second of two paths, so that commands name it: "PMC 44(1, 100)".
+struct SecondPmc : PmcMachine {
+    SecondPmc() : PmcMachine({.pmc_paths = 2}) { EXPECT_EQ(pmc_select_pmc(h, 1), RC_OK); }
 };
 
 // Answers in the PMC's own byte order:
