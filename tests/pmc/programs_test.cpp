@@ -4,6 +4,7 @@
 #include <kalep/pmc_data.h>
 
 #include <functional>
+#include <numeric>
 
 #include "support/pmc_machine.h"
 
@@ -16,6 +17,17 @@ namespace
 
 struct PmcProgramFunctions : test::PmcMachine {
     u32 answer = 0;
+};
+
+// Takes a record of any type.
+struct Room {
+    alignas(8) u8 bytes[400];
+
+    template <typename Record>
+    operator Record*()
+    {
+        return reinterpret_cast<Record*>(bytes);
+    }
 };
 
 } // namespace
@@ -233,6 +245,13 @@ TEST_F(PmcProgramFunctions, FindWhatIsUsedAndWhatIsThereTwice)
     for (const u16 code : {0x7E, 0xA6}) pmc.answer(code, {});
     machine.expect(pmc_start_xref_instruction2(h, xref, program, 1, 2, 3, 4),
                    "PMC 7E(0, 100, 101, 3) 1 2 3 4", "4*u32"_record);
+    machine.expect(pmc_start_xref_address(h, xref, program, 1, 2), "PMC 7E(0, 100, 101) 1 2", "2*u32"_record);
+    machine.expect(pmc_start_xref_address2(h, xref, program, 1, 2, 3), "PMC 7E(0, 100, 101, 2) 1 2 3",
+                   "3*u32"_record);
+    machine.expect(pmc_start_xref_instruction(h, xref, program, 1, 2, 3), "PMC 7E(0, 100, 101, 1) 1 2 3",
+                   "3*u32"_record);
+    machine.expect(pmc_start_xref_address(h, program, program, 1, 2), "", RC_PMC_CODE_19);
+    machine.expect(pmc_start_xref_address(h, xref, xref, 1, 2), "", RC_PMC_CODE_19);
     pmc.answer(0x80, answer_of<u8>({5, 0, 0, 0, 2, 0, 0, 0, 1, 2, 3, 4, 5, 6}));
     u8 lists[3][2];
     PmcXrefAddressResult found{.bytes = {lists[0], lists[1], lists[2]}};
@@ -252,6 +271,10 @@ TEST_F(PmcProgramFunctions, FindWhatIsUsedAndWhatIsThereTwice)
     machine.posted();
     machine.expect(pmc_start_multiple_coil_check(h, check, 1, 2, 3, 4, 0x00),
                    "PMC A6(0, 102, 1, 4) 1 3 2 0 0 0", "2*u32 4*u16"_record);
+    machine.expect(pmc_start_multiple_coil_check2(h, check, 1, 2, 3, 4, 1, 9),
+                   "PMC A6(0, 102, 3, -4) 1 3 2 0 0 0", "2*u32 4*u16"_record);
+    machine.expect(pmc_start_multiple_instruction_check(h, check, 1, 2, 3, 4, 5, 0),
+                   "PMC A6(0, 102, 2, 5) 1 2 4 3 0 0 0", "2*u16 u32 4*u16"_record);
     machine.expect(pmc_start_multiple_instruction_check2(h, check, 1, 2, 3, 4, 5, 1, 9),
                    "PMC A6(0, 102, 4, -5) 1 2 4 3 0 0 0", "2*u16 u32 4*u16"_record);
 
@@ -322,6 +345,8 @@ TEST_F(PmcProgramFunctions, ChangeOnlyWhatTheyAreFor)
         {[&] { return pmc_run_seq_program(h); }, "PMC 16()"},
         {[&] { return pmc_stop_seq_program(h); }, "PMC 17()"},
         {[&] { return pmc_reset_scan_time(h); }, "PMC B3()"},
+        {[&] { return pmc_insert_seq_program_space(h, program, 7, 8); }, "PMC 3B(0, 100, 7, 8)"},
+        {[&] { return pmc_delete_seq_program_object(h, program, 7, 8); }, "PMC 3D(0, 100, 7, 8)"},
         {[&] { return pmc_restore_seq_program_edit(h, program); }, "PMC 3F(0, 100)"},
         {[&] { return pmc_start_end_process(h, program); }, "PMC 40(0, 100)"},
         {[&] { return pmc_abort_end_process(h, program); }, "PMC 41(0, 100)"},
@@ -349,4 +374,107 @@ TEST_F(PmcProgramFunctions, ChangeOnlyWhatTheyAreFor)
         {[&] { return pmc_abort_auto_trace_output(h); }, "PMC D7()"},
     };
     for (const auto& [call, command] : rows) machine.expect(call(), command);
+}
+
+TEST_F(PmcProgramFunctions, RefuseFilesThatCannotBe)
+{
+    PmcFileStatus status;
+    machine.expect(pmc_mcard_write_pmc_parameter(h, 5, "", 0, &answer), "", RC_DATA);
+    machine.expect(pmc_mcard_write_pmc_message(h, 5, "A", 99, &answer), "", RC_PMC_CODE_19);
+    machine.expect(pmc_mcard_compare_file(h, "", &answer), "", RC_DATA);
+    machine.expect(pmc_mcard_read_file_status(h, 0, &status), "", RC_NUMBER);
+    machine.expect(pmc_flashrom_compare_message(h, 5, 99, &answer), "", RC_PMC_CODE_19);
+    machine.expect(pmc_disqb_write_seq_program(h, 5, nullptr, 0, &answer), "", RC_DATA);
+    machine.expect(pmc_disqb_read_file_by_number(h, -1, &answer), "", RC_NUMBER);
+    machine.expect(pmc_disqb_read_file_by_name(h, "", &answer), "", RC_DATA);
+    machine.expect(pmc_disqb_compare_file_by_number(h, 0, &answer), "", RC_NUMBER);
+    machine.expect(pmc_disqb_compare_file_by_name(h, "", &answer), "", RC_DATA);
+    machine.expect(pmc_disqb_read_file_status(h, 0, &status), "", RC_NUMBER);
+    machine.expect(pmc_rs232c_write_seq_program(h, 5, 99, &answer), "", RC_PMC_CODE_19);
+}
+
+TEST(PmcPrograms, TellAboutTheSelectedPathAndProgram)
+{
+    test::Machine machine({.pmc_paths = 2});
+    simulator::Pmc& pmc = machine.controller.pmc();
+    pmc.programs = {{0, 5}, {1, 6}, {1, 7}};
+    pmc.publish();
+    const u16 h = machine.handle();
+    ASSERT_EQ(pmc_select_pmc(h, 1), RC_OK);
+    ASSERT_EQ(pmc_select_program_number(h, 1), RC_OK);
+    u32 program = 0, xref = 0, list = 0; // their permissions are 100 to 102; tasks are on no path
+    EXPECT_EQ(pmc_request_permission(h, PMC_SEQUENCE_PROGRAM, 5, &program), RC_OK);
+    EXPECT_EQ(pmc_request_permission(h, PMC_CROSS_REFERENCE, 12, &xref), RC_OK);
+    EXPECT_EQ(pmc_request_permission(h, PMC_SUBPROGRAM_LIST, 12, &list), RC_OK);
+    machine.posted();
+
+    Room room;
+    u32* const words = room;
+    const PmcCommParameter port{{1, 2, 3, 4, 5, 6, 7, 8}};
+    const PmcTraceParameter trace{};
+    u32 times = 2;
+    const struct {
+        std::function<i16()> call;
+        const char* command;
+        size_t size; // of the answer
+    } rows[] = {
+        {[&] { return pmc_is_seq_program_available(h, room); }, "PMC 19(65537)", 1},
+        {[&] { return pmc_read_seq_program_type(h, room); }, "PMC 14(65537)", 40},
+        {[&] { return pmc_read_seq_program_and_memory_type(h, room); }, "PMC AC(65537)", 80},
+        {[&] { return pmc_read_seq_program_config(h, room); }, "PMC 15(65537)", 22},
+        {[&] { return pmc_read_seq_program_size(h, room); }, "PMC 1C(65537)", 32},
+        {[&] { return pmc_read_scan_time(h, room); }, "PMC 1A(1)", 6},
+        {[&] { return pmc_read_detail_scan_time(h, 7, room); }, "PMC B2(1, 7)", 6},
+        {[&] { return pmc_get_splist_status(h, list, room); }, "PMC 83(0, 102)", 4},
+        {[&] { return pmc_get_xref_status(h, xref, room); }, "PMC 7F(0, 101)", 8},
+        {[&] { return pmc_read_end_process_status(h, program, room); }, "PMC 42(65537, 100)", 12},
+
+        {[&] { return pmc_get_max_sfc_monitor_time_count(h, room); }, "PMC 92(1)", 4},
+        {[&] { return pmc_get_sfc_monitor_time_information(h, 7, room, &times); }, "PMC 95(1, 7, 2)", 24},
+
+        {[&] { return pmc_get_trace_specification(h, words, words + 1, words + 2); }, "PMC 72(1)", 12},
+        {[&] { return pmc_is_trace_function_active(h, room); }, "PMC 73(1)", 1},
+        {[&] { return pmc_get_maximum_trace_frames(h, &trace, room); }, "PMC 74(1) 00*304", 4},
+        {[&] { return pmc_start_trace_function(h, program, &trace); }, "PMC 75(1, 100) 00*304", 0},
+        {[&] { return pmc_get_result_trace_parameter(h, program, room); }, "PMC 77(1, 100)", 304},
+        {[&] { return pmc_get_trace_status(h, program, room); }, "PMC 78(1, 100)", 60},
+        {[&] { return pmc_read_trace_parameter(h, room); }, "PMC 09(1, 513, 0, 304)", 304},
+
+        {[&] { return pmc_mcard_write_pmc_parameter(h, 7, "A", program, room); }, "PMC 4B(1, 7, 100) A 00",
+         4},
+        {[&] { return pmc_mcard_write_pmc_message(h, 7, "A", program, room); }, "PMC A1(1, 7, 100) A 00", 4},
+        {[&] { return pmc_mcard_compare_file(h, "A", room); }, "PMC 4E(1) A 00", 4},
+        {[&] { return pmc_mcard_read_file_status(h, 7, room); }, "PMC 52(1, 7)", 32},
+        {[&] { return pmc_mcard_read_file_count(h, room); }, "PMC 53(1)", 4},
+        {[&] { return pmc_flashrom_compare_message(h, 7, program, room); }, "PMC A4(1, 7, 100)", 4},
+        {[&] { return pmc_disqb_write_seq_program(h, 7, "A", program, room); }, "PMC 57(1, 7, 100) A 00", 4},
+        {[&] { return pmc_disqb_write_pmc_parameter(h, 7, "A", program, room); }, "PMC 58(1, 7, 100) A 00",
+         4},
+        {[&] { return pmc_disqb_read_file_by_number(h, 7, room); }, "PMC 59(1, 7)", 4},
+        {[&] { return pmc_disqb_read_file_by_name(h, "A", room); }, "PMC 5A(1) A 00", 4},
+        {[&] { return pmc_disqb_compare_file_by_number(h, 7, room); }, "PMC 5B(1, 7)", 4},
+        {[&] { return pmc_disqb_compare_file_by_name(h, "A", room); }, "PMC 5C(1) A 00", 4},
+        {[&] { return pmc_disqb_set_comm_parameter(h, &port); }, "PMC 60(1) 01 02 03 04 05 06 07 08", 0},
+        {[&] { return pmc_disqb_get_comm_parameter(h, room); }, "PMC 61(1)", 8},
+        {[&] { return pmc_disqb_read_directory(h, room); }, "PMC 63(1)", 4},
+        {[&] { return pmc_disqb_read_file_status(h, 7, room); }, "PMC 64(1, 7)", 32},
+        {[&] { return pmc_disqb_read_file_count(h, room); }, "PMC 65(1)", 4},
+        {[&] { return pmc_rs232c_write_seq_program(h, 7, program, room); }, "PMC 66(1, 7, 100)", 4},
+        {[&] { return pmc_rs232c_write_pmc_parameter(h, 7, program, room); }, "PMC 67(1, 7, 100)", 4},
+        {[&] { return pmc_rs232c_get_comm_parameter(h, room); }, "PMC 6B(1)", 8},
+        {[&] { return pmc_get_default_filename(h, 7, 8, 9, room); }, "PMC 6D(1, 7, 8, 9)", 4},
+        {[&] { return pmc_get_transfer_status(h, 7, room); }, "PMC 6E(1, 7)", 48},
+        {[&] { return pmc_get_auto_trace_output_status(h, room); }, "PMC D6(1)", 20},
+        {[&] { return pmc_get_file_info_count(h, 7, room); }, "PMC CB(1, 7)", 4},
+    };
+    for (const auto& [call, command, size] : rows) {
+        std::vector<u8> answer(size);
+        std::iota(answer.begin(), answer.end(), u8{1});
+        pmc.answer_unknown(answer_of(answer));
+        room = {};
+        machine.expect(call(), command);
+        answer.resize(sizeof room.bytes);
+        EXPECT_EQ(std::vector(std::begin(room.bytes), std::end(room.bytes)), answer) << command;
+    }
+    EXPECT_EQ(times, 2u);
 }

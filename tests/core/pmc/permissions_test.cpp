@@ -81,6 +81,10 @@ TEST_F(PmcPermissions, OnlyCheckedCodesGetNoObject)
     machine.expect(pmc_check_permission(h, PMC_SYMBOLS, READ, held), "PMC 10(0, 5, 9, 100)");
     machine.expect(pmc_check_permission(h, PMC_SYMBOLS, EDIT, held), "", RC_PMC_CODE_19);
     machine.expect(pmc_check_permission(h, PMC_SYMBOLS, EDIT, 0), "PMC 10(0, 5, 14)");
+    machine.expect(pmc_check_permission_with_passwd(h, PMC_SYMBOLS, EDIT, "KEY", 0),
+                   "PMC 10(0, 5, 14) KEY 00");
+    machine.expect(pmc_check_permission_with_passwd(h, PMC_SYMBOLS, READ, "KEY", held),
+                   "PMC 10(0, 5, 9, 100) KEY 00");
 }
 
 TEST_F(PmcPermissions, TellWhetherTheirObjectHasChanged)
