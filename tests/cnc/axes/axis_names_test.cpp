@@ -281,11 +281,13 @@ TEST(SpindleNames, GetNumbersWhenTheyAreOnlyCalledS)
     machine.controller.set<u32>(77, 12, 1);
     EXPECT_EQ(names_of(record, read_exspindle_names, 1), "S S TOP S S S S S S S S S1");
 
-    SpindleNameRecord names[3];
-    i16 count = 3;
-    EXPECT_EQ(cnc_rdspdlname(machine.handle(), &count, names), RC_OK);
-    EXPECT_EQ(count, 3);
-    EXPECT_EQ(std::string(&names[2].name, 4), std::string("TOP\0", 4));
+    for (const auto read : {cnc_rdspdlname, cnc_rdspdlnamem}) {
+        SpindleNameRecord names[3];
+        i16 count = 3;
+        EXPECT_EQ(read(machine.handle(), &count, names), RC_OK);
+        EXPECT_EQ(count, 3);
+        EXPECT_EQ(std::string(&names[2].name, 4), std::string("TOP\0", 4));
+    }
 }
 
 TEST(SpindleNames, OfTheActiveSpindle)

@@ -236,24 +236,26 @@ TEST(Blocks, TellMoreAboutThemselves)
 {
     Machine machine;
     simulator::Controller& controller = machine.controller;
-    HandleRecord& record = machine.record();
+    const u16 h = machine.handle();
 
     i16 number = 7;
-    EXPECT_EQ(cnc_rdcoordnum(machine.handle(), &number), RC_NO_OPTION);
+    EXPECT_EQ(cnc_rdcoordnum(h, &number), RC_NO_OPTION);
     controller.set<u16>(134, 0, 54);
-    EXPECT_EQ(cnc_rdcoordnum(machine.handle(), &number), RC_OK);
+    EXPECT_EQ(cnc_rdcoordnum(h, &number), RC_OK);
     EXPECT_EQ(number, 54);
 
     BlockStatusRecord status;
     controller.set<u32>(54, 28, 0x10, 0x20, 0x20);
-    EXPECT_EQ(cnc_block_status_impl(record, &status), RC_OK);
+    EXPECT_EQ(cnc_block_status(h, &status), RC_OK);
+    EXPECT_EQ(status.prepared[0], 1);
     EXPECT_EQ(status.prepared[1], 1);
     EXPECT_EQ(status.prepared[2], 0);
 
     i32 first, second;
-    EXPECT_EQ(cnc_rdhdnxt_impl(record, &first, &second), RC_BUSY);
+    EXPECT_EQ(cnc_rdhdnxt(h, &first, &second), RC_BUSY);
     controller.set<i32>(81, 0, 3, -4);
-    EXPECT_EQ(cnc_rdhdnxt_impl(record, &first, &second), RC_OK);
+    EXPECT_EQ(cnc_rdhdnxt(h, &first, &second), RC_OK);
+    EXPECT_EQ(first, 3);
     EXPECT_EQ(second, -4);
 }
 
@@ -262,19 +264,19 @@ TEST(Blocks, TellTheirCannedCycle)
     constexpr u32 CYCLES = 271;
     Machine machine;
     simulator::Controller& controller = machine.controller;
-    HandleRecord& record = machine.record();
+    const u16 h = machine.handle();
     CannedCycleRecord cycle{.entries = {{.word = 7}}};
-    EXPECT_EQ(cnc_cannedcycle_impl(record, &cycle), RC_NO_OPTION);
+    EXPECT_EQ(cnc_cannedcycle(h, &cycle), RC_NO_OPTION);
     controller.table(CYCLES);
-    EXPECT_EQ(cnc_cannedcycle_impl(record, &cycle), RC_MODE);
+    EXPECT_EQ(cnc_cannedcycle(h, &cycle), RC_MODE);
     EXPECT_EQ(cycle.entries[0].word, 7);
 
     controller.set<u8>(CYCLES, 0, 1, 1); // the kernel writes
-    EXPECT_EQ(cnc_cannedcycle_impl(record, &cycle), RC_BUSY);
+    EXPECT_EQ(cnc_cannedcycle(h, &cycle), RC_BUSY);
     controller.set<f64>(CYCLES, 8 + 3 * 16, 2.5);
     controller.set<i32>(CYCLES, 16 + 3 * 16, 3, 99);
     machine.at_next_sleep([&] { controller.set<u8>(CYCLES, 0, 2); });
-    EXPECT_EQ(cnc_cannedcycle_impl(record, &cycle), RC_OK);
+    EXPECT_EQ(cnc_cannedcycle(h, &cycle), RC_OK);
     EXPECT_EQ(cycle.entries[3].value, 2.5);
     EXPECT_EQ(cycle.entries[3].word, 3);
     EXPECT_EQ(cycle.entries[3].reserved, 0);

@@ -305,6 +305,7 @@ TEST(AlarmHistory, IsReadOnlyWhileItIsStopped)
     }
     EXPECT_EQ(cnc_rdalmhistry(machine.handle(), 1, 2, 20000, &read), RC_NOT_AVAILABLE);
     EXPECT_EQ(cnc_rdalmhistry2(machine.handle(), 2, 1, 20000, &read), RC_NUMBER);
+    EXPECT_EQ(cnc_rdomhistry(machine.handle(), 1, 2, 0), RC_NOT_AVAILABLE);
     EXPECT_EQ(read.range.first, 9);
 }
 

@@ -266,6 +266,7 @@ TEST_F(Operations, AreRefusedOutsideOfTheHistory)
         record.history_stopped = false;
         machine.expect(result(1, 1), "", RC_NOT_AVAILABLE);
     }
+    EXPECT_EQ(cnc_rdophistry(h, 1, 2, 0, 0), RC_NOT_AVAILABLE);
     end = 2;
     EXPECT_EQ(cnc_rdophistry2(h, 3, &end, &length, buffer), RC_NUMBER);
     EXPECT_EQ(cnc_rdophistry2(h, 1, &end, &length, buffer), RC_NOT_AVAILABLE);

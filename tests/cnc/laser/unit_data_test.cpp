@@ -96,7 +96,7 @@ TEST(LaserUnitData, CommandsAFeedInThePathsUnits)
         machine.controller.set_value({}, 'F', c.value, c.decimals);
         LaserCmdRecord data;
         std::memset(&data, 0xEE, sizeof data);
-        EXPECT_EQ(cnc_rdlcmddat_impl(machine.record(), &data), RC_OK);
+        EXPECT_EQ(cnc_rdlcmddat(machine.handle(), &data), RC_OK);
         EXPECT_EQ(data.feed, c.feed);
         EXPECT_EQ(data.feed_decimals, c.feed_decimals);
         EXPECT_EQ(data.mask, 0x3FF);
@@ -108,7 +108,7 @@ TEST(LaserUnitData, CommandsAFeedInThePathsUnits)
         EXPECT_EQ(list(data.zeros), (std::vector<i16>{0, 0}));
 
         nwa_path_block(machine.record()).laser_unit_ext2 = 1;
-        EXPECT_EQ(cnc_rdlcmddat_impl(machine.record(), &data), RC_OK);
+        EXPECT_EQ(cnc_rdlcmddat(machine.handle(), &data), RC_OK);
         EXPECT_EQ(data.mask, 0xBFF);
         EXPECT_EQ(data.extension, 11);
     }
@@ -119,11 +119,11 @@ TEST(LaserUnitData, HasNoFeedWithoutACommand)
     LaserMachine machine({{0, BYTE, {0}}, {3135, BYTE, {3}}});
     machine.controller.table(191);
     LaserCmdRecord data;
-    EXPECT_EQ(cnc_rdlcmddat_impl(machine.record(), &data), RC_OK);
+    EXPECT_EQ(cnc_rdlcmddat(machine.handle(), &data), RC_OK);
     EXPECT_EQ(data.feed, 0);
     EXPECT_EQ(data.feed_decimals, 3);
     machine.controller.set_parameters({{0, BYTE, {0}}});
-    EXPECT_EQ(cnc_rdlcmddat_impl(machine.record(), &data), RC_DATA);
+    EXPECT_EQ(cnc_rdlcmddat(machine.handle(), &data), RC_DATA);
 }
 
 TEST(LaserUnitData, HasACommentOf24Characters)

@@ -46,7 +46,7 @@ TEST(ControllerServices, AskTheController)
     machine.expect(cnc_validate_opt(h, 2), "", RC_DATA);
     machine.expect(cnc_wrsignal_f(h, -2, 3), "1116(-2, 3)");
     machine.expect(cnc_set_cutcnd_exval(h), "2099()");
-    machine.expect(cnc_set_smth_exval_impl(machine.record()), "2099(1)");
+    machine.expect(cnc_set_smth_exval(h), "2099(1)");
 }
 
 TEST(ControllerServices, SramEntriesComeInPieces)

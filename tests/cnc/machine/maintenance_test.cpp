@@ -99,3 +99,11 @@ TEST(Maintenance, ChecksAllItemsBeforeItWritesOne)
     std::memset(names[1].name, 'x', sizeof names[1].name);
     machine.expect(cnc_wrpm_mcnitem(h, 1, 2, names), "", RC_DATA);
 }
+
+TEST(Maintenance, SavesAndClearsItsData)
+{
+    Machine machine;
+    for (const u16 command : {0x2134, 0x2135}) machine.controller.answer(command, {});
+    machine.expect(cnc_save_maint(machine.handle()), "2134()");
+    machine.expect(cnc_clear_maint(machine.handle()), "2135()");
+}

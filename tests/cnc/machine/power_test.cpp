@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <memory>
+
 #include <kalep/maintenance.h>
 
 #include "support/machine.h"
@@ -26,6 +28,44 @@ TEST(Power, KnowsWhatTheControllerHas)
         EXPECT_EQ(cnc_powc_del_cycle_data(h, cycle), result) << cycle;
     EXPECT_EQ(cnc_pwcm_rd_consump(h, 0, &consumption), RC_OK);
     EXPECT_EQ(cnc_pwcm_rd_consump(h, 1, &consumption), RC_ATTRIBUTE);
+}
+
+TEST(Power, ReadsAndClearsWhatWasUsed)
+{
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    const u16 h = machine.handle();
+    for (const u16 command : {0x2212, 0x224B}) controller.answer(command, {});
+    machine.expect(cnc_powc_clear_inte(h), "2212()");
+    machine.expect(cnc_pwcm_clear_consump(h), "224B()");
+
+    controller.answer(0x2213, answer_of<u32>({1234}));
+    u32 time;
+    machine.expect(cnc_powc_rd_clear_time(h, &time), "2213() 0");
+    EXPECT_EQ(time, 1234u);
+
+    controller.answer(0x2215, answer_of<PowcOuterSetting>({{{1, 2, 3, 4, 5, 6, 7, 8}, 9, {10, 11}}}));
+    PowcOuterSetting setting;
+    EXPECT_EQ(cnc_powc_rd_outer_set(h, &setting), RC_OK);
+    EXPECT_EQ(setting.values[7], 8u);
+    EXPECT_EQ(setting.word, 9);
+    EXPECT_EQ(setting.bytes[1], 11);
+    controller.answer(0x2214, {});
+    machine.posted();
+    machine.expect(cnc_powc_wr_outer_set(h, 110, &setting), "2214(110) 1 2 3 4 5 6 7 8 9 10 11",
+                   "8*u32 u16 2*u8"_record);
+
+    const auto consumption = std::make_unique<PwcmConsumption2>();
+    controller.answer(0x22CB, answer_of<u32>({1, 2, 3, 4}));
+    machine.expect(cnc_pwcm_rd_consump2(h, 0, consumption.get()), "22CB()");
+    EXPECT_EQ(consumption->values[0], 4u);
+    machine.expect(cnc_pwcm_rd_consump2(h, 1, consumption.get()), "", RC_ATTRIBUTE);
+
+    PwcmHistory history;
+    controller.answer(0x22D9, answer_of<u32>({1, 0x02020202}));
+    machine.expect(cnc_pwcm_rd_consump_his(h, &history), "22D9()");
+    EXPECT_EQ(history.head, 1u);
+    EXPECT_EQ(history.entries[0].bytes[0], 2);
 }
 
 TEST(Power, ReadsItsHistory)
@@ -62,6 +102,10 @@ TEST(Power, NamesPeripheralDevices)
     machine.expect(cnc_clear_peripheral_name(h, 2), "22CD(2, 0, 1)");
     for (const u32 length : {0u, 21u, 0x10001u})
         machine.expect(cnc_wr_peripheral_name(h, 2, length, "X"), "", RC_DATA);
+    char names[168] = {};
+    machine.controller.answer(0x22CC, answer_of<char>({'P', 'U', 'M', 'P'}));
+    machine.expect(cnc_rd_peripheral_name(h, names), "22CC()");
+    EXPECT_STREQ(names, "PUMP");
     machine.controller.answer(0x22CD, refused(RC_MODE));
     EXPECT_EQ(cnc_clear_peripheral_name(h, 2), RC_DATA);
 }

@@ -78,10 +78,14 @@ TEST(WordSearch, SendsTheWord)
     machine.expect(cnc_pdf_dssearch(h, "O12", 5, 2, 1, 0, nullptr, 0), // needs no word
                    "20AE(0, 393475, 1, flags C0, type 4) O12[256] 0/0");
     u32 result;
-    machine.expect(cnc_searchresult(h, &result), "20AF()");
-    EXPECT_EQ(result, 7u);
-    machine.expect(cnc_searchresult2(h, &result), "2114()");
-    EXPECT_EQ(result, 8u);
+    for (const auto read : {cnc_searchresult, cnc_pdf_searchresult}) {
+        machine.expect(read(h, &result), "20AF()");
+        EXPECT_EQ(result, 7u);
+    }
+    for (const auto read : {cnc_searchresult2, cnc_pdf_searchresult2}) {
+        machine.expect(read(h, &result), "2114()");
+        EXPECT_EQ(result, 8u);
+    }
     machine.expect(cnc_pdf_replaceword_all(h, PATH, 1, 9, 3, "X0", "Y0"),
                    "214F(1, 9, 3, flags 80, type 4) //STORAGE/O12[256] X0[128] Y0[128]");
 

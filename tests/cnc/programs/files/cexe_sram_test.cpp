@@ -124,12 +124,12 @@ TEST(CexeSram, HasABlockForPanels)
 TEST(CexeSram, BelongsToAnExecutorThatTellsAboutItself)
 {
     Machine machine;
-    HandleRecord& record = machine.record();
+    const u16 h = machine.handle();
     u32 info[4];
-    EXPECT_EQ(cnc_read_cexeinfo_impl(record, 5, &info), RC_NO_OPTION);
+    EXPECT_EQ(cnc_read_cexeinfo(h, 5, info), RC_NO_OPTION);
     machine.controller.set<u32>(175, 0, machine.controller.table(399));
     machine.controller.set<u32>(399, 5 * 32, 1, 2, 3, 4);
-    EXPECT_EQ(cnc_read_cexeinfo_impl(record, 5, &info), RC_OK);
+    EXPECT_EQ(cnc_read_cexeinfo(h, 5, info), RC_OK);
     EXPECT_EQ(std::vector<u32>(info, info + 4), (std::vector<u32>{1, 2, 3, 4}));
-    for (const i16 wrong : {-1, 6}) EXPECT_EQ(cnc_read_cexeinfo_impl(record, wrong, &info), RC_NUMBER);
+    for (const i16 wrong : {-1, 6}) EXPECT_EQ(cnc_read_cexeinfo(h, wrong, info), RC_NUMBER);
 }

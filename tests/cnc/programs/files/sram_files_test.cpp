@@ -1,8 +1,8 @@
 #include "cnc/programs/files/sram_files.h"
 
 #include <kalep/files.h>
+#include <kalep/memory.h>
 
-#include "cnc/programs/files/cnc_memory.h"
 #include "cnc/programs/transfer/moves.h"
 
 using namespace kalep;
@@ -11,17 +11,18 @@ using test::Machine;
 TEST(SramFiles, AreReadAndWrittenInPieces)
 {
     Machine machine;
-    HandleRecord& record = machine.record();
+    const u16 h = machine.handle();
     const CncAddress file = cnc_address(16, 0x100);
     machine.controller.set<u32>(129, 0, file, 1000, 0, 0); // files 24 and 35
-    u32 address, size;
-    EXPECT_EQ(cnc_rdfsraminfo_impl(record, 24, &size), RC_OK);
-    EXPECT_EQ(size, 1000u);
-    EXPECT_EQ(cnc_rdfsraminfo2_impl(record, 24, &address, &size), RC_OK);
-    EXPECT_EQ(address, file);
-    EXPECT_EQ(cnc_wrfile_sram_impl(record, 24, 996, 4, "DATA"), RC_OK);
+    SramFileRecord info{.reserved = 7};
+    SramFileAddressRecord place{.reserved = 7};
+    EXPECT_EQ(cnc_rdfsraminfo(h, 24, &info), RC_OK);
+    EXPECT_EQ((std::vector{info.reserved, info.size}), (std::vector<u32>{7, 1000}));
+    EXPECT_EQ(cnc_rdfsraminfo2(h, 24, &place), RC_OK);
+    EXPECT_EQ((std::vector{place.reserved, place.address, place.size}), (std::vector<u32>{7, file, 1000}));
+    EXPECT_EQ(cnc_wrfile_sram(h, 24, 996, 4, "DATA"), RC_OK);
     char data[960];
-    EXPECT_EQ(cnc_rdfile_sram_impl(record, 24, 40, 960, data), RC_OK);
+    EXPECT_EQ(cnc_rdfile_sram(h, 24, 40, 960, data), RC_OK);
     EXPECT_EQ(std::string(data + 956, 4), "DATA");
 
     const struct {
@@ -34,11 +35,13 @@ TEST(SramFiles, AreReadAndWrittenInPieces)
         {0x80000018, 0, 1, RC_DATA},
     };
     for (const auto& c : cases) {
-        EXPECT_EQ(cnc_rdfile_sram_impl(record, c.file, c.offset, c.length, data), c.result);
-        EXPECT_EQ(cnc_wrfile_sram_impl(record, c.file, c.offset, c.length, data), c.result);
+        EXPECT_EQ(cnc_rdfile_sram(h, c.file, c.offset, c.length, data), c.result);
+        EXPECT_EQ(cnc_wrfile_sram(h, c.file, c.offset, c.length, data), c.result);
     }
-    for (const u32 wrong : {25u, 35u, 0x80000018})
-        EXPECT_EQ(cnc_rdfsraminfo_impl(record, wrong, &size), RC_DATA);
+    for (const u32 wrong : {25u, 35u, 0x80000018}) {
+        EXPECT_EQ(cnc_rdfsraminfo(h, wrong, &info), RC_DATA);
+        EXPECT_EQ(cnc_rdfsraminfo2(h, wrong, &place), RC_DATA);
+    }
 }
 
 TEST(SramBackup, ComesInSegments)
@@ -109,18 +112,37 @@ TEST(SramBackup, ComesWhenTheControllerIsReady)
     EXPECT_EQ(cnc_sramgetend(h), RC_OK);
 }
 
+TEST(SramBackup, HasASecondForm)
+{
+    Machine machine;
+    machine.controller.set<u16>(153, 0, 1); // the extended commands
+    machine.controller.on(0x3053, simulator::stream_of("DATA"));
+    const u16 h = machine.handle();
+    machine.expect(cnc_sramgetstart(h, 7), "3053()");
+    EXPECT_EQ(cnc_sramgetend(h), RC_DATA);
+    machine.expect(cnc_sramgetstart2(h, 7), "3053(flags 01)");
+    char buffer[8];
+    u32 count = sizeof buffer;
+    u16 more = 2;
+    EXPECT_EQ(cnc_sramget2(h, &more, buffer, &count), RC_OK);
+    EXPECT_EQ(more, 0);
+    EXPECT_EQ(std::string(buffer, count), "DATA");
+    EXPECT_EQ(cnc_sramgetend2(h), RC_OK);
+}
+
 TEST(CncMemory, HasTwoModes)
 {
     Machine machine;
+    const u16 h = machine.handle();
     HandleRecord& record = machine.record();
     machine.controller.answer(0x10D4, simulator::answer_of<u32>({0xFFFF1234}));
     machine.controller.answer(0x10D5, {});
     u16 word = 0;
-    machine.expect(cnc_rdcncmem2_impl(record, 1, 0x100, 1, &word, 0), "10D4(256, 1, 1)");
+    machine.expect(cnc_rdcncmem2(h, 1, 0x100, 1, &word, 0), "10D4(256, 1, 1)");
     EXPECT_EQ(word, 0x1234);
-    machine.expect(cnc_wrcncmem2_impl(record, 1, 0x100, 1, &word, 1), "10D5(256, 1, 1, flags 10) 4660");
-    EXPECT_EQ(cnc_rdcncmem2_impl(record, 3, 0, 1, &word, 2), RC_ATTRIBUTE);
+    machine.expect(cnc_wrcncmem2(h, 1, 0x100, 1, &word, 1), "10D5(256, 1, 1, flags 10) 4660");
+    EXPECT_EQ(cnc_rdcncmem2(h, 3, 0, 1, &word, 2), RC_ATTRIBUTE);
     EXPECT_EQ(record.detail_error, 1);
-    EXPECT_EQ(cnc_wrcncmem2_impl(record, 1, 0, 1, &word, 2), RC_ATTRIBUTE);
+    EXPECT_EQ(cnc_wrcncmem2(h, 1, 0, 1, &word, 2), RC_ATTRIBUTE);
     EXPECT_EQ(record.detail_error, 2);
 }

@@ -102,6 +102,28 @@ TEST(ProgramTransfer, WorksWithTheOlderFunctions)
     EXPECT_EQ(cnc_upstart(handle, 21), RC_DATA);
 }
 
+TEST(VersionData, AreReadAndWritten)
+{
+    Machine machine;
+    use_extended_commands(machine);
+    const u16 handle = machine.handle();
+    machine.controller.on(0x3096, simulator::stream_of("VERSION 1"));
+    machine.expect(cnc_panxversion_getstart(handle), "3096()");
+    EXPECT_EQ(upload(machine, 4, cnc_panxversion_get, cnc_panxversion_getend), "VERSION 1");
+
+    std::string written;
+    machine.controller.on(0x3095, [&](KernelQueueEntry& entry) {
+        const auto answer = open_stream(entry);
+        std::byte piece[64];
+        const u32 bytes = stream_ring_read(entry, piece);
+        written.append(reinterpret_cast<const char*>(piece), bytes);
+        return answer;
+    });
+    machine.expect(cnc_panxversion_putstart(handle), "3095()");
+    EXPECT_EQ(download(machine, "VERSION 2", 4, cnc_panxversion_put, cnc_panxversion_putend), RC_OK);
+    EXPECT_EQ(written, "VERSION 2%\n%");
+}
+
 TEST(ProgramTransfer, TellsLessInTheOlderFunctions)
 {
     const struct {

@@ -1,6 +1,7 @@
 #include <kalep/devices.h>
 
 #include <cstring>
+#include <functional>
 #include <thread>
 
 #include "core/handle/path.h"
@@ -75,15 +76,27 @@ TEST_F(Devices, GetDataByTheirTypes)
 
 TEST_F(Devices, GetPrograms)
 {
-    answer({0x209D, 0x209E, 0x209F, 0x20EF, 0x20F0, 0x3056, 0x3057, 0x305B});
-    controller.answer(0x20A0, answer_of<char>({'O', '1', '2'}));
+    answer({0x209D, 0x209E, 0x209F, 0x20A1, 0x20EF, 0x3056, 0x3057, 0x305B});
+    for (const u16 command : {0x20A0, 0x20F0}) controller.answer(command, answer_of<char>({'O', '1', '2'}));
     char name[256];
     machine.expect(cnc_punch_prog(h, 12), "209D(12, 0, 1, type 4) 00");
+    machine.expect(cnc_punch_prog_bg(h, 12), "209D(12, 1, 1, type 4) 00");
     machine.expect(cnc_punch_prog2_bg(h, 0xFFFFFFFF, "DEV"), "209E(0, 1, 1, type 4) DEV 00");
     machine.expect(cnc_punch_prog2(h, 12, ""), "", RC_DATA);
-    EXPECT_EQ(cnc_read_prog_bg(h, 12, name), RC_OK);
-    EXPECT_STREQ(name, "O12");
-    machine.posted();
+    machine.expect(cnc_read_prog(h, 12), "20A0(12, 0, 1, type 4) 00");
+    machine.expect(cnc_read_prog(h, 0xFFFFFFFF), "20A1(0, 0, 1, type 4) 00");
+    machine.expect(cnc_read_prog2(h, 12, "DEV"), "20A0(12, 0, 1, type 4) DEV 00");
+    machine.expect(cnc_read_prog2(h, 12, ""), "", RC_DATA);
+    const std::pair<std::function<i16()>, const char*> named[] = {
+        {[&] { return cnc_read_prog_bg(h, 12, name); }, "20A0(12, 1, 1, type 4) 00"},
+        {[&] { return cnc_read_prog2_bg(h, 12, "DEV", name); }, "20A0(12, 1, 1, type 4) DEV 00"},
+        {[&] { return cnc_read_prog3_bg(h, "A", "B", name); }, "20F0(0, 1, 1, type 4) <A>\"B\" 00"},
+    };
+    for (const auto& [read, request] : named) {
+        std::strcpy(name, "old");
+        machine.expect(read(), request);
+        EXPECT_STREQ(name, "O12");
+    }
 
     machine.expect(cnc_punch_prog3_bg(h, "O10,O20", "DEV"), "209F(10, 20, 1, flags 20, type 4) DEV 00");
     for (const char* range : {"O20,O10", "O123456789,O20", "O0,O5", "O1,Ox"}) {
@@ -108,11 +121,63 @@ TEST_F(Devices, GetPrograms)
 
     char folder[] = "A";
     machine.expect(cnc_verify_prog(h, folder, "B"), "3057(0, 0, 1, type 4) <A>\"B\" 00");
+    machine.expect(cnc_verify_prog_bg(h, folder, "B"), "3057(0, 1, 1, type 4) <A>\"B\" 00");
     machine.expect(cnc_verify_prog(h, folder, ""), "3056(0, 0, 1, type 4) 00");
     EXPECT_STREQ(folder, "A");
+    machine.expect(cnc_pdf_punch_bg(h, 2, "A", "B"), "305B(2, 1, type 4) <A>,\"B\" 00");
     machine.expect(cnc_pdf_punch(h, 3, "A", "B"), "", RC_ATTRIBUTE);
     machine.expect(cnc_pdf_punch(h, 2, "A", std::string(235, 'B').c_str()), "", RC_DATA);
     EXPECT_EQ(machine.record().detail_error, 2);
+}
+
+TEST_F(Devices, AreNotWaitedForWhereWanted)
+{
+    char name[256] = "old";
+    const struct {
+        const char* request;
+        std::function<i16()> start, end;
+    } rows[] = {
+        {"20A2(0, 0, 1, type 4) DEV 00", [&] { return cnc_start_async_data_read(h, 2, "DEV"); },
+         [&] { return cnc_end_async_data_read(h, 2, &status); }},
+        {"209F(10, 20, 1, type 4) DEV 00", [&] { return cnc_start_async_punch_prog3(h, "O10,O20", "DEV"); },
+         [&] { return cnc_end_async_punch_prog3(h, "O10,O20", &status); }},
+        {"209E(0, 1, 1, type 4) DEV 00", [&] { return cnc_start_async_punch_prog3_bg(h, nullptr, "DEV"); },
+         [&] { return cnc_end_async_punch_prog3_bg(h, nullptr, &status); }},
+        {"20A1(0, 0, 1, type 4) DEV 00", [&] { return cnc_start_async_read_prog3(h, nullptr, "DEV"); },
+         [&] { return cnc_end_async_read_prog3(h, nullptr, &status); }},
+        {"20F0(0, 1, 1, type 4) <A>,\"B\" 00", [&] { return cnc_start_async_read_prog3_bg(h, "A", "B"); },
+         [&] { return cnc_end_async_read_prog3_bg(h, "A", name, &status); }},
+        {"305B(1, type 4) <A>,\"B\" 00", [&] { return cnc_start_async_pdf_punch(h, 1, "A", "B"); },
+         [&] { return cnc_end_async_pdf_punch(h, &status); }},
+    };
+    answer({0x20A2, 0x209F, 0x209E, 0x20A1, 0x305B});
+    controller.answer(0x20F0, answer_of<char>({'O', '1', '2'}));
+    for (const auto& [request, start, end] : rows) {
+        SCOPED_TRACE(request);
+        status = -100;
+        EXPECT_EQ(end(), RC_NOT_AVAILABLE);
+        EXPECT_EQ(start(), RC_OK);
+        EXPECT_EQ(end(), RC_BUSY);
+        controller.serve();
+        machine.expect(end(), request);
+        EXPECT_EQ(status, RC_OK);
+    }
+    EXPECT_STREQ(name, "O12");
+}
+
+TEST_F(Devices, StopTransfersOfPrograms)
+{
+    controller.set<u16>(MODE, 0, 1);
+    answer({0x3019, 0x3027, 0x0072});
+    machine.expect(cnc_stop_async_read_punch(h), "", RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_start_async_punch_prog3(h, nullptr, "DEV"), RC_OK);
+    machine.expect(cnc_stop_async_read_punch(h), "0072(); 3019(0, 0, 1, type 4) DEV 00");
+    EXPECT_EQ(cnc_end_async_punch_prog3(h, nullptr, &status), RC_OK);
+
+    EXPECT_EQ(cnc_start_async_data_punch(h, 7, "DEV"), RC_OK); // not a program
+    machine.expect(cnc_stop_async_read_punch(h), "", RC_NOT_AVAILABLE);
+    controller.serve();
+    EXPECT_EQ(cnc_end_async_data_punch(h, 7, &status), RC_OK);
 }
 
 TEST_F(Devices, HoldTheOtherPathsMeanwhile)
@@ -121,6 +186,7 @@ TEST_F(Devices, HoldTheOtherPathsMeanwhile)
     const std::string whole = hold + "; " + read + "; " + release;
     answer({0x21AA, 0x305C, 0x307C});
     machine.expect(cnc_pdf_read(h, "A", "B"), whole);
+    machine.expect(cnc_pdf_read_bg(h, "A", "B"), hold + "; 305C(0, 1, type 4) <A>,\"B\" 00; " + release);
     controller.answer(0x305C, simulator::refused(RC_REJECTED));
     machine.expect(cnc_pdf_read(h, "A", "B"), whole, RC_REJECTED);
 

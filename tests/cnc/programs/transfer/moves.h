@@ -11,11 +11,12 @@ namespace kalep::test
 {
 
 // Sends a text in segments and ends the download.
-inline i16 download(Machine& machine, const std::string& text, u32 segment)
+inline i16 download(Machine& machine, const std::string& text, u32 segment,
+                    decltype(cnc_download3)* send = cnc_download3, decltype(cnc_dwnend3)* end = cnc_dwnend3)
 {
     for (u32 sent = 0; sent < text.size();) {
         u32 count = std::min<u32>(segment, text.size() - sent);
-        const i16 result = cnc_download3(machine.handle(), &count, text.data() + sent);
+        const i16 result = send(machine.handle(), &count, text.data() + sent);
         if (result == RC_OK)
             sent += count;
         else if (result == RC_NOT_READY)
@@ -23,17 +24,18 @@ inline i16 download(Machine& machine, const std::string& text, u32 segment)
         else
             break;
     }
-    return cnc_dwnend3(machine.handle());
+    return end(machine.handle());
 }
 
 // Reads everything in segments and ends the upload.
-inline std::string upload(Machine& machine, u32 segment)
+inline std::string upload(Machine& machine, u32 segment, decltype(cnc_upload3)* read = cnc_upload3,
+                          decltype(cnc_upend3)* end = cnc_upend3)
 {
     std::string text, buffer(segment, '#');
     i16 result = RC_OK;
     while (result != RC_END_OF_DATA) {
         u32 count = segment;
-        result = cnc_upload3(machine.handle(), &count, buffer.data());
+        result = read(machine.handle(), &count, buffer.data());
         if (result == RC_OK)
             text.append(buffer, 0, count);
         else if (result == RC_NOT_READY)
@@ -41,7 +43,7 @@ inline std::string upload(Machine& machine, u32 segment)
         else if (result != RC_END_OF_DATA)
             return "result " + std::to_string(result);
     }
-    EXPECT_EQ(cnc_upend3(machine.handle()), RC_OK);
+    EXPECT_EQ(end(machine.handle()), RC_OK);
     return text;
 }
 

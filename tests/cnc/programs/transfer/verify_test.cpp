@@ -19,7 +19,7 @@ TEST(ProgramVerify, ComparesWithTheControllersPrograms)
             const i16 result = same ? RC_OK : RC_DATA;
 
             ASSERT_EQ(cnc_vrfstart4(h, "//STORAGE/"), RC_OK);
-            EXPECT_EQ(test::download(machine, text, 300), result);
+            EXPECT_EQ(test::download(machine, text, 300, cnc_verify4, cnc_vrfend4), result);
 
             ASSERT_EQ(cnc_vrfstart(h), RC_OK);
             for (u32 sent = 0; sent < text.size(); sent += 256)
