@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <numeric>
 
 #include "core/pmc/mailbox.h"
 #include "pmc/signals/addresses.h"
@@ -25,6 +26,9 @@ struct PmcIo : test::PmcMachine {
     char text[50] = {};
 
     using Posted = simulator::Pmc::Posted;
+};
+struct PmcIoOfTheSecondPath : test::SecondPmc {
+    u32 editor = request(5, PMC_IO_ASSIGNMENT), chain_editor = request(5, PMC_IO_CHAIN); // 100, 101
 };
 
 } // namespace
@@ -104,6 +108,12 @@ TEST_F(PmcIo, RealAssignmentsFillTheRecordsOfTheCaller)
     EXPECT_EQ(got, 3u);
     EXPECT_EQ(records[2].bytes[11], 7);
     EXPECT_EQ(records[4].bytes[0], 0);
+    PmcSelectableIo selectable[2];
+    selectable[1].bytes[15] = 1;
+    pmc.answer(0xD9, answer_of(Bytes(16, 7)));
+    machine.expect(pmc_get_real_selectable_io_assignment_data(h, 4, selectable, 2), "PMC D9(4)");
+    EXPECT_EQ(selectable[0].bytes[15], 7);
+    EXPECT_EQ(selectable[1].bytes[15], 0);
     EXPECT_EQ(pmc_get_real_io_assignment_info(h, 4, -1, records, &got), RC_LENGTH);
     EXPECT_EQ(got, 0u);
 }
@@ -152,6 +162,9 @@ TEST_F(PmcIo, TheChainHasTextsAndGroups)
     pmc.answer(0xBB, {});
     machine.expect(pmc_read_iochaini_assign_title2(h, chain_editor, 6, text, 3), "PMC BB(101, 1, 3)",
                    RC_SYSTEM);
+    pmc.answer(0xD2, answer_of(Bytes() + "DRILL"));
+    machine.expect(pmc_read_iochaini_assign_info(h, chain_editor, 5, text, 3), "PMC D2(101, 3)");
+    EXPECT_STREQ(text, "DRIL");
 
     // Four groups in each answer.
     pmc.on(0xBF, [](const Posted& posted) {
@@ -178,6 +191,15 @@ TEST_F(PmcIo, TheChainHasTextsAndGroups)
     machine.expect(pmc_search_iochaini_assign_free_address(h, 0, 1, &address, 2, 3), "PMC C9() 1 5 2 3",
                    "4*u32"_record);
     EXPECT_EQ(address, 77u);
+    pmc.answer(0xC8, answer_of<u32>({77}));
+    PmcIoChainSearch search{1, 2, 3, {4, 5}};
+    machine.expect(pmc_search_iochaini_assign_address(h, chain_editor, &search), "PMC C8(101, 1, 2, 3) 4 5",
+                   "2*u32"_record);
+    EXPECT_EQ(search.value3, 3u);
+    EXPECT_EQ(search.data[0], 77u);
+    EXPECT_EQ(search.data[1], 5u);
+    machine.expect(pmc_search_iochaini_assign_address(h, 0, nullptr), "", RC_NUMBER);
+    machine.expect(pmc_wriochaindat(h, 0, 0, 0, 0, 0), "", RC_NOT_AVAILABLE);
 }
 
 TEST_F(PmcIo, SlotsHaveNames)
@@ -272,6 +294,56 @@ TEST_F(PmcIo, DevicesAreListedAsFarAsThereIsRoom)
     machine.posted();
     machine.expect(pmc_read_snp_parameter(h, &parameter), "PMC 09(0, 512, 0, 30)");
     EXPECT_EQ(parameter.bytes[29], 3);
+    pmc.answer(10, {});
+    machine.expect(pmc_write_snp_parameter(h, &parameter), "PMC 0A(0, 512, 0, 30) 03*30");
+}
+
+// Each answer is 1, 2, 3 and so on.
+TEST_F(PmcIoOfTheSecondPath, AnswersWithNumbers)
+{
+    u32 got[17];
+    const auto bytes = reinterpret_cast<u8*>(got);
+    const struct {
+        std::function<i16()> call;
+        u32 numbers;
+        const char* command;
+    } rows[] = {
+        {[&] { return pmc_get_programable_io_channels(h, got); }, 1, "PMC 1E(1)"},
+        {[&] { return pmc_get_io_assignment_address(h, 9, got, got + 1, got + 2); }, 3, "PMC 1F(1, 9)"},
+        {[&] { return pmc_get_available_io_connection(h, got, got + 1, got + 2); }, 3, "PMC 05(1)"},
+        {[&] { return pmc_get_snp_driver_status(h, 9, got, got + 1); }, 2, "PMC 7A(1, 9)"},
+        {[&] {
+             return pmc_get_snp_communication_status(h, 9, reinterpret_cast<PmcSnpCommunicationStatus*>(got));
+         },
+         16, "PMC 7A(1, 9, 1)"},
+        {[&] { return pmc_get_number_of_iochaini_assign_channels(h, chain_editor, got); }, 1, "PMC BA(101)"},
+        {[&] { return pmc_read_iochaini_assign_channel_data(h, chain_editor, 9, got); }, 1, "PMC BC(101, 9)"},
+        {[&] { return pmc_check_iochaini_assign(h, chain_editor, 9, bytes); }, 4, "PMC C7(101, 9)"},
+    };
+    for (const auto& [call, numbers, command] : rows) {
+        SCOPED_TRACE(command);
+        std::vector<u32> answer(numbers);
+        std::iota(answer.begin(), answer.end(), 1);
+        std::ranges::fill(got, 0);
+        pmc.answer_unknown(answer_of(answer));
+        machine.expect(call(), command);
+        answer.resize(std::size(got));
+        EXPECT_EQ(std::vector(got, std::end(got)), answer);
+        pmc.answer_unknown(answer_of(Bytes(4 * numbers - 1)));
+        machine.expect(call(), command, RC_SYSTEM);
+    }
+    machine.expect(pmc_check_iochaini_assign(h, 0, 9, bytes), "", RC_PMC_CODE_19);
+}
+
+TEST_F(PmcIoOfTheSecondPath, TellsWhetherBytesAreFree)
+{
+    pmc.answer(0x21, {});
+    machine.expect(pmc_check_io_assignment_empty(h, 0, 7, 8), "PMC 21(1, 7, 8)");
+    machine.expect(pmc_check_io_assignment_empty(h, editor, 7, 8), "PMC 21(1, 7, 8, 100)");
+    pmc.answer(0x21, simulator::refused(RC_NUMBER));
+    machine.expect(pmc_check_io_assignment_empty(h, 0, 7, 8), "PMC 21(1, 7, 8)", RC_NUMBER);
+    pmc.object_status(1, 2) = 1; // somebody changes them
+    machine.expect(pmc_check_io_assignment_empty(h, 0, 7, 8), "", RC_REJECTED);
 }
 
 // A wrong command here would change something else on the machine.
@@ -279,6 +351,7 @@ TEST_F(PmcIo, ChangesReachOnlyWhatTheyAreFor)
 {
     pmc.answer_unknown({});
     const u32 data = 9;
+    const PmcIoChainGroup group{{8}};
     const struct {
         std::function<i16()> call;
         const char* command;
@@ -287,6 +360,8 @@ TEST_F(PmcIo, ChangesReachOnlyWhatTheyAreFor)
         {[&] { return pmc_write_iochaini_assign_channel_data(h, chain_editor, 3, &data); },
          "PMC BD(101, 3) 9"},
         {[&] { return pmc_initialize_iochaini_assign_channel(h, chain_editor, 3); }, "PMC BE(101, 3)"},
+        {[&] { return pmc_write_iochaini_assign_group_data(h, chain_editor, 3, 4, &group); },
+         "PMC C0(101, 3, 4) 8"},
         {[&] { return pmc_delete_iochaini_assign_group(h, chain_editor, 3, 4); }, "PMC C1(101, 3, 4)"},
         {[&] { return pmc_insert_iochaini_assign_group(h, chain_editor, 3, 4); }, "PMC C2(101, 3, 4)"},
         {[&] { return pmc_move_iochaini_assign_group(h, chain_editor, 3, 4, 5); }, "PMC C3(101, 3, 4, 5)"},
