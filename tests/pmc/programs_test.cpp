@@ -19,6 +19,9 @@ struct PmcProgramFunctions : test::PmcMachine {
     u32 answer = 0;
 };
 
+struct PmcPrograms : test::SecondPmcProgram {
+};
+
 // Takes a record of any type.
 struct Room {
     alignas(8) u8 bytes[400];
@@ -393,21 +396,10 @@ TEST_F(PmcProgramFunctions, RefuseFilesThatCannotBe)
     machine.expect(pmc_rs232c_write_seq_program(h, 5, 99, &answer), "", RC_PMC_CODE_19);
 }
 
-TEST(PmcPrograms, TellAboutTheSelectedPathAndProgram)
+TEST_F(PmcPrograms, TellAboutTheSelectedPathAndProgram)
 {
-    test::Machine machine({.pmc_paths = 2});
-    simulator::Pmc& pmc = machine.controller.pmc();
-    pmc.programs = {{0, 5}, {1, 6}, {1, 7}};
-    pmc.publish();
-    const u16 h = machine.handle();
-    ASSERT_EQ(pmc_select_pmc(h, 1), RC_OK);
-    ASSERT_EQ(pmc_select_program_number(h, 1), RC_OK);
-    u32 program = 0, xref = 0, list = 0; // their permissions are 100 to 102; tasks are on no path
-    EXPECT_EQ(pmc_request_permission(h, PMC_SEQUENCE_PROGRAM, 5, &program), RC_OK);
-    EXPECT_EQ(pmc_request_permission(h, PMC_CROSS_REFERENCE, 12, &xref), RC_OK);
-    EXPECT_EQ(pmc_request_permission(h, PMC_SUBPROGRAM_LIST, 12, &list), RC_OK);
-    machine.posted();
-
+    const u32 program = request(5, PMC_SEQUENCE_PROGRAM);
+    const u32 xref = request(12, PMC_CROSS_REFERENCE), list = request(12, PMC_SUBPROGRAM_LIST); // of no path
     Room room;
     u32* const words = room;
     const PmcCommParameter port{{1, 2, 3, 4, 5, 6, 7, 8}};

@@ -2,6 +2,9 @@
 
 #include <kalep/pmc.h>
 
+#include <algorithm>
+#include <functional>
+
 #include "pmc/signals/addresses.h"
 #include "support/pmc_machine.h"
 
@@ -17,6 +20,9 @@ namespace
 
 struct PmcSymbols : test::PmcMachine {
     char symbol[10] = {}, comment[10] = {};
+};
+
+struct PmcSymbolTables : test::SecondPmcProgram {
 };
 
 } // namespace
@@ -83,7 +89,7 @@ TEST_F(PmcSymbols, AreEntriesOfATable)
     machine.expect(pmc_delete_symcmt_entry(h, editor, -1), "", RC_NUMBER); // would delete all
     machine.expect(pmc_delete_all_symcmt_data(h, editor), "PMC 38(0, 100, -1)");
     u32 size1, size2;
-    pmc.answer(0x30, answer_of<u32>({7}));
+    pmc.answer(0x30, answer_of<u32>({7})); // the second one is missing
     EXPECT_EQ(pmc_get_symcmt_data_size(h, 0, &size1, &size2), RC_SYSTEM);
 }
 
@@ -129,6 +135,17 @@ TEST_F(PmcSymbols, WithAScopeTravelInSeveralMessages)
     EXPECT_EQ(pmc_read_scoped_symcmt(h, 0, 1, 2, &all.symcmt), RC_OK);
     pmc.answer(0x8E, answer_of(words({7, 8, 9, 0, 0x5100})));
     EXPECT_EQ(pmc_read_scoped_symcmt(h, 0, 1, 2, &all.symcmt), RC_SYSTEM);
+
+    machine.posted();
+    pmc.answer(0xD1, answer_of(words({7, 8, 9, 0x1100, 0x1100, 6}) + "ESP" + "STOP"));
+    machine.expect(pmc_read_scoped_symcmt_ext(h, editor, 1, 2, 3, &all.symcmt), "PMC D1(0, 100, 1, 2) -1 3",
+                   "2*i32"_record);
+    EXPECT_STREQ(symbol, "ESP");
+    EXPECT_STREQ(comment, "STOP");
+    EXPECT_STREQ(three, "");
+    pmc.answer(0x90, {});
+    machine.expect(pmc_delete_scoped_symcmt(h, editor, 1, 2), "PMC 90(0, 100, 1, 2)");
+    machine.expect(pmc_delete_scoped_symcmt(h, 0, 1, 2), "", RC_PMC_CODE_19);
 }
 
 TEST_F(PmcSymbols, WithAScopeAreFoundAndChanged)
@@ -221,4 +238,53 @@ TEST_F(PmcSymbols, AreListedFromAKeyOn)
     EXPECT_STREQ(comments[7], "7");
     pmc.answer(0x86, answer_of(words({1, 10, 11, 12, 13, 14, 15, 16, 17, 2, 3})));
     EXPECT_EQ(pmc_get_all_associated_symcmts(h, 0, 1, 2, nullptr, &all), RC_NOT_READY);
+}
+
+TEST_F(PmcSymbolTables, BelongToTheSelectedProgram)
+{
+    const u32 object = request(1);
+    u32 values[2];
+    const struct {
+        std::function<i16()> call;
+        const char* command;
+        std::vector<u32> answer;
+    } rows[] = {
+        {[&] { return pmc_get_symcmt_entry_count(h, object, values); }, "PMC 2F(65537, 100)", {8}},
+        {[&] { return pmc_get_symcmt_entry_count(h, 0, values); }, "PMC 2F(65537)", {8}},
+        {[&] { return pmc_get_symcmt_data_size(h, object, values, values + 1); },
+         "PMC 30(65537, 100)",
+         {8, 9}},
+        {[&] { return pmc_get_symcmt_remain_memory(h, object, values); }, "PMC 31(65537, 100)", {8}},
+        {[&] { return pmc_get_symcmt_maximum_size(h, values, values + 1); }, "PMC 32(65537)", {8, 9}},
+        {[&] { return pmc_get_available_comment_set(h, object, values); }, "PMC 33(65537, 100)", {8}},
+        {[&] { return pmc_search_comment_set(h, object, 5, 6, values); }, "PMC 34(65537, 100, 5, 6)", {8}},
+        {[&] { return pmc_get_current_comment(h, object, values); }, "PMC 9F(65537, 100)", {8}},
+        {[&] { return pmc_get_symbol_object_version(h, object, values); }, "PMC 8A(65537, 100)", {8}},
+        {[&] { return pmc_search_symcmt_entry_by_symbol(h, object, "ESP", values); },
+         "PMC 39(65537, 100, 1) ESP 00",
+         {8}},
+    };
+    for (const auto& [call, command, answer] : rows) {
+        pmc.answer_unknown(answer_of(answer));
+        values[0] = values[1] = 0;
+        machine.expect(call(), command);
+        EXPECT_EQ(values[0], 8u) << command;
+        EXPECT_EQ(values[1], answer.size() == 2 ? 9u : 0u) << command;
+    }
+
+    // The symbols of an address and its bits: each has the same room, and may be left out.
+    const PmcAddress r5 = pmc_address(1, 5, 5);
+    Bytes texts = Bytes() + "MODES";
+    for (const char* bit : {"AUTO", "EDIT", "MDI", "JOG", "REF", "STEP", "DNC", "HANDLE"})
+        texts = texts + bit;
+    pmc.answer(0x3A, answer_of(texts));
+    char room[9][4];
+    char* symbols[9];
+    std::copy(std::begin(room), std::end(room), symbols);
+    symbols[1] = nullptr;
+    machine.expect(pmc_get_all_associated_symbols(h, r5, symbols, 4),
+                   "PMC 3A(65537, " + std::to_string(r5) + ")");
+    EXPECT_STREQ(room[0], "MOD");
+    EXPECT_STREQ(room[2], "EDI");
+    EXPECT_STREQ(room[8], "HAN");
 }

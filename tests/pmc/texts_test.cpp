@@ -28,12 +28,26 @@ TEST_F(PmcTexts, AreMessages)
     const u32 editor = request(5, PMC_MESSAGES);
     u32 number = 0;
     pmc.answer(0x24, answer_of<u32>({7}));
-    pmc.answer(0x28, answer_of<u32>({8}));
     pmc.answer(0x29, answer_of(Bytes() + "A12 DOOR OPEN"));
     for (const u16 code : {0x2B, 0x2C, 0x2D}) pmc.answer(code, {});
     machine.expect(pmc_get_message_entry_count(h, editor, &number), "PMC 24(0, 100)");
     EXPECT_EQ(number, 7u);
-    machine.expect(pmc_get_message_entry_address(h, 3, &number), "PMC 28(0, 3)");
+    const struct {
+        i16(KALEP_CALL* read)(u16, u32, u32*);
+        u32 value;
+        u16 code;
+        const char* command;
+    } numbers[] = {
+        {pmc_get_message_data_size, editor, 0x25, "PMC 25(0, 100)"},
+        {pmc_get_message_remain_memory, editor, 0x26, "PMC 26(0, 100)"},
+        {pmc_get_message_entry_address, 3, 0x28, "PMC 28(0, 3)"},
+        {pmc_search_message_entry_position, 3, 0x2A, "PMC 2A(0, 3)"},
+    };
+    for (const auto& [read, value, code, command] : numbers) {
+        pmc.answer(code, answer_of<u32>({code}));
+        machine.expect(read(h, value, &number), command);
+        EXPECT_EQ(number, code);
+    }
     machine.expect(pmc_read_message_entry_data(h, 0, 3, text), "PMC 29(0, 0, 3)");
     EXPECT_STREQ(text, "A12 DOOR OPEN");
     pmc.answer(0x29, {});
@@ -123,10 +137,22 @@ TEST_F(PmcTexts, AreTitlesOfPrograms)
     EXPECT_EQ(pmc_read_title_data2(h, editor, &title2), RC_OK);
     EXPECT_STREQ(title2.text12, "QRSTUV");
     EXPECT_EQ(title2.text11[0], 'M');
+    PmcTitle same;
+    EXPECT_EQ(pmc_read_title_data(h, editor, &same), RC_OK);
+    EXPECT_EQ(std::memcmp(&same, &title, sizeof title), 0);
+    PmcTitle2 same2;
+    EXPECT_EQ(pmc_rdpmctitle2(h, &same2), RC_OK);
+    EXPECT_EQ(std::memcmp(&same2, &title2, sizeof title2), 0);
+    EXPECT_EQ(pmc_read_title_data(h, 99, &same), RC_PMC_CODE_19);
 
-    pmc.answer(0x1D, {});
+    for (const u16 code : {0x1D, 0xD5}) pmc.answer(code, {});
     EXPECT_EQ(pmc_write_title_data(h, editor, &title), RC_OK);
     EXPECT_EQ(pmc.posted.back().input.size(), 380u);
+    title2 = {.text1 = "A", .text10 = "B"};
+    machine.posted();
+    machine.expect(pmc_write_title_data2(h, editor, &title2), "PMC D5(0, 100) 65 0*351 66 0*47",
+                   "400*u8"_record);
+    machine.expect(pmc_write_title_data2(h, 0, &title2), "", RC_PMC_CODE_19);
     place.size = 34;
     EXPECT_EQ(pmc_rdpmctitle(h, &title), RC_OK);
     EXPECT_STREQ(title.text2, "GH");
@@ -151,6 +177,18 @@ TEST_F(PmcTexts, AreFoundWhereTheLastSearchEnded)
     EXPECT_EQ(pmc_search_symcmt_string(h, symbols, "ESP", &position), RC_SYSTEM);
     EXPECT_EQ(pmc.posted.back().input.size(), 36u);
     EXPECT_EQ(pmc_search_symcmt_string(h, 0, "ESP", &position), RC_PMC_CODE_19);
+
+    const u32 messages = request(1, PMC_MESSAGES);
+    for (const u16 code : {0x47, 0x49, 0x98}) pmc.answer(code, answer_of<u32>({code, 0, 0, 0, 0, 0, 0, 6}));
+    machine.expect(pmc_search_ladder_function(h, ladder, 5, &position), "PMC 47(0, 100, 5) 9 8 7 6 5 4 3 2",
+                   "8*u32"_record);
+    machine.expect(pmc_search_message_string(h, messages, "ESP", &position),
+                   "PMC 49(0, 102) 71 0*6 6 69 83 80 0", "8*u32 4*u8"_record);
+    machine.expect(pmc_search_scoped_symcmt_string(h, symbols, "ESP", 5, &position),
+                   "PMC 98(0, 101, 5) 73 0*6 6 69 83 80 0", "8*u32 4*u8"_record);
+    EXPECT_EQ(position.words[0], 0x98u);
+    machine.expect(pmc_search_ladder_function(h, ladder, 5, nullptr), "", RC_DATA);
+    machine.expect(pmc_search_message_string(h, symbols, "ESP", &position), "", RC_PMC_CODE_19);
 }
 
 TEST_F(PmcTexts, AreFoundInSeveralPrograms)
@@ -182,6 +220,10 @@ TEST_F(PmcTexts, AreFoundInSeveralPrograms)
     machine.posted();
     machine.expect(pmc_start_search_symbol(h, task, symbols, "ESP", 7, nullptr, nullptr, 0, &search), "",
                    RC_DATA);
+    PmcSymbolSearchStatus status;
+    pmc.answer(0x9C, answer_of<u32>({5, 6, 7}));
+    machine.expect(pmc_get_search_symbol_status(h, task, &status), "PMC 9C(0, 101)");
+    EXPECT_EQ(status.words[2], 7u);
     PmcSymbolFound items[3] = {};
     PmcSymbolsFound found{2, items};
     machine.expect(pmc_get_search_symbol_result(h, task, &found), "PMC 9D(0, 101, 2)", RC_NOT_READY);

@@ -10,11 +10,18 @@ namespace kalep::test
 {
 
 struct PmcMachine : testing::Test {
-    Machine machine;
-    u16 h = machine.handle();
-    simulator::Pmc& pmc = machine.controller.pmc();
+    using Programs = std::vector<simulator::Pmc::Program>;
 
-    explicit PmcMachine(const simulator::Setup& setup = {}) : machine(setup) {}
+    Machine machine;
+    simulator::Pmc& pmc = machine.controller.pmc();
+    u16 h = 0;
+
+    explicit PmcMachine(const simulator::Setup& setup = {}, const Programs& programs = {}) : machine(setup)
+    {
+        pmc.programs = programs;
+        if (!programs.empty()) pmc.publish();
+        h = machine.handle();
+    }
 
     // The first object has the permission 100, the next one 101.
     u32 request(u32 code, u32 kind = PMC_SYMBOLS)
@@ -28,7 +35,18 @@ struct PmcMachine : testing::Test {
 
 // Works on the second of two paths, so that commands name it: "PMC 44(1, 100)".
 struct SecondPmc : PmcMachine {
-    SecondPmc() : PmcMachine({.pmc_paths = 2}) { EXPECT_EQ(pmc_select_pmc(h, 1), RC_OK); }
+    explicit SecondPmc(const Programs& programs = {}) : PmcMachine({.pmc_paths = 2}, programs)
+    {
+        EXPECT_EQ(pmc_select_pmc(h, 1), RC_OK);
+    }
+};
+
+// On its second program, too, which commands name together with the path: "PMC 19(65537)".
+struct SecondPmcProgram : SecondPmc {
+    SecondPmcProgram() : SecondPmc({{0, 5}, {1, 6}, {1, 7}})
+    {
+        EXPECT_EQ(pmc_select_program_number(h, 1), RC_OK);
+    }
 };
 
 // Answers in the PMC's own byte order:
