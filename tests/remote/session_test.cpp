@@ -80,7 +80,8 @@ TEST(RemoteSession, IsRefusedWithoutASimulatorOrMemory)
     EXPECT_EQ(client.error, RC_NO_SHARED_MEMORY);
     client.prepare(); // a failed open leaves nothing behind
     EXPECT_GT(client.open(), 0);
-    EXPECT_EQ(eth_getlockstat1(0, 0, 0, 0, 0, 0, 0), -1);
+    for (const auto function : {eth_getlockstat1, eth_changelockstat1, eth_getlockstat2, eth_changelockstat2})
+        EXPECT_EQ(function(0, 0, 0, 0, 0, 0, 0), -1);
 }
 
 TEST(RemoteSession, EndsWithItsSimulatorAndOpensAgain)

@@ -84,6 +84,28 @@ TEST(SamplingByKind, TellsWhatIsWrongWithAChannel)
     EXPECT_EQ(cnc_sdtsetchnl(h, 1, 8, &axis), RC_SYSTEM);
 }
 
+TEST(SamplingByKind, HasTheOtherFunctionsOfSamplings)
+{
+    SampledMachine machine;
+    const u16 h = machine.handle();
+    for (const u16 command : {0x229E, 0x229F, 0x22A0, 0x2093}) machine.controller.answer(command, {});
+    machine.controller.answer(0x10D1, simulator::answer_of<u32>({11, 12}));
+    u16 values[8];
+    machine.expect(cnc_sdtread1shot(h, values), "10D1()");
+    EXPECT_EQ(values[1], 12);
+    machine.expect(cnc_sdtstartocp(h, 5), "229E(5)");
+    machine.expect(cnc_sdtendocp(h), "229F()");
+    machine.expect(cnc_sdtclrocp(h), "22A0()");
+
+    const SdtChannel2Record channel{{0, 1, 1, 0, 0}, {}};
+    const SdStart2Params params{-1, -2, -3, 0xFC, 0xFFFB};
+    EXPECT_EQ(cnc_sdtsetchnl2(h, 1, 1000, &channel), RC_OK);
+    machine.posted();
+    machine.expect(cnc_sdtstartsmpl2(h, 2, -1, &params), "0073(2, -1, kind 2) -1 -2 -3 252 65531");
+    EXPECT_EQ(cnc_sdtendsmpl2(h), RC_OK);
+    machine.expect(cnc_sdtclrchnl(h), "2093()");
+}
+
 TEST(SamplingByKind, ReadsByTheLengthOfABasicChannel)
 {
     SampledMachine machine(2);
@@ -102,4 +124,7 @@ TEST(SamplingByKind, ReadsByTheLengthOfABasicChannel)
     EXPECT_EQ(cnc_sdtreadsmpl2(h, &status, 20, &buffer), RC_UNKNOWN);
     EXPECT_EQ(cnc_sdtcancelsmpl(h), RC_OK);
     EXPECT_EQ(cnc_sdtendsmpl2(h), RC_REJECTED);
+    ASSERT_EQ(cnc_sdtstartsmpl(h, 1, 0), RC_OK);
+    EXPECT_EQ(cnc_sdtendsmpl(h), RC_REJECTED) << "it still samples";
+    EXPECT_EQ(cnc_sdtcancelsmpl(h), RC_OK);
 }

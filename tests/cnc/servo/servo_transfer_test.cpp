@@ -116,6 +116,11 @@ TEST_P(ServoTransfer, TellsWhenTheControllerTakesNoMore)
     EXPECT_EQ(size, 0);
 }
 
+TEST_P(ServoTransfer, IsStoppedByARequest)
+{
+    machine.expect(cnc_svdtstopexec(h), "2158()");
+}
+
 TEST_P(ServoTransfer, TakesBackAStartThatFails)
 {
     machine.controller.answer(0x2152, refused(RC_NUMBER));

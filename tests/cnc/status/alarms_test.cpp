@@ -392,6 +392,7 @@ TEST(Alarms, AreRaisedOnRequest)
 TEST(SystemAlarms, AreTextsOfLimitedLength)
 {
     Machine machine;
+    const u16 h = machine.handle();
     const std::string longest(1984, 'A');
     const struct {
         std::string answer;
@@ -407,11 +408,10 @@ TEST(SystemAlarms, AreTextsOfLimitedLength)
         {"AB", 1, "", 0},
     };
     for (const auto& c : cases) {
-        machine.record();
         machine.controller.posted.clear();
         machine.controller.answer(0x21A8, answer_of(std::vector<char>(c.answer.begin(), c.answer.end())));
         std::vector<char> text(c.length, '?');
-        EXPECT_EQ(cnc_rdsysalm_impl(machine.record(), 2, 5, text), RC_OK);
+        EXPECT_EQ(cnc_rdsysalm(h, 2, 5, c.length, text.data()), RC_OK);
         EXPECT_EQ(std::string(text.data()), c.text);
         u32 asked = 0;
         for (const simulator::Posted& posted : machine.controller.posted) {
@@ -423,15 +423,15 @@ TEST(SystemAlarms, AreTextsOfLimitedLength)
 
     char text[10];
     HandleRecord& record = machine.record();
-    EXPECT_EQ(cnc_rdsysalm_impl(record, 2, 5, {}), RC_LENGTH);
-    EXPECT_EQ(cnc_rdsysalm_impl(record, 3, 5, text), RC_DATA);
+    EXPECT_EQ(cnc_rdsysalm(h, 2, 5, 0, text), RC_LENGTH);
+    EXPECT_EQ(cnc_rdsysalm(h, 3, 5, 10, text), RC_DATA);
     EXPECT_EQ(record.detail_error, 1);
-    EXPECT_EQ(cnc_rdsysalm_impl(record, 3, 0, text), RC_DATA);
+    EXPECT_EQ(cnc_rdsysalm(h, 3, 0, 10, text), RC_DATA);
     EXPECT_EQ(record.detail_error, 2);
     text[0] = '?';
     machine.controller.answer(0x21A8, refused(RC_MODE));
-    EXPECT_EQ(cnc_rdsysalm_impl(record, 2, 5, text), RC_MODE);
+    EXPECT_EQ(cnc_rdsysalm(h, 2, 5, 10, text), RC_MODE);
     EXPECT_EQ(text[0], '?');
     machine.posted();
-    machine.expect(cnc_delsysalm_impl(record), "21A7()", RC_NOT_AVAILABLE);
+    machine.expect(cnc_delsysalm(h), "21A7()", RC_NOT_AVAILABLE);
 }

@@ -39,6 +39,10 @@ TEST(Restart, TellsWhereTheProgramStopped)
     EXPECT_EQ(std::vector(info.positions, info.positions + 4), (std::vector<i32>{100, 200, 300, 0}));
     EXPECT_EQ(info.positions[32], 101);
 
+    info.value4 = 0;
+    EXPECT_EQ(cnc_rdprstrinfom(h, &info), RC_OK);
+    EXPECT_EQ(info.value4, 41u);
+
     // Callers of eight axes have no room for more.
     const u32 on = 1;
     EXPECT_EQ(cnc_setlibopt(h, LIBOPT_AXIS_LIMIT_8, &on, sizeof on), RC_OK);
@@ -72,8 +76,8 @@ TEST(Restart, SearchesTheBlock)
     machine.expect(cnc_rstrseqsrch2(h, 100, 7, 1, 0, 5), "2020(2, 5, 7) 100");
     machine.expect(cnc_rstrseqsrch2(h, 100, 7, 2, 0, 5), "", RC_NUMBER);
     machine.expect(cnc_rstrseqsrch2(h, 100, 7, 0, -1, 5), "", RC_ATTRIBUTE);
-    machine.expect(cnc_setrstraxis_impl(machine.record(), 3), "2198(0, 2)");
-    machine.expect(cnc_clrrstraxis_impl(machine.record()), "2198(1)");
+    machine.expect(cnc_setrstraxis(h, 3), "2198(0, 2)");
+    machine.expect(cnc_clrrstraxis(h), "2198(1)");
 
     u16 state = 77;
     EXPECT_EQ(cnc_rstrdstatus(h, &state), RC_UNKNOWN);
@@ -118,10 +122,10 @@ TEST(Overstore, TellsItsModeInOneWord)
 TEST(ResetCounter, BelongsToThePath)
 {
     Machine machine;
-    ResetCounter counter{7, 7};
-    EXPECT_EQ(cnc_resetcntr_impl(machine.record(), &counter), RC_UNKNOWN);
+    u16 counters[] = {7, 7};
+    EXPECT_EQ(cnc_resetcntr(machine.handle(), counters), RC_UNKNOWN);
     machine.controller.set<u16>(314, 0, 3, 4);
-    EXPECT_EQ(cnc_resetcntr_impl(machine.record(), &counter), RC_OK);
-    EXPECT_EQ(counter.first, 3);
-    EXPECT_EQ(counter.second, 4);
+    EXPECT_EQ(cnc_resetcntr(machine.handle(), counters), RC_OK);
+    EXPECT_EQ(counters[0], 3);
+    EXPECT_EQ(counters[1], 4);
 }

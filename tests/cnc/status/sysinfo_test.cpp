@@ -168,6 +168,42 @@ TEST(Components, HaveTextsOfFixedWidth)
     EXPECT_EQ(count, 0);
 }
 
+TEST(Components, AreBoardsAndPrograms)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    machine.controller.answer(
+        0x10A3, simulator::answer_of<SysHardRecord>({{{1, 2}, {3, 4, 5, 6, 7, 8}}, {{9, 0}, {}}}));
+    SysHardRecord boards[3] = {{}, {}, {{77, 77}, {}}};
+    i16 count = 3;
+    machine.expect(cnc_rdsyshard(h, 2, &count, boards), "10A3(2, 3)");
+    EXPECT_EQ(count, 2);
+    EXPECT_EQ(boards[0].ids[1], 2u);
+    EXPECT_EQ(boards[0].words[5], 8);
+    EXPECT_EQ(boards[1].ids[0], 9u);
+    EXPECT_EQ(boards[2].ids[0], 77u);
+    count = 0;
+    machine.expect(cnc_rdsyshard(h, 2, &count, boards), "", RC_LENGTH);
+
+    struct {
+        u16 word = 5;
+        SysSoftTextRecord record{2, "SERVO", {'9', '0', 'M', '0', '1'}, "02", {}};
+    } answer;
+    const auto bytes = std::as_bytes(std::span(&answer, 1));
+    machine.controller.answer(0x21C0, simulator::answer_of<std::byte>({bytes.begin(), bytes.end()}));
+    SysSoftTextRecord programs[40];
+    i16 word;
+    count = 40;
+    machine.expect(cnc_rdsyssoft3_str(h, 1, &count, &word, programs), "21C0(1, 34)");
+    EXPECT_EQ(count, 1);
+    EXPECT_EQ(word, 5);
+    EXPECT_EQ(programs[0].kind, 2);
+    EXPECT_EQ(text(programs[0].name), "SERVO");
+    EXPECT_EQ(text(programs[0].series), "90M01");
+    EXPECT_EQ(text(programs[0].version), "02");
+    machine.expect(cnc_rdsyssoft3_str(h, 0, &count, &word, programs), "", RC_NUMBER);
+}
+
 TEST(Components, OfOldFormsAreNotAvailable)
 {
     Machine machine;
@@ -196,7 +232,7 @@ TEST(SysInfo, TellsInterpolationAndAssignmentOfThePath)
     u8 a = 0, b = 0;
     u16 first = 0, second = 0;
     EXPECT_EQ(cnc_rdipltp_impl(record, &a, &b), RC_BUSY);
-    EXPECT_EQ(cnc_rdioassigned_impl(record, &first, &second), RC_UNKNOWN);
+    EXPECT_EQ(cnc_rdioassigned(machine.handle(), &first, &second), RC_UNKNOWN);
     machine.controller.set<u8>(99, 0, 1, 2);
     machine.controller.set<u8>(118, 0, 3, 4);
     machine.controller.set<u16>(213, 0, 500, 600);
@@ -204,9 +240,24 @@ TEST(SysInfo, TellsInterpolationAndAssignmentOfThePath)
     EXPECT_EQ(a * 10 + b, 12);
     EXPECT_EQ(cnc_rdipltp_bg_impl(record, &a, &b), RC_OK);
     EXPECT_EQ(a * 10 + b, 34);
-    EXPECT_EQ(cnc_rdioassigned_impl(record, &first, &second), RC_OK);
+    EXPECT_EQ(cnc_rdioassigned(machine.handle(), &first, &second), RC_OK);
     EXPECT_EQ(first, 500);
     EXPECT_EQ(second, 600);
+}
+
+TEST(SysInfo, LearnsWhatTheControllerCanDo)
+{
+    Machine machine;
+    machine.record().node_work_area->config.capability_bits = 0x08;
+    u32 functions = 0;
+    for (const u32 told : {0xFFFFFFFFu, 0u}) { // what is known stays known
+        machine.controller.set<u32>(250, 0, told);
+        EXPECT_EQ(cnc_chkversion(machine.handle(), &functions), RC_OK);
+        EXPECT_EQ(functions, 0xFF007FFF);
+    }
+    machine.controller.remove_table(250);
+    EXPECT_EQ(cnc_chkversion(machine.handle(), &functions), RC_OK);
+    EXPECT_EQ(functions, 0xFF007FFF);
 }
 
 TEST(SysInfo, TellsTheStateOfTheDataServer)

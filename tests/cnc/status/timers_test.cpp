@@ -86,6 +86,8 @@ TEST(Control, StartsAndResetsThePath)
     EXPECT_EQ(cnc_statinfo(h, &running), RC_OK);
     machine.expect(cnc_reset(h), "0057()");
     EXPECT_EQ(cnc_statinfo(h, &after), RC_OK);
+    machine.controller.answer(0x0065, {});
+    machine.expect(cnc_reset2(h), "0065()");
     EXPECT_NE(running.run_state, before.run_state);
     EXPECT_EQ(after.run_state, before.run_state);
 }

@@ -196,6 +196,18 @@ TEST_F(ToolLifeGroups, AreReadAsARange)
     EXPECT_EQ(tools.more[6], 0);
 }
 
+TEST_F(ToolLifeGroups, TellWhichAreUsed)
+{
+    TlifeUseGroups use{.reserved = 7};
+    u16 count_over;
+    machine.controller.set<u16>(140, 28, 3, 0, 55, 7, 150); // in use, -, count over, the first, the third
+    EXPECT_EQ(cnc_rdusegrpid(handle, &use), RC_OK);
+    EXPECT_EQ(use.reserved, 7);
+    EXPECT_EQ(std::vector(use.groups, use.groups + 3), (std::vector<i32>{7, 3, 150}));
+    EXPECT_EQ(cnc_rdcntover(handle, &count_over), RC_OK);
+    EXPECT_EQ(count_over, 55);
+}
+
 TEST_F(ToolLifeGroups, HaveFurtherValuesWhereTheyAreSwitchedOn)
 {
     struct {

@@ -162,9 +162,24 @@ TEST(DetailError, IsReadAndWritten)
 {
     Machine machine;
     const DetailErrorRecord written{4, 17};
-    DetailErrorRecord read{};
     EXPECT_EQ(cnc_setdtailerr(machine.handle(), &written), RC_OK);
-    EXPECT_EQ(cnc_getdtailerr(machine.handle(), &read), RC_OK);
-    EXPECT_EQ(read.error, 4);
-    EXPECT_EQ(read.detail, 17);
+    for (const auto read_detail : {cnc_getdtailerr, cnc_getdtailerr2}) {
+        DetailErrorRecord read{};
+        EXPECT_EQ(read_detail(machine.handle(), &read), RC_OK);
+        EXPECT_EQ(read.error, 4);
+        EXPECT_EQ(read.detail, 17);
+    }
+}
+
+TEST(MacroTypes, AreKeptApart)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    u16 custom, compiled;
+    EXPECT_EQ(cnc_setmactype(h, 3), RC_OK);
+    EXPECT_EQ(cnc_setpmactype(h, 4), RC_OK);
+    EXPECT_EQ(cnc_getmactype(h, &custom), RC_OK);
+    EXPECT_EQ(cnc_getpmactype(h, &compiled), RC_OK);
+    EXPECT_EQ(custom, 3);
+    EXPECT_EQ(compiled, 4);
 }
