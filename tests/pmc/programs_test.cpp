@@ -3,6 +3,7 @@
 #include <kalep/pmc.h>
 #include <kalep/pmc_data.h>
 
+#include <algorithm>
 #include <functional>
 #include <numeric>
 
