@@ -101,6 +101,7 @@ TEST(Results, CommandsReportTheirFaultInTheDetailWords)
         {{.arg1 = 100, .command = 0x2001, .status = 9, .data_length = 10}, {5, 1, 91}},
         {{.arg1 = 7, .command = 0x207C, .status = 9, .data_length = -3}, {5, 1, 10}},
         {{.arg1 = 0x10000, .command = 0x207C, .status = 9}, {5, 1, 0}},
+        {{.arg1 = 7, .command = 0x207D, .status = 9, .detail = 3, .third = 2}, {5, 3, 9}},
         {{.arg1 = 2, .command = 0x2043, .status = 9, .detail = 4, .data_length = -1}, {5, 4, 4}},
         {{.arg1 = 2, .command = 0x2043, .status = 9, .detail = 3, .data_length = -1}, {-6, 0, 0}},
         {{.command = 0x203D, .status = 9, .detail = 9}, {5, 1, 0xFFFF}},
@@ -115,10 +116,21 @@ TEST(Results, CommandsReportTheirFaultInTheDetailWords)
         // Arguments decide.
         {{.arg1 = 0xFFFFFFFF, .command = 0x2026, .status = 4}, {6}},
         {{.arg1 = 5, .command = 0x2026, .status = 4}, {5}},
+        {{.arg1 = 0, .command = 0x2221, .status = 2}, {1}},
+        {{.arg1 = 1, .command = 0x2221, .status = 2}, {-1}},
         {{.arg3 = 3, .command = 0x307C, .status = 48}, {5, 4}},
         {{.arg3 = 5, .command = 0x307C, .status = 48}, {0}},
     };
     check(record, cases);
+}
+
+TEST(Results, AnOptionHidesTheDetailOfTheMainProgram)
+{
+    HandleRecord record{};
+    const KernelRequest request{.command = 0x2081, .status = 9};
+    EXPECT_EQ(outcome_of(record, request), (Outcome{5, 1}));
+    record.options[57] = 1;
+    EXPECT_EQ(outcome_of(record, request), (Outcome{5, 0}));
 }
 
 TEST(Results, LathesKeepMoreInterferenceValuesForAnEntry)
