@@ -1,9 +1,9 @@
 #include "core/link/node_lock.h"
 
 #include <algorithm>
-#include <map>
 #include <mutex>
 #include <optional>
+#include <vector>
 
 #include "core/handle_record.h"
 #include "core/link/views.h"
@@ -17,14 +17,14 @@ namespace
 
 constexpr u32 LOOK_AT_SIMULATOR = 100; // milliseconds between two looks while waiting
 
-// Threads that have a stream open keep its channel, so that two of them may wait for each other.
+// The waits of this process. Threads that have a stream open keep its channel, so that two of them may wait
+// for each other.
+struct ThreadWait {
+    u32 thread;
+    const NodeLock* lock;
+};
 constinit Permanent<std::recursive_mutex> mutex_of_waits;
-
-std::map<u32, const NodeLock*>& waits() // of this process, by thread
-{
-    static auto& all = *new std::map<u32, const NodeLock*>;
-    return all;
-}
+constinit Permanent<std::vector<ThreadWait>> waits;
 
 class Wait
 {
@@ -32,7 +32,7 @@ public:
     explicit Wait(const NodeLock& lock)
     {
         const std::lock_guard guard(*mutex_of_waits);
-        waits()[thread_] = &lock;
+        waits->push_back({thread_, &lock});
     }
     ~Wait() { end(); }
     Wait(const Wait&) = delete;
@@ -42,10 +42,10 @@ public:
     {
         const std::lock_guard guard(*mutex_of_waits);
         u32 holder = thread_;
-        for (std::size_t steps = waits().size(); steps > 0; --steps) {
-            const auto wait = waits().find(holder);
-            if (wait == waits().end()) return false;
-            holder = wait->second->thread;
+        for (std::size_t steps = waits->size(); steps > 0; --steps) {
+            const auto wait = std::ranges::find(*waits, holder, &ThreadWait::thread);
+            if (wait == waits->end()) return false;
+            holder = wait->lock->thread;
             if (holder != thread_) continue;
             end();
             return true;
@@ -57,7 +57,7 @@ private:
     void end()
     {
         const std::lock_guard guard(*mutex_of_waits);
-        waits().erase(thread_);
+        std::erase_if(*waits, [&](const ThreadWait& wait) { return wait.thread == thread_; });
     }
 
     const u32 thread_ = platform::thread_id();
