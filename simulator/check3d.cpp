@@ -1,7 +1,6 @@
 #include "simulator/check3d.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cstring>
 
 #include "simulator/controller.h"
@@ -16,12 +15,6 @@ template <typename T>
 T& common(const Controller& controller, u32 offset)
 {
     return *reinterpret_cast<T*>(controller.memory(cnc_address(COMMON_AREA, offset), sizeof(T)));
-}
-
-template <typename T>
-void store(T& word, T value) // after all that was written before
-{
-    std::atomic_ref(word).store(value, std::memory_order_release);
 }
 
 } // namespace
@@ -89,9 +82,9 @@ void Check3d::run(u32 cycles)
 void Check3d::add_event()
 {
     // The library can't tell a full ring from an empty one, unless it has read nothing of it yet.
-    const u32 read = std::atomic_ref(event_state().read).load(std::memory_order_acquire);
+    const u32 read = watched(event_state().read);
     const u32 unread = events_end_ - read + (events_end_ < read ? CHECK3D_EVENTS : 0);
-    if (unread + (read > 0) >= CHECK3D_EVENTS) store(event_state().lost, 1u);
+    if (unread + (read > 0) >= CHECK3D_EVENTS) publish(event_state().lost, 1u);
 
     events_end_ %= CHECK3D_EVENTS;
     Check3dEvent& next = event(events_end_++);
@@ -121,7 +114,7 @@ void Check3d::add_slot()
                              .word2 = static_cast<u16>(axis),
                              .word3 = number,
                              .word7 = number}});
-    store(header().counters.written, number);
+    publish(header().counters.written, number);
 }
 
 } // namespace kalep::simulator

@@ -1,5 +1,6 @@
 // The histories of alarms and operator messages, the oldest first. The controller records them until somebody
 // stops that to read them. Its operation history has the alarms only.
+#include "simulator/clock.h"
 #include "simulator/controller.h"
 
 namespace kalep::simulator
@@ -14,13 +15,8 @@ using Words = std::vector<u32>;
 
 void append_time(Words& words, std::chrono::sys_seconds time)
 {
-    const auto day = std::chrono::floor<std::chrono::days>(time);
-    const std::chrono::year_month_day date(day);
-    const std::chrono::hh_mm_ss clock(time - day);
-    for (const i64 value :
-         {i64{int{date.year()} - 2000}, i64{unsigned{date.month()}}, i64{unsigned{date.day()}},
-          i64{clock.hours().count()}, i64{clock.minutes().count()}, i64{clock.seconds().count()}})
-        words.push_back(static_cast<u32>(value));
+    const auto values = clock_values(time);
+    words.insert(words.end(), values.begin(), values.end());
 }
 
 void append_text(Words& words, std::string_view text, u32 bytes)

@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "simulator/controller.h"
+#include "simulator/stream.h"
 
 namespace kalep::simulator
 {
@@ -66,8 +67,7 @@ std::optional<Answer> PositionSampler::send(KernelQueueEntry& entry)
         unsent_.clear();
         streamed_ = 0;
         streamed_at_ = now;
-        entry.ring_read = entry.ring_write = 0;
-        std::atomic_ref(entry.stream_state).store(1, std::memory_order_release);
+        open_stream(entry);
     }
     for (; now - streamed_at_ >= CYCLE; streamed_at_ += CYCLE) {
         const auto records = sample(streamed_++);

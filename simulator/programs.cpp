@@ -5,6 +5,7 @@
 #include "core/tables/path_tables.h"
 #include "core/text/program_names.h"
 #include "simulator/controller.h"
+#include "simulator/stream.h"
 
 namespace kalep::simulator
 {
@@ -92,12 +93,6 @@ std::string lines_of(std::string_view text, u32 first, u32 count)
 }
 
 // ---- Streams -----------------------------------------------------------------------------------------
-
-void open_stream(KernelQueueEntry& entry)
-{
-    entry.ring_read = entry.ring_write = 0;
-    publish(entry.stream_state, i16{1});
-}
 
 // Collects what comes until its sender marks the end.
 template <typename Take>

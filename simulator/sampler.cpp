@@ -1,9 +1,9 @@
 #include "simulator/sampler.h"
 
 #include <algorithm>
-#include <atomic>
 
 #include "simulator/controller.h"
+#include "simulator/stream.h"
 
 namespace kalep::simulator
 {
@@ -69,9 +69,8 @@ std::optional<Answer> Sampler::send(KernelQueueEntry& entry, u32 head)
         sent_bytes_ = records_ = 0;
         sampled_at_ = now;
         over_ = false;
-        entry.ring_read = entry.ring_write = 0;
         entry.stream_word_b = STILL_SAMPLING;
-        std::atomic_ref(entry.stream_state).store(1, std::memory_order_release);
+        open_stream(entry);
     }
     for (; now - sampled_at_ >= RECORD_TIME; sampled_at_ += RECORD_TIME)
         if (!pauses && !over_) over_ = !add_record(head);
@@ -82,11 +81,7 @@ std::optional<Answer> Sampler::send(KernelQueueEntry& entry, u32 head)
     unsent_.clear();
     sent_bytes_ = 0;
     // The library reads this word before it looks for samples.
-    std::atomic_ref(entry.stream_word_b)
-        .store(over_    ? ALL_SAMPLED
-               : pauses ? 0
-                        : STILL_SAMPLING,
-               std::memory_order_release);
+    publish(entry.stream_word_b, over_ ? ALL_SAMPLED : pauses ? 0 : STILL_SAMPLING);
     if (!over_) return {};
     stream_mark_end(entry);
     return stream_pending(entry) == 0 ? std::optional(Answer{}) : std::nullopt;

@@ -3,6 +3,7 @@
 #include <array>
 #include <string_view>
 
+#include "simulator/clock.h"
 #include "simulator/controller.h"
 
 namespace kalep::simulator
@@ -116,11 +117,7 @@ std::chrono::sys_seconds Controller::clock() const
 
 void Controller::set_clock(std::chrono::sys_seconds moment)
 {
-    const auto day = std::chrono::floor<std::chrono::days>(moment);
-    const std::chrono::year_month_day date{day};
-    const std::chrono::hh_mm_ss time{moment - day};
-    set<u16>(CLOCK, CLOCK_VALUES, int{date.year()} - 2000, unsigned{date.month()}, unsigned{date.day()},
-             time.hours().count(), time.minutes().count(), time.seconds().count());
+    set<std::array<u16, 6>>(CLOCK, CLOCK_VALUES, clock_values(moment));
 }
 
 void Controller::furnish_answers()
