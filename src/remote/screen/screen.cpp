@@ -12,6 +12,11 @@ namespace
 constinit Permanent<std::recursive_mutex> mutex;
 constinit ScreenMirror the_screen{};
 
+std::byte* screen_at(CncAddress place) // null: there is none
+{
+    return place ? view_address(address_area(place), address_offset(place), ScreenMemory::SIZE) : nullptr;
+}
+
 // ---- Modes -------------------------------------------------------------------------------------------
 
 // Where the objects of a kind lie, unless the controller says otherwise.
@@ -143,8 +148,7 @@ u16 skip_ring(const ScreenMemory& memory, u32 ring)
 LockedScreen::LockedScreen() : lock_(*mutex), screen_(the_screen)
 {
     const CncAddress place = screen_.simulator == attached_simulator() ? screen_.place : 0;
-    screen_.memory.start =
-        place ? view_address(address_area(place), address_offset(place), ScreenMemory::SIZE) : nullptr;
+    screen_.memory.start = screen_at(place);
 }
 
 bool find_screen(ScreenMirror& screen)
@@ -152,8 +156,7 @@ bool find_screen(ScreenMirror& screen)
     constexpr CncAddress START = 0x604008, SCREEN = 0x604068; // the way to it begins in the first area
     constexpr CncAddress ADDRESS = 0x7FFFFFFF;
     const CncAddress place = view_get<u32>(0, view_get<u32>(0, START) + SCREEN) & ADDRESS;
-    std::byte* const start =
-        place ? view_address(address_area(place), address_offset(place), ScreenMemory::SIZE) : nullptr;
+    std::byte* const start = screen_at(place);
     screen = {.place = start ? place : 0, .simulator = attached_simulator(), .memory = {start}};
     if (!start) return false;
 
