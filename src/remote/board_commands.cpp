@@ -19,7 +19,7 @@ namespace
 // The record's kind is an argument, and its last bytes may be missing.
 i16 write_ethernet_params(Call& call)
 {
-    const u32 kind = call.request.arguments[0];
+    const u32 kind = A1.value(call);
     const auto& mask = call.data<BYTES, u8[88]>();
     const std::span sent = call.data_list<BYTES, std::byte>();
     EthParam param;

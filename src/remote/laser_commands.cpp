@@ -21,29 +21,7 @@ namespace kalep
 namespace
 {
 
-// ---- Conditions --------------------------------------------------------------------------------------
-
 constexpr u16 CONDITION = NUMBERED_VALUES + 25;
-using WireCondition = NumberedValues<25>;
-
-template <auto read, const RecordLayout& fields, typename Record>
-i16 read_conditions(HandleRecord& record, i16 first, i16* count, WireCondition* wire)
-{
-    Record conditions[MOST_CONDITIONS];
-    if (i16 failed = read(record, first, count, conditions)) return failed;
-    for (i32 i = 0; i < *count; ++i) to_numbered_values<fields>(conditions[i], wire[i]);
-    return RC_OK;
-}
-
-// More than there can be are refused before anybody looks at them.
-template <auto write, const RecordLayout& fields, typename Record>
-i16 write_conditions(HandleRecord& record, i16 first, i16* count, const WireCondition* wire)
-{
-    Record conditions[MOST_CONDITIONS] = {};
-    for (i32 i = 0; i < std::min<i32>(*count, MOST_CONDITIONS); ++i)
-        from_numbered_values<fields>(wire[i], conditions[i]);
-    return write(record, first, count, conditions);
-}
 
 // ---- Power feedback ----------------------------------------------------------------------------------
 // Clients send both ranges of a selector, whatever its tables are.
@@ -96,15 +74,6 @@ i16 write_power_feedback(HandleRecord& record, i16 entry, const i16 (&selected)[
 constexpr RecordLayout COMMAND_DATA = "i16 2*x8 i32 7*i16 2*x8 2*i32 4*i8 i16 6*x8"_record;
 constexpr RecordLayout POWER_DATA = "4*i16 i32 i8 7*x8"_record;
 
-template <auto read, const RecordLayout& fields, typename Record, u32 room>
-i16 read_values(HandleRecord& record, NumberedValues<room>& wire)
-{
-    Record data{};
-    if (i16 failed = read(record, &data)) return failed;
-    to_numbered_values<fields>(data, wire);
-    return RC_OK;
-}
-
 i16 read_error_z(HandleRecord& record, NumberedValues<8>& wire)
 {
     u16 error;
@@ -126,13 +95,13 @@ i16 read_act_numbers(HandleRecord& record, u32 (&wire)[9])
 
 constexpr Command COMMANDS[] = {
     // Conditions
-    {258,
-     run<read_conditions<cnc_rdpscdproc_impl, PSCD_PROC, PscdProcRecord>, A1W, COUNT, list<CONDITION, A2W>>},
-    {259, run<write_conditions<cnc_wrpscdproc_impl, PSCD_PROC, PscdProcRecord>, A1W, COUNT16,
+    {258, run<read_numbered_list<cnc_rdpscdproc_impl, PSCD_PROC, PscdProcRecord, 25, i16>, A1W, COUNT,
+              list<CONDITION, A2W>>},
+    {259, run<write_numbered_list<cnc_wrpscdproc_impl, PSCD_PROC, PscdProcRecord, 25, i16>, A1W, COUNT16,
               data_list<CONDITION>>},
-    {260,
-     run<read_conditions<cnc_rdpscdpirc_impl, PSCD_PIRC, PscdPircRecord>, A1W, COUNT, list<CONDITION, A2W>>},
-    {261, run<write_conditions<cnc_wrpscdpirc_impl, PSCD_PIRC, PscdPircRecord>, A1W, COUNT16,
+    {260, run<read_numbered_list<cnc_rdpscdpirc_impl, PSCD_PIRC, PscdPircRecord, 25, i16>, A1W, COUNT,
+              list<CONDITION, A2W>>},
+    {261, run<write_numbered_list<cnc_wrpscdpirc_impl, PSCD_PIRC, PscdPircRecord, 25, i16>, A1W, COUNT16,
               data_list<CONDITION>>},
     {583, run<cnc_rdpscdedge2_impl, A1W, COUNT, list<106, A2W>>},
     {584, run<cnc_wrpscdedge2_impl, A1W, COUNT16, data_list<106, A2W>>},
@@ -171,9 +140,10 @@ constexpr Command COMMANDS[] = {
     {905, run<cnc_wrlswork_impl, data<U16, 2>>},
 
     // What the unit does
-    {266, run<read_values<cnc_rdlpwrdat_impl, POWER_DATA, LaserPowerRecord, 8>, answer<NUMBERED_VALUES + 8>>},
+    {266,
+     run<read_numbered<cnc_rdlpwrdat_impl, POWER_DATA, LaserPowerRecord, 8>, answer<NUMBERED_VALUES + 8>>},
     {267,
-     run<read_values<cnc_rdlcmddat_impl, COMMAND_DATA, LaserCmdRecord, 25>, answer<NUMBERED_VALUES + 25>>},
+     run<read_numbered<cnc_rdlcmddat_impl, COMMAND_DATA, LaserCmdRecord, 25>, answer<NUMBERED_VALUES + 25>>},
     {268, run<read_error_z, answer<NUMBERED_VALUES + 8>>},
     {269, run<read_act_numbers, answer<U32, 9>>},
     {270, run<cnc_rdlcmmt_impl, answer<BYTES, 32>>},

@@ -1,16 +1,12 @@
-// Records of whole numbers that clients get as a number with decimal numbers behind it (NUMBERED_VALUES). A
-// small body stands between such a command and its function:
+// Records of whole numbers that clients get as a number with decimal numbers behind it (NUMBERED_VALUES):
 //
 //     constexpr RecordLayout ZONE = "i16 2*x8 3*i32"_record;
 //
-//     i16 read_zone(HandleRecord& record, NumberedValues<3>& wire)
-//     {
-//         ZoneRecord zone;
-//         if (i16 failed = cnc_rdzone_impl(record, &zone)) return failed;
-//         to_numbered_values<ZONE>(zone, wire);
-//         return RC_OK;
-//     }
+//     {605, run<read_numbered<cnc_rdzone_impl, ZONE, ZoneRecord, 3>, answer<NUMBERED_VALUES + 3>>},
 #pragma once
+
+#include <algorithm>
+#include <vector>
 
 #include "core/records.h"
 #include "remote/call.h"
@@ -41,6 +37,36 @@ void from_numbered_values(const NumberedValues<room>& wire, Record& record)
     for (u32 i = 0; i < room; ++i) words[1 + i] = wire.values[i].value;
     convert_record({WORDS, sizeof(i32) * fields.field_count()}, reinterpret_cast<const std::byte*>(words),
                    fields, reinterpret_cast<std::byte*>(&record));
+}
+
+// ---- Bodies, from the functions that know the records ------------------------------------------------
+
+template <auto read, const RecordLayout& fields, typename Record, u32 room>
+i16 read_numbered(HandleRecord& record, NumberedValues<room>& wire)
+{
+    Record data{};
+    if (i16 failed = read(record, &data)) return failed;
+    to_numbered_values<fields>(data, wire);
+    return RC_OK;
+}
+
+// From a number on.
+template <auto read, const RecordLayout& fields, typename Record, u32 room, typename Count>
+i16 read_numbered_list(HandleRecord& record, i16 first, Count* count, std::span<NumberedValues<room>> wire)
+{
+    std::vector<Record> records(wire.size());
+    if (i16 failed = read(record, first, count, records.data())) return failed;
+    for (u32 i = 0; i < std::min<u32>(*count, wire.size()); ++i)
+        to_numbered_values<fields>(records[i], wire[i]);
+    return RC_OK;
+}
+template <auto write, const RecordLayout& fields, typename Record, u32 room, typename Count>
+i16 write_numbered_list(HandleRecord& record, i16 first, Count* count,
+                        std::span<const NumberedValues<room>> wire)
+{
+    std::vector<Record> records(wire.size());
+    for (u32 i = 0; i < wire.size(); ++i) from_numbered_values<fields>(wire[i], records[i]);
+    return write(record, first, count, records.data());
 }
 
 } // namespace kalep

@@ -22,18 +22,17 @@ namespace
 constexpr RecordLayout TOOL = "i16 2*x8 9*i32 i8 3*x8 3*i32 8*i8 4*x8"_record;
 constexpr RecordLayout SAFETY_ZONE = "i16 2*x8 3*i32"_record, TOOL_ZONE = "i16 2*x8 2*i32"_record;
 
-using WireTool = NumberedValues<25>;
-using WireSafetyZone = NumberedValues<3>;
-using WireToolZone = NumberedValues<2>;
 constexpr u16 WIRE_TOOL = NUMBERED_VALUES + 25;
 constexpr u16 WIRE_SAFETY_ZONE = NUMBERED_VALUES + 3;
 constexpr u16 WIRE_TOOL_ZONE = NUMBERED_VALUES + 2;
 
+// ---- Tools -------------------------------------------------------------------------------------------
+
 // Multi-tools travel as tools that have their items in these places.
-void to_wire(const MultiToolRecord& tool, WireTool& wire)
+ToolDataRecord as_tool(const MultiToolRecord& tool)
 {
     const i8(&decimals)[7] = tool.decimals;
-    const ToolDataRecord sent{
+    return {
         .items = tool.items,
         .item1 = static_cast<i16>(tool.item17),
         .item2 = tool.item20,
@@ -47,74 +46,39 @@ void to_wire(const MultiToolRecord& tool, WireTool& wire)
         .decimals = {decimals[2], decimals[3], 0, decimals[0], decimals[1], decimals[4], decimals[5],
                      decimals[6]},
     };
-    to_numbered_values<TOOL>(sent, wire);
 }
-void from_wire(const WireTool& wire, MultiToolRecord& tool)
+MultiToolRecord as_multi_tool(const ToolDataRecord& tool)
 {
-    ToolDataRecord sent{};
-    from_numbered_values<TOOL>(wire, sent);
-    const i8(&decimals)[8] = sent.decimals;
-    tool = {
-        .items = sent.items,
-        .item17 = static_cast<u16>(sent.item1),
-        .item8 = sent.item8,
-        .item9 = sent.item9,
-        .item20 = sent.item2,
-        .item21 = sent.item3,
-        .item22 = sent.item10,
-        .item23 = sent.item11,
-        .item24 = sent.item12,
-        .item25 = sent.item13,
+    const i8(&decimals)[8] = tool.decimals;
+    return {
+        .items = tool.items,
+        .item17 = static_cast<u16>(tool.item1),
+        .item8 = tool.item8,
+        .item9 = tool.item9,
+        .item20 = tool.item2,
+        .item21 = tool.item3,
+        .item22 = tool.item10,
+        .item23 = tool.item11,
+        .item24 = tool.item12,
+        .item25 = tool.item13,
         .decimals = {decimals[3], decimals[4], decimals[0], decimals[1], decimals[5], decimals[6],
                      decimals[7]},
     };
 }
 
-void to_wire(const ToolDataRecord& tool, WireTool& wire)
+i16 read_multi_tools(HandleRecord& record, i16 first, i16* count, ToolDataRecord* tools)
 {
-    to_numbered_values<TOOL>(tool, wire);
-}
-void from_wire(const WireTool& wire, ToolDataRecord& tool)
-{
-    from_numbered_values<TOOL>(wire, tool);
-}
-
-void to_wire(const SafetyZone& zone, WireSafetyZone& wire)
-{
-    to_numbered_values<SAFETY_ZONE>(zone, wire);
-}
-void from_wire(const WireSafetyZone& wire, SafetyZone& zone)
-{
-    from_numbered_values<SAFETY_ZONE>(wire, zone);
-}
-
-void to_wire(const ToolZone& zone, WireToolZone& wire)
-{
-    to_numbered_values<TOOL_ZONE>(zone, wire);
-}
-void from_wire(const WireToolZone& wire, ToolZone& zone)
-{
-    from_numbered_values<TOOL_ZONE>(wire, zone);
-}
-
-template <auto read, typename Record, typename Count, typename Wire>
-i16 read_range(HandleRecord& record, i16 first, Count* count, std::span<Wire> wire)
-{
-    std::vector<Record> records(wire.size());
-    if (i16 failed = read(record, first, count, records.data())) return failed;
-    for (u32 i = 0; i < std::min<u32>(*count, wire.size()); ++i) to_wire(records[i], wire[i]);
+    std::vector<MultiToolRecord> multi_tools(*count);
+    if (i16 failed = cnc_rdmultitldt_impl(record, first, count, multi_tools.data())) return failed;
+    std::ranges::transform(multi_tools, tools, as_tool);
     return RC_OK;
 }
-
-template <auto write, typename Record, typename Count, typename Wire>
-i16 write_range(HandleRecord& record, i16 first, Count* count, std::span<const Wire> wire)
+i16 write_multi_tools(HandleRecord& record, i16 first, i16* count, const ToolDataRecord* tools)
 {
-    std::vector<Record> records(wire.size());
-    for (u32 i = 0; i < wire.size(); ++i) from_wire(wire[i], records[i]);
-    return write(record, first, count, records.data());
+    std::vector<MultiToolRecord> multi_tools(*count);
+    std::transform(tools, tools + *count, multi_tools.begin(), as_multi_tool);
+    return cnc_wrmultitldt_impl(record, first, count, multi_tools.data());
 }
-
-// ---- Tools -------------------------------------------------------------------------------------------
 
 // Clients can also ask for less than none, which the bodies refuse.
 struct NotNegative {
@@ -123,27 +87,29 @@ struct NotNegative {
     u32 value(const Call& call) const { return std::max<i16>(records.get<i16>(call), 0); }
 };
 
-template <auto read, typename Tool>
-constexpr auto read_tools_with =
-    run<read_range<read, Tool, i16, WireTool>, A2W, COUNT, list<WIRE_TOOL, NotNegative{A3W}>>;
+template <auto read>
+constexpr auto read_tools_with = run<read_numbered_list<read, TOOL, ToolDataRecord, 25, i16>, A2W, COUNT,
+                                     list<WIRE_TOOL, NotNegative{A3W}>>;
 
 i16 read_tools(Call& call)
 {
     switch (A1W.value(call)) {
     case 0:
-        return read_tools_with<cnc_rdtooldata_impl, ToolDataRecord>(call);
+        return read_tools_with<cnc_rdtooldata_impl>(call);
     case 1:
-        return read_tools_with<cnc_rdmultitldt_impl, MultiToolRecord>(call);
+        return read_tools_with<read_multi_tools>(call);
     default:
         return RC_UNKNOWN;
     }
 }
 
 // A wrong range is answered with the number of tools that were taken, too.
-template <auto write, typename Tool>
+template <auto write>
 i16 write_tools_with(Call& call)
 {
-    const i16 result = run<write_range<write, Tool, i16, WireTool>, A2W, COUNT16, data_list<WIRE_TOOL>>(call);
+    const i16 result =
+        run<write_numbered_list<write, TOOL, ToolDataRecord, 25, i16>, A2W, COUNT16, data_list<WIRE_TOOL>>(
+            call);
     return result == RC_NUMBER || result == RC_LENGTH ? call.with_answer(result) : result;
 }
 
@@ -151,9 +117,9 @@ i16 write_tools(Call& call)
 {
     switch (A1W.value(call)) {
     case 0:
-        return write_tools_with<cnc_wrtooldata_impl, ToolDataRecord>(call);
+        return write_tools_with<cnc_wrtooldata_impl>(call);
     case 1:
-        return write_tools_with<cnc_wrmultitldt_impl, MultiToolRecord>(call);
+        return write_tools_with<write_multi_tools>(call);
     default:
         return RC_UNKNOWN;
     }
@@ -251,19 +217,13 @@ i16 write_item(HandleRecord& record, i16 form, const u16 (&item)[2], const i32 (
 
 // ---- Zones -------------------------------------------------------------------------------------------
 
-i16 read_active_zone(HandleRecord& record, WireToolZone& wire)
-{
-    ActiveToolZone zone;
-    if (i16 failed = cnc_rdacttlzone_impl(record, &zone)) return failed;
-    to_numbered_values<TOOL_ZONE>(zone, wire);
-    return RC_OK;
-}
-
 // From a number on; 0 stands for the active one.
 i16 read_tool_zones(Call& call)
 {
-    if (A1W.value(call) == 0) return run<read_active_zone, answer<WIRE_TOOL_ZONE>>(call);
-    return run<read_range<cnc_rdtoolzone_impl, ToolZone, u16, WireToolZone>, A1W, COUNT,
+    if (A1W.value(call) == 0)
+        return run<read_numbered<cnc_rdacttlzone_impl, TOOL_ZONE, ActiveToolZone, 2>, answer<WIRE_TOOL_ZONE>>(
+            call);
+    return run<read_numbered_list<cnc_rdtoolzone_impl, TOOL_ZONE, ToolZone, 2, u16>, A1W, COUNT,
                list<WIRE_TOOL_ZONE, A2W>>(call);
 }
 
@@ -293,12 +253,12 @@ constexpr Command COMMANDS[] = {
     {632, run<write_item, A1W, data<U16, 2>, data<U32, 2>, data<U16>>},
 
     // Zones
-    {158, run<read_range<cnc_rdsafetyzone_impl, SafetyZone, u16, WireSafetyZone>, A1W, COUNT,
+    {158, run<read_numbered_list<cnc_rdsafetyzone_impl, SAFETY_ZONE, SafetyZone, 3, u16>, A1W, COUNT,
               list<WIRE_SAFETY_ZONE, A2W>>},
-    {159, run<write_range<cnc_wrsafetyzone_impl, SafetyZone, u16, WireSafetyZone>, A1W, COUNT16,
+    {159, run<write_numbered_list<cnc_wrsafetyzone_impl, SAFETY_ZONE, SafetyZone, 3, u16>, A1W, COUNT16,
               data_list<WIRE_SAFETY_ZONE>>},
     {256, read_tool_zones},
-    {257, run<write_range<cnc_wrtoolzone_impl, ToolZone, u16, WireToolZone>, A1W, COUNT16,
+    {257, run<write_numbered_list<cnc_wrtoolzone_impl, TOOL_ZONE, ToolZone, 2, u16>, A1W, COUNT16,
               data_list<WIRE_TOOL_ZONE>>},
     {604, run<cnc_rdsetzone_impl, answer<U16>>},
     {605, run<cnc_wrsetzone_impl, A1W>},

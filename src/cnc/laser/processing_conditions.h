@@ -9,8 +9,6 @@
 namespace kalep
 {
 
-inline constexpr i32 MOST_CONDITIONS = 30; // of one kind
-
 inline constexpr RecordLayout PSCD_PROC = "i16 2*x8 i32 7*i16 2*x8 i32 3*i16 2*x8 i32 4*i8"_record;
 inline constexpr RecordLayout PSCD_PIRC = "8*i16 i32 4*i16 i32 2*i8 i16"_record;
 
