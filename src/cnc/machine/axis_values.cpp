@@ -1,5 +1,5 @@
 // Offset vectors and pressures of axes.
-#include <algorithm>
+#include <cstring>
 
 #include <kalep/machine.h>
 

@@ -1,13 +1,13 @@
 #include "cnc/path_tables/path_tables.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "core/handle/frame.h"
 #include "core/link/pieces.h"
 #include "core/node_work_area.h"
 #include "core/tables/path_table_operation.h"
 #include "core/tables/service_tables.h"
-#include "core/text/text.h"
 
 namespace kalep
 {

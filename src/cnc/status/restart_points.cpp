@@ -29,6 +29,12 @@ constexpr i32 from_1(i16 number)
     return number < 0 ? number : number + 1;
 }
 
+// The machine has to be one with punch functions, but the path needs no option for them.
+i16 check_punch_machine(const HandleRecord& record)
+{
+    return check_punch_option(record) == RC_NOT_AVAILABLE ? RC_NOT_AVAILABLE : RC_OK;
+}
+
 // ---- Records with reserved fields --------------------------------------------------------------------
 
 template <const RecordLayout& layout, typename Record>
@@ -165,7 +171,7 @@ i16 cnc_rstrt_setsuppress_impl(HandleRecord& record, i16 axis, i16 on)
 
 i16 cnc_rstrt_lpslctblk_impl(HandleRecord& record, const RestartBlockSelection* selection)
 {
-    if (check_punch_option(record) == RC_NOT_AVAILABLE) return RC_NOT_AVAILABLE;
+    if (i16 wrong = check_punch_machine(record)) return wrong;
     const Reply reply = write_record<BLOCK_SELECTION>(record, {.command = 0x2291, .kind = 1}, selection);
     record.detail_error = reply.detail;
     return reply;
@@ -286,7 +292,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rstrt_rdrelaxis(u16 handle, i16 number, i16 axis
 KALEP_EXPORT i16 KALEP_CALL cnc_rstrt_rdlpmppnt(u16 handle, i16 point, RestartLpPoint* data)
 {
     return framed<Gate::capability>(handle, {data}, [=](HandleRecord& record) -> i16 {
-        if (check_punch_option(record) == RC_NOT_AVAILABLE) return RC_NOT_AVAILABLE;
+        if (i16 wrong = check_punch_machine(record)) return wrong;
         const Question question{.command = 0x2290, .kind = 1, .arg1 = from_1(point)};
         return read_record<LP_POINT>(record, question, data);
     });
