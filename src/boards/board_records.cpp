@@ -13,6 +13,20 @@ i16 read_record(HandleRecord& record, const BoardRequest& request, const RecordL
     return RC_OK;
 }
 
+i16 read_records(HandleRecord& record, BoardRequest request, std::initializer_list<AnsweredRecord> records)
+{
+    u16 bit = 1;
+    for (const AnsweredRecord& wanted : records) {
+        if (!wanted.target) request.missing_outputs |= bit;
+        bit <<= 1;
+    }
+    std::byte answer[BOARD_DATA_BYTES];
+    if (i16 failed = board_request(record, request, answer)) return failed;
+    for (const auto& [offset, fields, target] : records)
+        if (target) copy_fields(fields, answer + offset, target);
+    return RC_OK;
+}
+
 i16 write_records(HandleRecord& record, BoardRequest request, u32 length,
                   std::initializer_list<SentRecord> records)
 {

@@ -26,6 +26,22 @@ inline BoardRequest to_field_bus(u16 command, Argument first = {}, Argument seco
 // The caller's record is touched on RC_OK only. What the board left out is zero.
 i16 read_record(HandleRecord& record, const BoardRequest& request, const RecordLayout& fields, void* answer);
 
+// One word; 0xFFFF after a failure.
+inline constexpr u16 NO_VALUE = 0xFFFF;
+inline i16 read_word(HandleRecord& record, const BoardRequest& request, u16* word)
+{
+    *word = NO_VALUE;
+    return board_request(record, request, *word);
+}
+
+// A record in the answer, from an offset on. The board is told which ones the caller left out (null).
+struct AnsweredRecord {
+    u32 offset;
+    RecordLayout fields;
+    void* target;
+};
+i16 read_records(HandleRecord& record, BoardRequest request, std::initializer_list<AnsweredRecord> records);
+
 // A record in the data that are sent, from an offset on.
 struct SentRecord {
     u32 offset;

@@ -34,27 +34,13 @@ i16 refuse_missing(HandleRecord& record)
 
 // ---- Optional records --------------------------------------------------------------------------------
 
-struct OptionalRecord {
-    u32 offset; // in the answer
-    RecordLayout fields;
-    void* record;
-};
-
-i16 read_optional(HandleRecord& record, BoardRequest request, std::initializer_list<OptionalRecord> records)
+// They are zeros from the call on.
+i16 read_optional(HandleRecord& record, const BoardRequest& request,
+                  std::initializer_list<AnsweredRecord> records)
 {
-    u16 bit = 1;
-    for (const OptionalRecord& wanted : records) {
-        if (wanted.record)
-            std::memset(wanted.record, 0, wanted.fields.size);
-        else
-            request.missing_outputs |= bit;
-        bit <<= 1;
-    }
-    std::byte answer[BOARD_DATA_BYTES];
-    if (i16 failed = board_request(record, request, answer)) return failed;
-    for (const auto& [offset, fields, target] : records)
-        if (target) copy_fields(fields, answer + offset, target);
-    return RC_OK;
+    for (const AnsweredRecord& wanted : records)
+        if (wanted.target) std::memset(wanted.target, 0, wanted.fields.size);
+    return read_records(record, request, records);
 }
 
 // Records of other types have nothing but their type.

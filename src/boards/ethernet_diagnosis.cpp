@@ -30,7 +30,7 @@ i16 refuse_kind(HandleRecord& record)
     return refuse(record, RC_DATA, 2, 3);
 }
 
-i16 ask_for_kind(HandleRecord& record, u16 command, i16 kind)
+i16 tell_kind(HandleRecord& record, u16 command, i16 kind)
 {
     if (!is_listed(DIAGNOSIS_KINDS, kind)) return refuse_kind(record);
     return board_request(record, {.command = command, .arguments = {kind}});
@@ -114,8 +114,7 @@ KALEP_EXPORT i16 KALEP_CALL eth_ping_result(u16 handle, i16 kind, EthPingResult*
 
 KALEP_EXPORT i16 KALEP_CALL eth_ping_cancel(u16 handle, i16 kind)
 {
-    return framed<Gate::capability>(handle, {},
-                                    [&](HandleRecord& record) { return ask_for_kind(record, 0x000A, kind); });
+    return framed<tell_kind, Gate::capability>(handle, 0x000A, kind);
 }
 
 // ---- States ------------------------------------------------------------------------------------------
@@ -140,8 +139,7 @@ KALEP_EXPORT i16 KALEP_CALL eth_rdlsistate(u16 handle, i16 kind, EthLsiState* st
 
 KALEP_EXPORT i16 KALEP_CALL eth_clrlsistate(u16 handle, i16 kind)
 {
-    return framed<Gate::capability>(handle, {},
-                                    [&](HandleRecord& record) { return ask_for_kind(record, 0x000C, kind); });
+    return framed<tell_kind, Gate::capability>(handle, 0x000C, kind);
 }
 
 KALEP_EXPORT i16 KALEP_CALL eth_rdtaskstate(u16 handle, i16 kind, EthTaskState* state)
@@ -168,8 +166,7 @@ KALEP_EXPORT i16 KALEP_CALL eth_rdlog(u16 handle, i16 kind, i16 start, i16 count
 
 KALEP_EXPORT i16 KALEP_CALL eth_clrlog(u16 handle, i16 kind)
 {
-    return framed<Gate::capability>(handle, {},
-                                    [&](HandleRecord& record) { return ask_for_kind(record, 0x000F, kind); });
+    return framed<tell_kind, Gate::capability>(handle, 0x000F, kind);
 }
 
 // ---- The board's type --------------------------------------------------------------------------------

@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <cstring>
 
+#include "boards/board_records.h"
 #include "core/handle/frame.h"
-#include "core/link/board.h"
-#include "core/records.h"
 
 namespace kalep
 {
@@ -123,8 +122,7 @@ void copy_area(std::span<const RecordLayout> types, const std::byte* source, std
 {
     u16 type;
     std::memcpy(&type, source, sizeof type);
-    const RecordLayout& fields = types[type < types.size() ? type : 0];
-    convert_record(fields, source, fields, target);
+    copy_fields(types[type < types.size() ? type : 0], source, target);
 }
 
 void copy_areas(const std::byte* source, std::byte* target)

@@ -8,14 +8,6 @@
 namespace kalep
 {
 
-inline constexpr u16 NO_VALUE = 0xFFFF; // after a failure
-
-inline i16 read_word(HandleRecord& record, const BoardRequest& request, u16* word)
-{
-    *word = NO_VALUE;
-    return board_request(record, request, *word);
-}
-
 inline i16 check_number(HandleRecord& record, i16 number)
 {
     return number < 1 || number > 5 ? refuse(record, RC_DATA, 2, 3) : i16{RC_OK};

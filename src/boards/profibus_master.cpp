@@ -245,10 +245,7 @@ KALEP_EXPORT i16 KALEP_CALL pbm_rd_nodeinfo(u16 handle, i16 node, i16 count, u8*
 
 KALEP_EXPORT i16 KALEP_CALL pbm_rd_slot(u16 handle, u16* slot)
 {
-    return framed<Gate::capability>(handle, {slot}, [&](HandleRecord& record) -> i16 {
-        *slot = 0xFFFF;
-        return board_request(record, to_field_bus(0x010D), *slot);
-    });
+    return framed<read_word, Gate::capability>(handle, to_field_bus(0x010D), slot);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pbm_rd_slotinfo(u16 handle, i16 slot, i16 count, u8* info)

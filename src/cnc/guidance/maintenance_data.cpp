@@ -1,9 +1,8 @@
-#include <algorithm>
-
 #include <kalep/guidance.h>
 
 #include "cnc/machine/protection.h"
 #include "core/handle/frame.h"
+#include "core/records.h"
 
 using namespace kalep;
 
@@ -22,15 +21,12 @@ i16 send(HandleRecord& record, u16 command, i16 selector)
 
 i16 read_info(HandleRecord& record, i16 selector, MddInfo* info)
 {
-    struct {
-        u32 words[8], values[2], word;
-    } answer;
+    static constexpr RecordLayout ANSWERED = "11*u32"_record, INFO = "8*u16 2*u32 u16 2*x8"_record;
+    u32 answer[11];
     const Question question{
-        .command = 0x21C9, .kind = 1, .arg1 = selector, .type = DATA_WORDS, .length = sizeof answer / 4};
+        .command = 0x21C9, .kind = 1, .arg1 = selector, .type = DATA_WORDS, .length = std::size(answer)};
     if (i16 failed = ask(record, question, answer)) return failed;
-    std::ranges::transform(answer.words, info->words, [](u32 word) { return static_cast<u16>(word); });
-    std::ranges::copy(answer.values, info->values);
-    info->word = static_cast<u16>(answer.word);
+    convert_record<ANSWERED, INFO>(answer, *info);
     return RC_OK;
 }
 

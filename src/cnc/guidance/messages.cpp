@@ -127,10 +127,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mdg_rdalminfo(u16 handle, i32 start, i32* count,
         constexpr i32 MOST = 20;
         if (start < 0) return RC_NUMBER;
         if (*count < 1) return RC_LENGTH;
-        Output room = std::span(keys, std::min(*count, MOST));
-        room.record = sizeof *keys;
-        const Piece read =
-            ask_list(record, {.command = 0x21DC, .kind = 1, .arg1 = start, .arg2 = *count}, room);
+        const Piece read = ask_list(record, {.command = 0x21DC, .kind = 1, .arg1 = start, .arg2 = *count},
+                                    room_for(std::span(keys, std::min(*count, MOST))));
         if (read.result != RC_OK) return read.result;
         for (u32 i = 0; i < read.count; ++i) keys[i].words[3] = 0;
         *count = static_cast<i32>(read.count);
@@ -185,10 +183,9 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mdg_rdmsgordr(u16 handle, i16 a, i32 start, i32*
         return in_pieces(
             count, {.of = AT_ONCE, .keep_count = true, .until_empty = true}, [&](u32 done, u32 n) {
                 MdgMessageRecord answer[AT_ONCE];
-                Output room = std::span(answer, n);
-                room.record = sizeof *answer;
                 const Piece read = ask_list(
-                    record, {.command = 0x21E2, .kind = 1, .arg1 = a, .arg2 = start + done, .arg3 = n}, room);
+                    record, {.command = 0x21E2, .kind = 1, .arg1 = a, .arg2 = start + done, .arg3 = n},
+                    room_for(std::span(answer, n)));
                 for (u32 i = 0; i < read.count; ++i) convert_message(record, answer[i], messages[done + i]);
                 return read;
             });
