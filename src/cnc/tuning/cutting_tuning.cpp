@@ -79,27 +79,27 @@ i16 cnc_rct_wrPtnSlct_impl(HandleRecord& record, u16 num, const RctPatternSelect
 
 using namespace kalep;
 
-i16 cnc_rct_rdCtgInfo(u16 handle, u16 num, const u16* keys, u16* values)
+KALEP_EXPORT i16 KALEP_CALL cnc_rct_rdCtgInfo(u16 handle, u16 num, const u16* keys, u16* values)
 {
     return framed<cnc_rct_rdCtgInfo_impl>(handle, num, keys, values);
 }
 
-i16 cnc_rct_rdGrpName(u16 handle, u16 num, RctGroupName* groups)
+KALEP_EXPORT i16 KALEP_CALL cnc_rct_rdGrpName(u16 handle, u16 num, RctGroupName* groups)
 {
     return framed<cnc_rct_rdGrpName_impl>(handle, num, groups);
 }
 
-i16 cnc_rct_rdPtnSlct(u16 handle, u16 num, RctPatternSelect* selects)
+KALEP_EXPORT i16 KALEP_CALL cnc_rct_rdPtnSlct(u16 handle, u16 num, RctPatternSelect* selects)
 {
     return framed<cnc_rct_rdPtnSlct_impl>(handle, num, selects);
 }
 
-i16 cnc_rct_wrPtnSlct(u16 handle, u16 num, const RctPatternSelect* selects)
+KALEP_EXPORT i16 KALEP_CALL cnc_rct_wrPtnSlct(u16 handle, u16 num, const RctPatternSelect* selects)
 {
     return framed<cnc_rct_wrPtnSlct_impl>(handle, num, selects);
 }
 
-i16 cnc_rct_rdslctptnname(u16 handle, RctSelectedPattern* pattern)
+KALEP_EXPORT i16 KALEP_CALL cnc_rct_rdslctptnname(u16 handle, RctSelectedPattern* pattern)
 {
     return framed(handle, {pattern}, [&](HandleRecord& record) -> i16 {
         constexpr u32 WITHOUT_PATTERNS = 9;

@@ -171,47 +171,47 @@ i16 cnc_fss_rdtunemoni_impl(HandleRecord& record, u16* num, FssTuneMonitor* moni
 
 using namespace kalep;
 
-i16 cnc_fss_rdptninfo(u16 handle, FssPatternInfo* info)
+KALEP_EXPORT i16 KALEP_CALL cnc_fss_rdptninfo(u16 handle, FssPatternInfo* info)
 {
     return framed<cnc_fss_rdptninfo_impl>(handle, info);
 }
 
-i16 cnc_fss_wrptninfo(u16 handle, const FssPatternInfo* info)
+KALEP_EXPORT i16 KALEP_CALL cnc_fss_wrptninfo(u16 handle, const FssPatternInfo* info)
 {
     return framed<cnc_fss_wrptninfo_impl>(handle, info);
 }
 
-i16 cnc_fss_rdptnname(u16 handle, u16* num, FssPatternName* names)
+KALEP_EXPORT i16 KALEP_CALL cnc_fss_rdptnname(u16 handle, u16* num, FssPatternName* names)
 {
     return framed<cnc_fss_rdptnname_impl>(handle, num, names);
 }
 
-i16 cnc_fss_wrptnname(u16 handle, u16* num, FssPatternName* names)
+KALEP_EXPORT i16 KALEP_CALL cnc_fss_wrptnname(u16 handle, u16* num, FssPatternName* names)
 {
     return framed<cnc_fss_wrptnname_impl>(handle, num, names);
 }
 
-i16 cnc_fss_rdptnadjst(u16 handle, u16 pattern, u16* first, u16* second, u16* third)
+KALEP_EXPORT i16 KALEP_CALL cnc_fss_rdptnadjst(u16 handle, u16 pattern, u16* first, u16* second, u16* third)
 {
     return framed<fss_read_adjust>(handle, pattern, first, second, third);
 }
 
-i16 cnc_fss_wrptnadjst(u16 handle, u16 pattern, const i16* value)
+KALEP_EXPORT i16 KALEP_CALL cnc_fss_wrptnadjst(u16 handle, u16 pattern, const i16* value)
 {
     return framed<fss_write_adjust>(handle, pattern, value);
 }
 
-i16 cnc_fss_rdslctptnname(u16 handle, FssSelectedPattern* pattern)
+KALEP_EXPORT i16 KALEP_CALL cnc_fss_rdslctptnname(u16 handle, FssSelectedPattern* pattern)
 {
     return framed<cnc_fss_rdslctptnname_impl>(handle, pattern);
 }
 
-i16 cnc_fss_wrptnslct(u16 handle, i16 pattern)
+KALEP_EXPORT i16 KALEP_CALL cnc_fss_wrptnslct(u16 handle, i16 pattern)
 {
     return framed<cnc_fss_wrptnslct_impl>(handle, pattern);
 }
 
-i16 cnc_fss_rdtunemoni(u16 handle, u16* num, FssTuneMonitor* monitors)
+KALEP_EXPORT i16 KALEP_CALL cnc_fss_rdtunemoni(u16 handle, u16* num, FssTuneMonitor* monitors)
 {
     return framed<cnc_fss_rdtunemoni_impl>(handle, num, monitors);
 }

@@ -146,7 +146,7 @@ void add_first_value(Words& words, u8 type, const TuningValues& values)
 
 // ---- Cutting conditions ------------------------------------------------------------------------------
 
-i16 cnc_rct_rdItem(u16 handle, u16 num, RctItem* items)
+KALEP_EXPORT i16 KALEP_CALL cnc_rct_rdItem(u16 handle, u16 num, RctItem* items)
 {
     return framed(handle, {items}, [&](HandleRecord& record) -> i16 {
         constexpr u32 MOST_ITEMS = REQUEST_WORDS / 3;
@@ -174,7 +174,7 @@ i16 cnc_rct_rdItem(u16 handle, u16 num, RctItem* items)
     });
 }
 
-i16 cnc_rct_wrItem(u16 handle, u16 num, const RctItem* items)
+KALEP_EXPORT i16 KALEP_CALL cnc_rct_wrItem(u16 handle, u16 num, const RctItem* items)
 {
     return framed(handle, {items}, [&](HandleRecord& record) -> i16 {
         const std::span all(items, num);
@@ -193,7 +193,8 @@ i16 cnc_rct_wrItem(u16 handle, u16 num, const RctItem* items)
 
 // ---- Fine surfaces -----------------------------------------------------------------------------------
 
-i16 cnc_fss_rditem(u16 handle, u16 num, const u16* items, i16 a, i16 b, FssItem* records)
+KALEP_EXPORT i16 KALEP_CALL cnc_fss_rditem(u16 handle, u16 num, const u16* items, i16 a, i16 b,
+                                           FssItem* records)
 {
     return framed(handle, {items, records}, [&](HandleRecord& record) -> i16 {
         constexpr u32 MOST_ITEMS = REQUEST_WORDS - 2;
@@ -219,7 +220,8 @@ i16 cnc_fss_rditem(u16 handle, u16 num, const u16* items, i16 a, i16 b, FssItem*
     });
 }
 
-i16 cnc_fss_writem(u16 handle, u16 num, const u16* items, i16 a, i16 b, const FssItem* records)
+KALEP_EXPORT i16 KALEP_CALL cnc_fss_writem(u16 handle, u16 num, const u16* items, i16 a, i16 b,
+                                           const FssItem* records)
 {
     return framed(handle, {items, records}, [&](HandleRecord& record) -> i16 {
         constexpr u32 MOST_ITEMS = REQUEST_WORDS / 6;
