@@ -35,14 +35,13 @@ CncAddress laser_table(HandleRecord& record, LaserTable table)
 Piece write_laser_records(HandleRecord& record, Question question, const RecordLayout& layout,
                           std::span<const std::byte> records)
 {
-    constexpr u8 WRITE = 0x14; // marked as a write even when the handle leaves the mark out
     std::array<std::byte, 960> sent{};
     const u32 count = std::min(records.size(), sent.size()) / layout.size;
     for (u32 i = 0; i < count; ++i)
         convert_record(layout, &records[i * layout.size], layout, &sent[i * layout.size]);
     question.kind = 1;
     question.data = std::span(sent).first(count * layout.size);
-    question.flags = WRITE;
+    question.flags = LASER_WRITE;
     const Reply reply = ask(record, question);
     if (reply != RC_OK) return {refuse(record, reply, reply.detail), 0};
     return {RC_OK, count};

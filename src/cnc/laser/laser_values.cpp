@@ -49,6 +49,21 @@ LaserValue written(f64 value, f64 lowest, f64 highest, i32 decimals)
     return {static_cast<i32>(rounded), static_cast<u8>(decimals)};
 }
 
+f64 shown_unit(bool inch)
+{
+    return inch ? PER_INCH : PER_MM;
+}
+
+// Of either sign, by the tables of lengths or of increments.
+LaserValue written_distance(f64 kernel, bool inch, i8 kind, const i8 (&all_decimals)[5],
+                            const i32 (&limits)[5])
+{
+    if (!has_step(kind)) return NOT_REPRESENTABLE;
+    const i32 decimals = all_decimals[kind] + inch;
+    const f64 limit = limits[kind] / shift_decimals(1, decimals);
+    return written(kernel / shown_unit(inch), -limit, limit, decimals);
+}
+
 LaserValue written_feed(const LaserScale& scale, f64 value)
 {
     const i8 kind = scale.unit_kind;
@@ -61,10 +76,7 @@ LaserValue written_feed(const LaserScale& scale, f64 value)
 
 LaserValue LaserScale::length(f64 kernel) const
 {
-    if (!has_step(unit_kind)) return NOT_REPRESENTABLE;
-    const i32 decimals = LENGTH_DECIMALS[unit_kind] + inch;
-    const f64 limit = LENGTH_LIMITS[unit_kind] / shift_decimals(1, decimals);
-    return written(kernel / (inch ? PER_INCH : PER_MM), -limit, limit, decimals);
+    return written_distance(kernel, inch, unit_kind, LENGTH_DECIMALS, LENGTH_LIMITS);
 }
 
 LaserValue LaserScale::metric_length(f64 kernel) const
@@ -77,15 +89,12 @@ LaserValue LaserScale::metric_length(f64 kernel) const
 
 LaserValue LaserScale::increment(f64 kernel) const
 {
-    if (!has_step(increment_kind)) return NOT_REPRESENTABLE;
-    const i32 decimals = INCREMENT_DECIMALS[increment_kind] + inch;
-    const f64 limit = INCREMENT_LIMITS[increment_kind] / shift_decimals(1, decimals);
-    return written(kernel / (inch ? PER_INCH : PER_MM), -limit, limit, decimals);
+    return written_distance(kernel, inch, increment_kind, INCREMENT_DECIMALS, INCREMENT_LIMITS);
 }
 
 LaserValue LaserScale::feed(f64 kernel) const
 {
-    return written_feed(*this, kernel / (inch ? PER_INCH : PER_MM));
+    return written_feed(*this, kernel / shown_unit(inch));
 }
 
 LaserValue LaserScale::metric_feed(f64 kernel) const

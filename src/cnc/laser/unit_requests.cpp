@@ -15,8 +15,6 @@ namespace kalep
 namespace
 {
 
-constexpr u8 WRITE = 0x14;
-
 // A refusal leaves the controller's reason.
 i16 tell(HandleRecord& record, const Question& question)
 {
@@ -32,7 +30,7 @@ i16 cnc_wrlagingmode_impl(HandleRecord& record, i16 mode)
 {
     if (i16 failed = check_laser_unit(record)) return failed;
     const i32 words[4] = {mode};
-    return ask(record, {.command = 0x21BD, .kind = 1, .data = std::span(words), .flags = WRITE});
+    return ask(record, {.command = 0x21BD, .kind = 1, .data = std::span(words), .flags = LASER_WRITE});
 }
 
 i16 cnc_wrmngtime_impl(HandleRecord& record, u32 number, const ManagementTimeEntry* entry)
@@ -45,9 +43,11 @@ i16 cnc_wrmngtime_impl(HandleRecord& record, u32 number, const ManagementTimeEnt
     u8 takes_times;
     if (read_param_bit(record, FUNCTIONS, TAKES_TIMES, takes_times) != RC_OK) return RC_CNC_CODE_9;
     if (!takes_times && entry->values[0] != CLEARED) return RC_CNC_CODE_9;
-    return tell(
-        record,
-        {.command = 0x21C3, .kind = 1, .arg1 = number, .data = std::span(entry->values), .flags = WRITE});
+    return tell(record, {.command = 0x21C3,
+                         .kind = 1,
+                         .arg1 = number,
+                         .data = std::span(entry->values),
+                         .flags = LASER_WRITE});
 }
 
 i16 cnc_wrlswork_impl(HandleRecord& record, const u16* words)
