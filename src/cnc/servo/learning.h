@@ -1,9 +1,9 @@
 // Learning control.
 #pragma once
 
-#include "core/handle_record.h"
-
 #include <kalep/learning.h>
+
+#include "core/handle_record.h"
 
 namespace kalep
 {

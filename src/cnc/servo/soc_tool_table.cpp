@@ -180,26 +180,10 @@ i16 cnc_wrsoc_tldat2_impl(HandleRecord& record, SocToolWindow& window, const i8*
 namespace
 {
 
-// The caller has the counts of the window that the body has cut.
-template <typename Body>
-i16 with_window(SocToolWindow window, i16* rows, i16* columns, Body body)
+void copy_counts(const SocToolWindow& window, i16* rows, i16* columns)
 {
-    const i16 result = body(window);
     *rows = window.row_count;
     *columns = window.column_count;
-    return result;
-}
-
-// Only a success has counts.
-template <typename Body>
-i16 with_answered_window(SocToolWindow window, i16* rows, i16* columns, Body body)
-{
-    *rows = *columns = 0;
-    const i16 result = body(window);
-    if (result != RC_OK) return result;
-    *rows = window.row_count;
-    *columns = window.column_count;
-    return RC_OK;
 }
 
 } // namespace
@@ -210,15 +194,18 @@ i16 with_answered_window(SocToolWindow window, i16* rows, i16* columns, Body bod
 
 using namespace kalep;
 
+// The caller gets the counts that the body has cut, also with a failure.
+
 KALEP_EXPORT i16 KALEP_CALL cnc_rdsoc_tlatrr(u16 handle, i16 row, i16* rows, i16 column, i16* columns,
                                              i16* all_rows, i16* all_columns, SocAttrCell* cells)
 {
     const auto body = [&](HandleRecord& record) {
         *all_rows = SOC_ROWS;
         *all_columns = SOC_COLUMNS;
-        return with_window({row, column, *rows, *columns}, rows, columns, [&](SocToolWindow& window) {
-            return cnc_rdsoc_tlatrr_impl(record, window, cells);
-        });
+        SocToolWindow window{row, column, *rows, *columns};
+        const i16 result = cnc_rdsoc_tlatrr_impl(record, window, cells);
+        copy_counts(window, rows, columns);
+        return result;
     };
     return framed<Gate::capability>(handle, {rows, columns, all_rows, all_columns, cells}, body);
 }
@@ -226,36 +213,39 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdsoc_tlatrr(u16 handle, i16 row, i16* rows, i16
 KALEP_EXPORT i16 KALEP_CALL cnc_rdsoc_tldat(u16 handle, i16 row, i16* rows, i16 column, i16* columns, u32,
                                             SocDataCell* cells)
 {
-    const auto body = [&](HandleRecord& record) {
-        return with_window({row, column, *rows, *columns}, rows, columns, [&](SocToolWindow& window) {
-            return cnc_rdsoc_tldat_impl(record, window, cells);
-        });
-    };
-    return framed<Gate::capability>(handle, {rows, columns, cells}, body);
+    return framed<Gate::capability>(handle, {rows, columns, cells}, [&](HandleRecord& record) {
+        SocToolWindow window{row, column, *rows, *columns};
+        const i16 result = cnc_rdsoc_tldat_impl(record, window, cells);
+        copy_counts(window, rows, columns);
+        return result;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrsoc_tldat(u16 handle, i16 row, i16* rows, i16 column, i16* columns,
                                             const SocDataCell* cells)
 {
-    const auto body = [&](HandleRecord& record) {
-        return with_window({row, column, *rows, *columns}, rows, columns, [&](SocToolWindow& window) {
-            return cnc_wrsoc_tldat_impl(record, window, cells);
-        });
-    };
-    return framed<Gate::capability>(handle, {rows, columns, cells}, body);
+    return framed<Gate::capability>(handle, {rows, columns, cells}, [&](HandleRecord& record) {
+        SocToolWindow window{row, column, *rows, *columns};
+        const i16 result = cnc_wrsoc_tldat_impl(record, window, cells);
+        copy_counts(window, rows, columns);
+        return result;
+    });
 }
+
+// Only a success has counts.
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdsoc_tlattr2(u16 handle, i16 row, i16* rows, i16 column, i16* columns,
                                               i16* all_rows, i16* all_columns, SocAttrCell* cells)
 {
     const auto body = [&](HandleRecord& record) {
-        const SocToolWindow asked{row, column, *rows, *columns, -1, -1};
-        return with_answered_window(asked, rows, columns, [&](SocToolWindow& window) -> i16 {
-            if (i16 failed = cnc_rdsoc_tlattr2_impl(record, window, cells)) return failed;
-            *all_rows = window.row_max;
-            *all_columns = window.column_max;
-            return RC_OK;
-        });
+        SocToolWindow window{row, column, *rows, *columns};
+        *rows = *columns = 0;
+        const i16 result = cnc_rdsoc_tlattr2_impl(record, window, cells);
+        if (result != RC_OK) return result;
+        *all_rows = window.row_max;
+        *all_columns = window.column_max;
+        copy_counts(window, rows, columns);
+        return result;
     };
     return framed<Gate::capability>(handle, {rows, columns, all_rows, all_columns, cells}, body);
 }
@@ -263,23 +253,23 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdsoc_tlattr2(u16 handle, i16 row, i16* rows, i1
 KALEP_EXPORT i16 KALEP_CALL cnc_rdsoc_tldat2(u16 handle, i16 row, i16* rows, i16 column, i16* columns,
                                              SocDataCell* cells)
 {
-    const auto body = [&](HandleRecord& record) {
-        const SocToolWindow asked{row, column, *rows, *columns};
-        return with_answered_window(asked, rows, columns, [&](SocToolWindow& window) {
-            return cnc_rdsoc_tldat2_impl(record, window, cells);
-        });
-    };
-    return framed<Gate::capability>(handle, {rows, columns, cells}, body);
+    return framed<Gate::capability>(handle, {rows, columns, cells}, [&](HandleRecord& record) {
+        SocToolWindow window{row, column, *rows, *columns};
+        *rows = *columns = 0;
+        const i16 result = cnc_rdsoc_tldat2_impl(record, window, cells);
+        if (result == RC_OK) copy_counts(window, rows, columns);
+        return result;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrsoc_tldat2(u16 handle, i16 row, i16* rows, i16 column, i16* columns,
                                              const i8* column_types, const SocDataCell* cells)
 {
-    const auto body = [&](HandleRecord& record) {
-        const SocToolWindow asked{row, column, *rows, *columns};
-        return with_answered_window(asked, rows, columns, [&](SocToolWindow& window) {
-            return cnc_wrsoc_tldat2_impl(record, window, column_types, cells);
-        });
-    };
-    return framed<Gate::capability>(handle, {rows, columns, column_types, cells}, body);
+    return framed<Gate::capability>(handle, {rows, columns, column_types, cells}, [&](HandleRecord& record) {
+        SocToolWindow window{row, column, *rows, *columns};
+        *rows = *columns = 0;
+        const i16 result = cnc_wrsoc_tldat2_impl(record, window, column_types, cells);
+        if (result == RC_OK) copy_counts(window, rows, columns);
+        return result;
+    });
 }
