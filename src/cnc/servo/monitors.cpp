@@ -186,45 +186,39 @@ i16 show_servos(HandleRecord& record, ServoMonitor kind, Value* values)
     return RC_OK;
 }
 
-// Calls read(values, count), then show(spindle, value) for each spindle.
-template <typename Value, typename Read, typename Show>
-i16 show_spindles(HandleRecord& record, const Read& read, const Show& show)
+// Of `count` spindles, those that callers see.
+i32 shown_spindles(HandleRecord& record, u32 count)
 {
-    Value values[MAX_SPINDLES];
-    u32 count;
-    if (i16 failed = read(std::span<Value>(values), count)) return failed;
-    const i32 shown = std::min<i32>(count, curpath_api_spindles(record));
-    for (i32 i = 0; i < shown; ++i) show(i, values[i]);
-    return RC_OK;
+    return std::min<i32>(count, curpath_api_spindles(record));
 }
 
 template <auto read, typename Value>
 i16 show_words(HandleRecord& record, Value* values)
 {
-    return show_spindles<u16>(
-        record, [&](std::span<u16> words, u32& count) { return read(record, words, count); },
-        [&](i32 spindle, u16 word) { values[spindle] = static_cast<Value>(word); });
+    u16 words[MAX_SPINDLES];
+    u32 count;
+    if (i16 failed = read(record, std::span(words), count)) return failed;
+    const i32 shown = shown_spindles(record, count);
+    for (i32 i = 0; i < shown; ++i) values[i] = static_cast<Value>(words[i]);
+    return RC_OK;
 }
 
 i16 show_signals(HandleRecord& record, SpindleSignals kind, u8* signals)
 {
-    return show_spindles<u32>(
-        record,
-        [&](std::span<u32> words, u32& count) { return spindle_ctrldio_by_kind(record, kind, words, count); },
-        [&](i32 spindle, u32 word) {
-            for (int byte = 0; byte < 4; ++byte)
-                signals[4 * spindle + byte] = static_cast<u8>(word >> 8 * byte);
-        });
+    u32 words[MAX_SPINDLES], count;
+    if (i16 failed = spindle_ctrldio_by_kind(record, kind, words, count)) return failed;
+    const i32 bytes = 4 * shown_spindles(record, count);
+    for (i32 i = 0; i < bytes; ++i) signals[i] = static_cast<u8>(words[i / 4] >> 8 * (i % 4));
+    return RC_OK;
 }
 
 i16 show_position_errors(HandleRecord& record, i32* errors)
 {
-    return show_spindles<i32>(
-        record,
-        [&](std::span<i32> read, u32& count) {
-            return spindle_poserr_by_kind(record, POSITION_ERRORS, read, count);
-        },
-        [&](i32 spindle, i32 error) { errors[spindle] = error; });
+    i32 read[MAX_SPINDLES];
+    u32 count;
+    if (i16 failed = spindle_poserr_by_kind(record, POSITION_ERRORS, read, count)) return failed;
+    std::copy_n(read, shown_spindles(record, count), errors);
+    return RC_OK;
 }
 
 i16 read_position_error(HandleRecord& record, PositionErrors kind, i32* error)
