@@ -21,12 +21,8 @@ i16 write_ethernet_params(Call& call)
 {
     const u32 kind = A1.value(call);
     const auto& mask = call.data<BYTES, u8[88]>();
-    const std::span sent = call.data_list<BYTES, std::byte>();
-    EthParam param;
-    std::memset(&param, 0, sizeof param); // {} would only clear the first kind
-    const auto bytes = std::as_writable_bytes(std::span(&param, 1));
-    std::ranges::copy(sent.first(std::min(sent.size(), bytes.size())), bytes.begin());
-    convert_record_byte_order(153, bytes, kind);
+    EthParam& param = call.rest<EthParam>();
+    convert_record_byte_order(153, std::as_writable_bytes(std::span(&param, 1)), kind);
     return eth_wrparam_impl(call.record, static_cast<i16>(kind), mask, &param);
 }
 

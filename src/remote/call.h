@@ -153,6 +153,16 @@ public:
     {
         return data_list<type, T>(data_.size() / sizeof(T));
     }
+    // All bytes that are left, as the beginning of a T: zeros follow them, and more than a T is ignored.
+    template <typename T>
+    T& rest()
+    {
+        T& record = unsent<T>();
+        const std::span sent = data_list<BYTES>();
+        std::ranges::copy(sent.first(std::min(sent.size(), sizeof record)),
+                          reinterpret_cast<std::byte*>(&record));
+        return record;
+    }
 
     // The next text, in a field of so many bytes. It may end with the data, and behind them it is empty.
     Text text(u32 field = MAX_REQUEST_BLOCK);

@@ -67,10 +67,7 @@ i16 tell_server_name(HandleRecord& record, DataServerCommand command, Text devic
 template <DataServerCommand command>
 i16 transfer_sent_block(Call& call)
 {
-    char block[TRANSFER_BLOCK] = {};
-    const std::span sent = call.data_list<BYTES, char>();
-    std::ranges::copy(sent.first(std::min(sent.size(), sizeof block)), block);
-    return transfer_block(call.record, command, block);
+    return transfer_block(call.record, command, call.rest<char[TRANSFER_BLOCK]>());
 }
 
 constexpr auto PATH = text<256>;

@@ -39,9 +39,7 @@ u16 pbm_record_type(i16 kind)
 i16 read_pbm_param(Call& call)
 {
     const i16 kind = A1W.get<i16>(call);
-    const std::span sent = call.data_list<BYTES, u8>();
-    u8 selector[2] = {};
-    std::ranges::copy(sent.first(std::min(sent.size(), std::size(selector))), selector);
+    const auto& selector = call.rest<u8[2]>();
     const std::span answer = call.list<BYTES, std::byte>(sizeof(PbmParamRecord));
     auto* const params = reinterpret_cast<PbmParamRecord*>(answer.data());
     if (i16 failed = pbm_rd_param_impl(call.record, kind, selector, params)) return failed;

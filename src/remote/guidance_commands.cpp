@@ -30,25 +30,12 @@ i16 change_password(HandleRecord& record, i16 item, Password& text1, Password& t
     return result;
 }
 
-template <typename Send>
-i16 with_secret(Call& call, Send send)
+template <auto body, typename... More>
+i16 with_secret(HandleRecord& record, i16 number, Text secret, More... more)
 {
-    const Text secret = call.text();
-    const i16 result = send(secret);
+    const i16 result = body(record, number, secret, more...);
     wipe({const_cast<char*>(secret.data()), secret.size()});
     return result;
-}
-
-i16 set_protected_item(Call& call)
-{
-    return with_secret(call, [&](Text text) {
-        return cnc_set_prps_impl(call.record, A1W.get<i16>(call), text, A2.get<u32>(call));
-    });
-}
-i16 reset_protected_item(Call& call)
-{
-    return with_secret(call,
-                       [&](Text text) { return cnc_reset_prps_impl(call.record, A1W.get<i16>(call), text); });
 }
 
 // ---- Guidance ----------------------------------------------------------------------------------------
@@ -79,8 +66,8 @@ constexpr Command COMMANDS[] = {
     {197, run<cnc_rdprt_lvl_impl, A1W, answer<U16>, answer<U16>>},
     {198, run<cnc_wrprt_lvl_impl, A1W, A2W, A3W>},
     {199, run<cnc_rdprt_data_impl, A1W, answer<U16>>},
-    {721, set_protected_item},
-    {722, reset_protected_item},
+    {721, run<with_secret<cnc_set_prps_impl, u32>, A1W, TEXT, A2>},
+    {722, run<with_secret<cnc_reset_prps_impl>, A1W, TEXT>},
     {723, run<cnc_status_prps_impl, A1W, answer<U32>>},
 
     // Guidance

@@ -16,6 +16,7 @@
 #include "core/handle/path.h"
 #include "core/handle/settings.h"
 #include "core/link/gateway.h"
+#include "remote/byte_order.h"
 #include "remote/session.h"
 
 using namespace kalep;
@@ -282,25 +283,20 @@ i32 run_transfer(void* work_area, const ErrorWords& errors, FunctionRef<i32(Clie
     });
 }
 
-u16 big_endian(const std::byte* word)
-{
-    return static_cast<u16>(std::to_integer<u16>(word[0]) << 8 | std::to_integer<u16>(word[1]));
-}
-
 // Selects the path that the client names: its data type, the path, and a text.
-constexpr i32 STARTED = 256;
 i32 start_named(void* work_area, const void* named, const ErrorWords& errors,
                 FunctionRef<i16(ClientSession&, u16 type, std::string_view argument)> start)
 {
     constexpr std::size_t LONGEST_ARGUMENT = 256;
+    constexpr i32 STARTED = 256;
     return run_transfer(work_area, errors, [&](ClientSession& session) {
         HandleRecord& record = session.record;
         if (!named) return errors.report(RC_DATA);
         if (session.transfer.way != OpenTransfer::none || record.busy_op_dnc) return errors.report(RC_BUSY);
         const std::byte* const head = static_cast<const std::byte*>(named);
-        if (i16 failed = cnc_setpath_impl(record, big_endian(head + 2))) return errors.report(failed);
+        if (i16 failed = cnc_setpath_impl(record, bswap16(load_u16(head + 2)))) return errors.report(failed);
         const char* const text = reinterpret_cast<const char*>(head + 4);
-        const i16 result = start(session, big_endian(head), {text, strnlen(text, LONGEST_ARGUMENT)});
+        const i16 result = start(session, bswap16(load_u16(head)), {text, strnlen(text, LONGEST_ARGUMENT)});
         return report_record(errors, result, record) == 0 ? STARTED : -1;
     });
 }

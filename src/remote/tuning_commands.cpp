@@ -47,12 +47,10 @@ i16 read_pattern_info(Call& call)
         FssPatternInfo info;
         u8 others[6];
     };
-    Answer& answer = call.answer<BYTES, Answer>();
-    const std::span bytes = std::as_writable_bytes(std::span(&answer, 1));
-    const std::span sent = call.data_list<BYTES>();
-    std::ranges::copy(sent.first(std::min(sent.size(), bytes.size())), bytes.begin());
+    Answer& answer = call.answer<BYTES, Answer>() = call.rest<Answer>();
     const i16 result = cnc_fss_rdptninfo_impl(call.record, &answer.info);
     // The selector is still in the wire's byte order.
+    const std::span bytes = std::as_writable_bytes(std::span(&answer, 1));
     convert_record_byte_order(U16, bytes.subspan(offsetof(FssPatternInfo, a)), 3);
     return result;
 }
