@@ -1,5 +1,6 @@
 #include "core/node_work_area.h"
 #include "remote/client.h"
+#include "remote/session.h"
 #include "support/machine.h"
 
 using namespace kalep;
@@ -147,6 +148,14 @@ TEST_F(HistoryCommands, ReadAlarmsAndMessages)
          words({15, 1, 1, 2001, 2026, 12, 24, 8, 30, 59}) + text("DOOR", 256)},
         {{.command = 465, .a1 = 14, .a2 = 14, .a3 = 1, .a4 = 1}, 0, details},
         {{.command = 104}, 0, {}},
+        {{.command = 465, .a1 = 14, .a2 = 14, .a3 = 1, .a4 = 1}, RC_NOT_AVAILABLE, {}},
+    });
+
+    // Some controllers tell them while the history runs.
+    static_cast<EthWorkArea*>(client.area())->session.record.options[LIBOPT_ALARM_HISTORY_LIVE] = 1;
+    client.expect({
+        {{.command = 465, .a1 = 14, .a2 = 14, .a3 = 1, .a4 = 1}, 0, details},
+        {{.command = 433, .a1 = 14, .a2 = 14, .a3 = 1, .a4 = 1}, RC_NOT_AVAILABLE, {}},
     });
 }
 

@@ -61,6 +61,14 @@ TEST(RobotCommands, WriteRecords)
                      {},
                      "227B(2, 3, 1) 1 2 3 4"}},
                    "2*u8 u16 u8 75*x8"_record);
+    Bytes wrong = setting;
+    wrong[0] = 6; // no such kind
+    machine.expect({
+        {{.command = 562, .a1 = 0xFF, .data = wrong}, RC_DATA, {}, ""},
+        {{.command = 690, .a1 = 3, .a3 = 1, .data = Bytes(80)}, RC_ATTRIBUTE, {}, ""},
+        {{.command = 690, .a1 = 2, .a2 = 256, .a3 = 1, .data = Bytes(80)}, RC_NUMBER, {}, ""},
+        {{.command = 690, .a1 = 2}, RC_LENGTH, {}, ""},
+    });
     machine.expect_failure({.command = 560, .a1 = 2, .a3 = 3, .data = names}, PacketError::no_data);
     machine.expect_failure({.command = 561, .a2 = 3, .data = messages}, PacketError::no_data);
     machine.expect_failure({.command = 690, .a1 = 2, .a3 = 2, .data = Bytes(159)}, PacketError::no_data);

@@ -5,7 +5,10 @@
 #include <kalep/kalep.h>
 
 #include "cnc/programs/card.h"
+#include "cnc/programs/transfer/moves.h"
 #include "remote/connected.h"
+#include "remote/session.h"
+#include "support/mortal_machine.h"
 
 using namespace kalep;
 using simulator::Answer;
@@ -197,6 +200,10 @@ TEST_F(RemoteTransfers, AskForThePrograms)
         ASSERT_EQ(remote.start_upload(0, argument), "ok") << argument;
         EXPECT_EQ(remote.receive_all(), programs) << argument;
     }
+
+    // Nothing behind the 256th character belongs to it.
+    ASSERT_EQ(remote.start_upload(0, "O" + std::string(254, '0') + "72"), "ok");
+    EXPECT_EQ(remote.receive_all(), "%\nO7\nM30\n%");
 }
 
 TEST_F(RemoteTransfers, BringFilesOfTheFlashRomToTheirLastByte)
@@ -275,6 +282,37 @@ TEST_F(RemoteTransfers, TellWhenAnUploadBreaks)
     EXPECT_EQ(remote.end(), "1 0 0");
 }
 
+// Nothing more comes, and the controller ends the upload as if it were complete.
+TEST_F(RemoteTransfers, TellThatAnUploadStopped)
+{
+    machine.controller.on(0x200F, [](KernelQueueEntry& entry) {
+        const bool begins = stream_state(entry) == StreamState::not_yet;
+        const std::optional<Answer> answer = test::open_stream(entry);
+        if (begins) stream_ring_write(entry, std::as_bytes(std::span("O1\nG0", 5)));
+        return answer;
+    });
+    HandleRecord& record = static_cast<EthWorkArea*>(client.area())->session.record;
+    record.options[LIBOPT_REQUEST_TIMING] = record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    ASSERT_EQ(remote.start_upload(0, ""), "ok");
+    EXPECT_EQ(remote.receive(), "failed: " + std::to_string(RC_TIMEOUT) + " 0 0");
+    EXPECT_EQ(remote.more, 0);
+    EXPECT_EQ(remote.end(), "1 0 0");
+}
+
+TEST_F(RemoteTransfers, AreOverWhateverTheirEndAnswers)
+{
+    machine.controller.on(0x2011, [](KernelQueueEntry& entry) {
+        const std::optional<Answer> answer = test::open_stream(entry);
+        return answer ? std::optional(simulator::refused(RC_PROTECTED)) : answer;
+    });
+    ASSERT_EQ(remote.start_download(0, ""), "ok");
+    EXPECT_EQ(remote.send("%\nO8\n"), "ok");
+    EXPECT_EQ(remote.end(), "7 0 0");
+    EXPECT_EQ(remote.end(), "1 0 0");
+    EXPECT_EQ(remote.send("M30"), "1 0 0");
+    EXPECT_EQ(remote.start_upload(0, ""), "ok");
+}
+
 TEST_F(RemoteTransfers, LeaveNothingTakenWhenTheSessionIsClosed)
 {
     for (const bool upload : {false, true}) {
@@ -325,4 +363,33 @@ TEST_F(RemoteTransfers, FeedARunningProgram)
     dnc.abort();
     EXPECT_EQ(remote.feed("M30"), "0 0 0"); // it ended well, but the text was not taken
     EXPECT_EQ(remote.end_dnc(), "1 0 0");
+}
+
+// The machine cuts as long as it needs.
+TEST_F(RemoteTransfers, FeedAProgramWithoutATimeout)
+{
+    simulator::Dnc& dnc = machine.controller.dnc();
+    dnc.wait_for("O12");
+    ASSERT_EQ(remote.start_dnc(), "ok");
+    HandleRecord& record = static_cast<EthWorkArea*>(client.area())->session.record;
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
+    record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    const std::string program(0xFFFF, 'X'); // takes more than a second
+    EXPECT_EQ(remote.feed(program), "ok");
+    EXPECT_EQ(remote.end_dnc(), "ok");
+    while (dnc.end_code == 0) machine.controller.serve();
+    EXPECT_EQ(dnc.text, program);
+}
+
+TEST(RemoteTransfersInVain, EndWithTheSimulator)
+{
+    test::MortalMachine machine;
+    Client client;
+    Transfers remote{client};
+    machine.handle();
+    ASSERT_GT(client.open(), 0);
+    machine.controller.dnc().wait_for("O12");
+    ASSERT_EQ(remote.start_dnc(), "ok");
+    machine.at_next_sleep([&] { machine.kill(); });
+    EXPECT_EQ(remote.feed(std::string(2000, 'X')), "-9 0 0");
 }

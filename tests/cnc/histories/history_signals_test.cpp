@@ -1,5 +1,8 @@
 #include "cnc/histories/history_signals.h"
 
+#include <thread>
+
+#include <kalep/handles.h>
 #include <kalep/histories.h>
 
 #include "support/machine.h"
@@ -113,6 +116,29 @@ TEST(KeyHistory, TakesKeysUntilItIsFull)
 
     machine.controller.set<u16>(KEYS, 0, 11); // the controller has taken one
     EXPECT_EQ(cnc_wrkeyhistry(handle, 0x41), RC_OK);
+}
+
+TEST(KeyHistory, LosesNoneThatArePressedAtOnce)
+{
+    constexpr int THREADS = 3, EACH = 80;
+    Machine machine;
+    take_keys(machine.controller, 0, 0);
+    for (int again = 0; again < 50; ++again) {
+        machine.controller.set<u16>(KEYS, 0, 0, 0);
+        std::vector<std::thread> threads;
+        for (int i = 0; i < THREADS; ++i)
+            threads.emplace_back([key = static_cast<u8>('A' + i)] {
+                u16 handle;
+                ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+                for (int i = 0; i < EACH; ++i) EXPECT_EQ(cnc_wrkeyhistry(handle, key), RC_OK);
+                EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+            });
+        for (std::thread& thread : threads) thread.join();
+        ASSERT_EQ(machine.controller.get<u16>(KEYS, 2), THREADS * EACH);
+        int keys[THREADS] = {};
+        for (u32 i = 0; i < THREADS * EACH; ++i) ++keys[machine.controller.get<u8>(KEYS, 4 + i) - 'A'];
+        for (const int count : keys) ASSERT_EQ(count, EACH);
+    }
 }
 
 TEST(KeyHistory, HasOnlyCertainKeys)

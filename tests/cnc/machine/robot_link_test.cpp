@@ -221,6 +221,10 @@ TEST(RobotGroups, AreListedInPieces)
     machine.expect(cnc_robo_rdgrouplist(h, 2, &count, groups), "21D5(2, 6); 21D5(8, 6); 21D5(14, 4)");
     EXPECT_EQ(count, 14);
     EXPECT_EQ(groups[13].data[0], 15);
+    answer(10);
+    count = 16;
+    machine.expect(cnc_robo_rdgrouplist(h, 0, &count, groups), "21D5(0, 6); 21D5(6, 6)");
+    EXPECT_EQ(count, 10);
 
     machine.controller.on(0x21D5, [](const KernelQueueEntry& entry) { //
         return entry.arg1 == 0 ? page() : refused(RC_MODE);

@@ -178,6 +178,30 @@ TEST(SampleReading, OfTheSecondFormWaitsUntilSomethingComes)
     EXPECT_EQ(cnc_sdendsmpl2(h), RC_OK);
 }
 
+// Those are longer than what a request or a stream holds at a time.
+TEST(SampleReading, GetsTheWidestRecords)
+{
+    constexpr u32 WORDS = 255 << 4, CHANNELS = 8;
+    SampledMachine machine(255);
+    const u16 h = machine.handle();
+    std::vector<SdChannel> channels;
+    for (i8 number = 1; number <= i8{CHANNELS}; ++number)
+        channels.push_back({number, 1, {}, 2 * WORDS, USED | 4, 5});
+    machine.declare(h, channels);
+    machine.start(h);
+    for (u32 record = 0; record < 2; ++record) {
+        Buffers buffers(CHANNELS, WORDS);
+        u16 status = 77;
+        ASSERT_EQ(cnc_sdreadsmpl(h, &status, 1, buffers.list.data()), RC_OK);
+        for (u32 i = 0; i < CHANNELS; ++i) {
+            ASSERT_EQ(buffers.counts[i], WORDS);
+            EXPECT_EQ(buffers.samples[i][0], simulator::Sampler::sample(i + 1, record * WORDS));
+            EXPECT_EQ(buffers.samples[i].back(), simulator::Sampler::sample(i + 1, (record + 1) * WORDS - 1));
+        }
+    }
+    EXPECT_EQ(cnc_sdcancelsmpl(h), RC_OK);
+}
+
 TEST(SampleReading, TellsAnEndOnlyWhenNothingCameBeforeIt)
 {
     SampledMachine machine(1);

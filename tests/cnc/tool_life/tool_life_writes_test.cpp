@@ -177,6 +177,11 @@ TEST_F(ToolLifeWrites, Ranges)
     info[0] = 1;
     info[1] = 1025;
     EXPECT_EQ(write(cnc_wrgrpinfo2, info), RC_NUMBER);
+    EXPECT_EQ(write(cnc_wrgrpinfo3, info), RC_NUMBER);
+    std::vector<i32> values(2 + 4 * 1025, -1);
+    values[0] = 1;
+    values[1] = 1025;
+    EXPECT_EQ(write(cnc_wrgrpinfo, values), RC_NUMBER);
     machine.controller.answer(0x2033, {});
     std::vector<i32> counts(2 + 3 * 1025);
     counts[0] = 1;

@@ -2,6 +2,7 @@
 #include "support/mortal_machine.h"
 
 #include <atomic>
+#include <functional>
 #include <random>
 #include <thread>
 
@@ -409,11 +410,71 @@ TEST(RemoteScreen, IsClosedToLockedSessions)
     ASSERT_GT(client.open(), 0);
     i16 error;
     u8 value;
-    EXPECT_EQ(remote_screen_init(client.area(), &error), -1);
-    EXPECT_EQ(error, RC_PROTECTED);
-    EXPECT_EQ(remote_screen_pmc_bit(client.area(), PMC_R, 0, 0, value, &error), -1);
-    EXPECT_EQ(error, RC_PROTECTED);
+    u16 word;
+    i32 more;
+    char file[200];
+    std::byte info[22], clock[12], buffer[1450];
+    const std::array<std::byte, 6> words{};
+    void* const area = client.area();
+    const std::function<i32()> calls[] = {
+        [&] { return remote_screen_init(area, &error); },
+        [&] { return remote_screen_finish(area, &error); },
+        [&] { return remote_screen_start(area, &error); },
+        [&] { return remote_screen_start_value(area, words, &error); },
+        [&] { return remote_screen_stop_post(area, &error); },
+        [&] { return remote_screen_stop_poll(area, &error); },
+        [&] { return remote_screen_collect(area, buffer, 0, &error); },
+        [&] { return remote_screen_refresh(area, &error); },
+        [&] { return remote_screen_bump(area, &error); },
+        [&] { return remote_screen_write(area, words, &error); },
+        [&] { return remote_screen_key(area, words, &error); },
+        [&] { return remote_screen_control(area, words, &error); },
+        [&] { return remote_screen_read_status(area, word, &error); },
+        [&] { return remote_screen_write_status(area, 1, &error); },
+        [&] { return remote_screen_info(area, info, &error); },
+        [&] { return remote_screen_date_time(area, clock, &error); },
+        [&] { return remote_screen_pmc_bit(area, PMC_R, 0, 0, value, &error); },
+        [&] { return remote_screen_pmc_bit_unit(area, 0, PMC_R, 0, value, &error); },
+        [&] { return remote_mailbox_attach(area, &error); },
+        [&] { return remote_mailbox_ack_30(area, &error); },
+        [&] { return remote_mailbox_wait_request(area, word, file, &error); },
+        [&] { return remote_mailbox_answer(area, READ_FILE, 0, words, &error); },
+        [&] { return remote_mailbox_answer_list(area, words, &error); },
+        [&] { return remote_mailbox_close_second(area, 0, &error); },
+        [&] { return remote_mailbox_write(area, words, &error); },
+        [&] { return remote_mailbox_read(area, buffer, more, &error); },
+        [&] { return remote_mailbox_end(area, 0, &error); },
+    };
+    for (const auto& call : calls) {
+        error = 0;
+        EXPECT_EQ(call(), -1) << "call " << &call - calls;
+        EXPECT_EQ(error, RC_PROTECTED) << "call " << &call - calls;
+    }
     EXPECT_EQ(client.ask({.command = 24}).result, RC_PROTECTED) << "it stays locked";
+}
+
+// Whatever their counts and lengths say.
+TEST(RemoteScreen, WritesOnlyItemsThatWereSent)
+{
+    constexpr u32 PLACE = Screen::PLANE + PLANE_HEAD;
+    ScreenClient client;
+    const auto item = [](u32 length, u32 place, u32 value) {
+        return words({length}) + dwords({PLACE + place}) + words({value});
+    };
+    const auto write = [&](const Bytes& list) {
+        for (const u32 place : {0, 2, 4}) client.screen.put(PLACE + place, 7);
+        EXPECT_EQ(remote_screen_write(client.area(), sent(list), &client.error), 0);
+        return std::vector{client.screen.word(PLACE), client.screen.word(PLACE + 2),
+                           client.screen.word(PLACE + 4)};
+    };
+    using Written = std::vector<u16>;
+    EXPECT_EQ(write(words({3}) + item(8, 0, 1) + item(8, 2, 2) + item(8, 4, 3)), (Written{1, 2, 3}));
+    EXPECT_EQ(write(words({0xFFFF}) + item(8, 0, 1) + item(0xFFFF, 2, 2)), (Written{1, 2, 7}));
+    for (const u32 too_short : {2, 4, 5})
+        EXPECT_EQ(
+            write(words({3}) + item(8, 0, 1) + words({too_short}) + Bytes(too_short - 2) + item(8, 2, 2)),
+            (Written{1, 7, 7}));
+    EXPECT_EQ(write({0}), (Written{7, 7, 7}));
 }
 
 TEST(RemoteScreen, NeverTouchesAnythingElse)
