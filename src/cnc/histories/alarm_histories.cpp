@@ -159,12 +159,17 @@ i16 put_text(HandleRecord& record, i16 texts, std::span<const char> text, AlarmH
     return RC_OK;
 }
 
+Reply ask_alarm_text(HandleRecord& record, Argument group, Argument number, std::span<char> text)
+{
+    return ask(record, {.command = 0x1046, .arg1 = group, .arg2 = number}, text);
+}
+
 // An alarm whose text can't be had is one without a text.
 void read_alarm_text(HandleRecord& record, i16 texts, AlarmHistoryHead& head, std::span<char> field)
 {
     char text[QUEUE_DATA_BYTES];
     if (texts < HISTORY_TEXT) return;
-    const Reply reply = ask(record, {.command = 0x1046, .arg1 = head.group, .arg2 = head.number}, text);
+    const Reply reply = ask_alarm_text(record, head.group, head.number, text);
     if (reply == RC_OK) put_text(record, texts, std::span(text, reply.bytes), head, field);
 }
 
@@ -262,11 +267,15 @@ bool take_record(std::span<const std::byte>& answer, Record& record)
     return true;
 }
 
-void set_words(AlarmHistoryEntry5& entry, const u32 (&words)[3])
+template <typename Detailed>
+bool take_details(std::span<const std::byte>& answer, Detailed& found, AlarmHistoryEntry5& entry)
 {
-    entry.words[1] = words[0];
-    entry.words[2] = words[1];
-    entry.words[3] = words[2] + 1;
+    if (!take_record(answer, found)) return false;
+    entry.words[1] = found.words[0];
+    entry.words[2] = found.words[1];
+    entry.words[3] = found.words[2] + 1;
+    copy_by_layout(DETAILS, found.details, std::as_writable_bytes(std::span(&entry.details, 1)));
+    return true;
 }
 
 i16 take_almhis5_record(HandleRecord& record, i16 texts, std::span<const std::byte>& answer,
@@ -285,16 +294,12 @@ i16 take_almhis5_record(HandleRecord& record, i16 texts, std::span<const std::by
         return RC_OK;
     case WITH_DETAILS:
         AlarmWithDetails detailed;
-        if (!take_record(answer, detailed)) return RC_SYSTEM;
-        set_words(entry, detailed.words);
-        copy_by_layout(DETAILS, detailed.details, std::as_writable_bytes(std::span(&entry.details, 1)));
+        if (!take_details(answer, detailed, entry)) return RC_SYSTEM;
         read_alarm_text(record, texts, entry.head, entry.text);
         return RC_OK;
     case WITH_TEXT_AND_DETAILS:
         AlarmWithTextAndDetails whole;
-        if (!take_record(answer, whole)) return RC_SYSTEM;
-        set_words(entry, whole.words);
-        copy_by_layout(DETAILS, whole.details, std::as_writable_bytes(std::span(&entry.details, 1)));
+        if (!take_details(answer, whole, entry)) return RC_SYSTEM;
         entry.head.length = text_field_to_pc(record, whole.text, entry.text);
         return RC_OK;
     default:
@@ -320,8 +325,7 @@ void read_laser_alarm_message(HandleRecord& record, LaserAlarm& alarm)
     char text[QUEUE_DATA_BYTES];
     u32 bytes = 0;
     if (alarm.kind == WITH_MESSAGE) {
-        const Reply reply =
-            ask(record, {.command = 0x1046, .arg1 = alarm.message[0], .arg2 = alarm.message[1]}, text);
+        const Reply reply = ask_alarm_text(record, alarm.message[0], alarm.message[1], text);
         if (reply == RC_OK) bytes = reply.bytes;
     }
     alarm.length = text_field_to_pc(record, std::string_view(text, bytes), alarm.text);

@@ -22,10 +22,8 @@ i16 read_signals(HandleRecord& record, i16 start, i16* count, i16 selector, Sign
         return RC_OK;
     }
     return in_pieces(count, {.of = PIECE}, [&](u32 done, u32 n) {
-        Output room = std::span(answer, n);
-        room.record = sizeof answer[0];
         const Question question{.command = 0x10FB, .arg1 = start + done, .arg2 = n, .arg3 = selector};
-        const Piece piece = ask_list(record, question, room);
+        const Piece piece = ask_list(record, question, room_for(std::span(answer, n)));
         for (u32 i = 0; i < piece.count; ++i) {
             first[done + i] = answer[i].first;
             second[done + i] = answer[i].second;
