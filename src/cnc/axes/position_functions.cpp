@@ -2,13 +2,10 @@
 #include "cnc/axes/positions.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "cnc/axes/axis_numbering.h"
-#include "cnc/axes/axis_status.h"
 #include "core/handle/frame.h"
 #include "core/handle/path.h"
-#include "core/tables/axis_rows.h"
 #include "core/tables/axis_tables.h"
 
 namespace kalep

@@ -6,7 +6,6 @@
 
 #include "cnc/axes/axis_numbering.h"
 #include "cnc/axes/axis_status.h"
-#include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
 #include "core/numbers.h"
