@@ -1,5 +1,4 @@
-// What the 3D interference check answers: numbers and lists. It wants no type of data named where it is only
-// asked.
+// What the 3D interference check answers: numbers and lists. Questions that only read name no type of data.
 #pragma once
 
 #include <algorithm>

@@ -44,8 +44,8 @@ struct Check3dEventState {
 };
 
 inline constexpr u32 CHECK3D_EVENTS = 256;
-inline constexpr u32 CHECK3D_EVENTS_END =
-    5; // word of a slot's first path: where the next event will be written
+// This word of a slot's first path tells where the next event will be written.
+inline constexpr u32 CHECK3D_EVENTS_END = 5;
 
 // Offsets in the common memory.
 inline constexpr u32 CHECK3D_HEADER = 0xC0000;

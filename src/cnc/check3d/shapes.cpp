@@ -14,7 +14,7 @@ namespace
 
 // ---- Where shapes are --------------------------------------------------------------------------------
 
-constexpr u32 MAX_PATHS = 4, MAX_OBJECT_GROUPS = 6;
+constexpr u32 PATHS_WITH_SHAPES = 4, MAX_OBJECT_GROUPS = 6;
 constexpr u16 SHAPES_OF_OBJECTS = 10; // in each group
 constexpr u32 SHAPES_OF_TOOLS = 120;  // of all paths
 
@@ -25,7 +25,7 @@ u32 tdi_path_count(const HandleRecord& record)
 {
     const NodeConfig& config = record.node_work_area->config;
     const i32 hidden = config.hidden_path_flag ? config.hidden_path_count : 0;
-    return std::clamp<i32>(record.node_work_area->system.path_count - hidden, 1, MAX_PATHS);
+    return std::clamp<i32>(record.node_work_area->system.path_count - hidden, 1, PATHS_WITH_SHAPES);
 }
 
 u32 tdi_object_group_count(HandleRecord& record, u32 paths)
@@ -72,7 +72,7 @@ public:
 
 private:
     u32 last_group_ = 0;
-    u16 sizes_[1 + MAX_OBJECT_GROUPS + MAX_PATHS] = {}; // by the number of the group
+    u16 sizes_[1 + MAX_OBJECT_GROUPS + PATHS_WITH_SHAPES] = {}; // by the number of the group
 };
 
 // ---- Records -----------------------------------------------------------------------------------------
