@@ -95,6 +95,33 @@ TEST(AxisNames, DependOnTheirPositions)
     }
 }
 
+// In the alternative numbering the lathe begins with its last axis.
+TEST(AxisNames, BelongToTheAxisThatIsShown)
+{
+    Machine machine;
+    furnish_lathe(machine, "XZC");
+    machine.controller.set_parameters({{3115, BIT | PER_AXIS, of_lathe({4, 0, 0})},
+                                       {3132, BYTE | PER_AXIS, of_lathe({'Q', 0, 0})},
+                                       {3133, BYTE | PER_AXIS, of_lathe({0, 'P', 0})},
+                                       {8169, BIT | PER_AXIS, of_lathe({0, 0x20, 0})},
+                                       {17101, BYTE | PER_AXIS, of_lathe({0, 'R', 0})}});
+    machine.controller.set<u32>(40, PATH_ROW + 44, 0);
+    for (u32 axis = 3; axis < 6; ++axis) {
+        machine.controller.set<u32>(44, 16 * axis + 4, 0);
+        machine.controller.set<u16>(181, 8 * axis, 2);
+        machine.controller.set_text(181, 8 * axis + 4, std::string("N") + static_cast<char>('1' + axis));
+    }
+    machine.controller.set<i32>(264, 4 * 32, 5, 3, 4);
+    machine.controller.set<u32>(265, 4, 3);
+    HandleRecord& record = machine.record();
+    record.options[LIBOPT_ALT_AXIS_MODE] = record.options[4096] = 1;
+    EXPECT_EQ(names_of(record, read_axis_names, NAME_ABSOLUTE), "C Q2 Z");
+    EXPECT_EQ(names_of(record, read_axis_names, NAME_RELATIVE), "H U2 P");
+    EXPECT_EQ(names_of(record, read_axis_names, SECOND_NAMES + NAME_MACHINE), "C Q N5");
+    record.node_work_area->system.table153_flag6 = 1;
+    EXPECT_EQ(names_of(record, read_axis_names, NAME_RELATIVE), "C Q2 R");
+}
+
 TEST(AxisNames, HaveThePathsNumberAmongSeveralVisiblePaths)
 {
     Machine machine;
