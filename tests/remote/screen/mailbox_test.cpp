@@ -209,6 +209,28 @@ TEST_F(ScreenMailbox, ListsFiles)
     EXPECT_EQ(answers(), Codes{FULL_PICTURE});
 }
 
+// The screen program waits on for a whole one.
+TEST_F(ScreenMailbox, RefusesAnswersThatAreTooShort)
+{
+    const auto refused = [&](i32 result) {
+        EXPECT_EQ(result, -1);
+        EXPECT_EQ(error, RC_LENGTH);
+        EXPECT_EQ(answers(), Codes{});
+    };
+    screen.post(OPEN_TO_READ, "PART");
+    expect_request(READ_FILE, "PART");
+    refused(remote_mailbox_answer(area(), READ_FILE, 0, sent(Bytes(3)), &error));
+    answer(READ_FILE, 1);
+    EXPECT_EQ(answers(), Codes{1});
+    screen.post(OPEN_LIST, "DIR");
+    expect_request(LIST_FILES, "DIR");
+    refused(remote_mailbox_answer(area(), LIST_FILES, 0, sent(Bytes(INFORMATION_BYTES - 1)), &error));
+    refused(remote_mailbox_answer_list(area(), sent(Bytes(1)), &error));
+    answer(LIST_FILES, 2);
+    EXPECT_EQ(answers(), Codes{2});
+    refused(remote_screen_start_value(area(), sent(Bytes(3)), &error));
+}
+
 TEST_F(ScreenMailbox, ForgetsWhatBrokeOffWithTheScreenSession)
 {
     for (const u8 opened : {OPEN_TO_READ, OPEN_LIST}) {
