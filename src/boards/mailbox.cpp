@@ -28,8 +28,7 @@ BoardMailbox* mailbox_for_command(const HandleRecord& record, u16 command)
     if (row == std::end(MAILBOXES)) return nullptr;
     const CncAddress address = record.node_work_area->board_mailboxes[row->mailbox];
     if (address == 0) return nullptr;
-    return reinterpret_cast<BoardMailbox*>(
-        view_address(address_area(address), address_offset(address), sizeof(BoardMailbox)));
+    return reinterpret_cast<BoardMailbox*>(view_address(address, sizeof(BoardMailbox)));
 }
 
 void exchange_bytes(std::byte* data, u32 length)

@@ -33,9 +33,4 @@ i16 read_records(HandleRecord& record, const Question& question, std::span<Recor
     return piece.result;
 }
 
-inline void clear_behind_end(std::span<char> name)
-{
-    std::fill(std::ranges::find(name, '\0'), name.end(), '\0');
-}
-
 } // namespace kalep

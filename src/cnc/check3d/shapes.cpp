@@ -5,6 +5,7 @@
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
 #include "core/records.h"
+#include "core/text/text.h"
 
 namespace kalep
 {

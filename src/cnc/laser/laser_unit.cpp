@@ -41,7 +41,7 @@ Piece write_laser_records(HandleRecord& record, Question question, const RecordL
         convert_record(layout, &records[i * layout.size], layout, &sent[i * layout.size]);
     question.kind = 1;
     question.data = std::span(sent).first(count * layout.size);
-    question.flags = LASER_WRITE;
+    question.flags = MARKED_WRITE;
     const Reply reply = ask(record, question);
     if (reply != RC_OK) return {refuse(record, reply, reply.detail), 0};
     return {RC_OK, count};

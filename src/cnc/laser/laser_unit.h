@@ -65,9 +65,6 @@ inline constexpr RowField<LaserUnitRow> read_laser_unit_row{{.symbol = 201, .row
 
 // ---- Writing -----------------------------------------------------------------------------------------
 
-// Flags of requests that write: marked as writes even when the handle leaves the mark out.
-inline constexpr u8 LASER_WRITE = 0x14;
-
 // Sends records with their fields only; the bytes between them are 0. The controller takes all of them or
 // none.
 Piece write_laser_records(HandleRecord& record, Question question, const RecordLayout& layout,

@@ -30,7 +30,7 @@ i16 cnc_wrlagingmode_impl(HandleRecord& record, i16 mode)
 {
     if (i16 failed = check_laser_unit(record)) return failed;
     const i32 words[4] = {mode};
-    return ask(record, {.command = 0x21BD, .kind = 1, .data = std::span(words), .flags = LASER_WRITE});
+    return ask(record, {.command = 0x21BD, .kind = 1, .data = std::span(words), .flags = MARKED_WRITE});
 }
 
 i16 cnc_wrmngtime_impl(HandleRecord& record, u32 number, const ManagementTimeEntry* entry)
@@ -47,7 +47,7 @@ i16 cnc_wrmngtime_impl(HandleRecord& record, u32 number, const ManagementTimeEnt
                          .kind = 1,
                          .arg1 = number,
                          .data = std::span(entry->values),
-                         .flags = LASER_WRITE});
+                         .flags = MARKED_WRITE});
 }
 
 i16 cnc_wrlswork_impl(HandleRecord& record, const u16* words)

@@ -3,6 +3,7 @@
 #include "core/handle/frame.h"
 #include "core/link/pieces.h"
 #include "core/records.h"
+#include "core/text/text.h"
 
 namespace kalep
 {
@@ -22,11 +23,6 @@ i16 cut_range(i32 first, std::span<Item>& items)
     if (items.empty()) return RC_LENGTH;
     items = items.first(std::min<std::size_t>(items.size(), ITEMS + 1 - first));
     return RC_OK;
-}
-
-bool has_end(const char (&name)[62])
-{
-    return strnlen(name, sizeof name) < sizeof name;
 }
 
 i16 send_items(HandleRecord& record, i32 first, u16 kind, std::span<const MaintItemRecord> items)

@@ -48,12 +48,6 @@ i16 check_signals2(i8 kind, u16 start, u16 count)
     return check_list(start, count, 256, 16);
 }
 
-template <u32 size>
-bool has_end(const char (&text)[size])
-{
-    return Text(text).size() < size;
-}
-
 // ---- Lists that are one request ----------------------------------------------------------------------
 
 template <typename T>

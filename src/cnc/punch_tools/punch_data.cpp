@@ -83,7 +83,7 @@ Piece write_tool_records(HandleRecord& record, i16 first, std::span<const Tool> 
                                      .arg1 = first,
                                      .arg2 = count,
                                      .data = std::span(sent, count),
-                                     .flags = PUNCH_WRITE});
+                                     .flags = MARKED_WRITE});
     if (reply != RC_OK) refuse(record, reply, reply.detail, reply.third);
     return {reply, static_cast<u32>(std::max<i16>(reply.length, 0))}; // the answer's length counts tools
 }

@@ -15,9 +15,6 @@ namespace kalep
 // Whether the path has the punch function: RC_OK, RC_NO_OPTION, or RC_NOT_AVAILABLE on other machines.
 i16 check_punch_option(const HandleRecord& record);
 
-// Flags of requests that write tools and zones: marked as writes even when the handle leaves the mark out.
-inline constexpr u8 PUNCH_WRITE = 0x14;
-
 inline bool path_tool_data_flag(HandleRecord& record)
 {
     return nwa_path_block(record).flag_9957_b0;

@@ -97,7 +97,7 @@ i16 send_zones(HandleRecord& record, u16 command, i16 first, u16* count, const Z
                                      .arg1 = first,
                                      .arg2 = *count,
                                      .data = std::span(sent, *count),
-                                     .flags = PUNCH_WRITE});
+                                     .flags = MARKED_WRITE});
     *count = static_cast<u16>(std::clamp<i32>(reply.length, 0, *count));
     if (reply == RC_OK) return RC_OK;
     return refuse(record, reply.status ? i16{RC_DATA} : reply.result, reply.detail, reply.third);

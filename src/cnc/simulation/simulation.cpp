@@ -3,6 +3,7 @@
 #include "core/handle/frame.h"
 #include "core/link/ask.h"
 #include "core/tables/layout.h"
+#include "core/text/text.h"
 
 namespace kalep
 {
@@ -135,7 +136,7 @@ KALEP_EXPORT i16 KALEP_CALL anm_rdsimuelmactpt(u16 handle, AnmSimuElementActPt* 
     static_assert(sizeof *element == 516);
     return framed<Gate::capability>(handle, {element}, [=](HandleRecord& record) -> i16 {
         if (i16 failed = read_element<504>(record, 0x113F, MORE, element)) return failed;
-        std::fill(std::ranges::find(element->text, '\0'), std::end(element->text), '\0');
+        clear_behind_end(element->text);
         return RC_OK;
     });
 }

@@ -39,8 +39,7 @@ public:
         : record_(record), user_(users[path]), size_(table.transfer_size == 2 ? 8192 : 2048)
     {
         const CncAddress address = table.transfer_area;
-        std::byte* const memory =
-            view_address(address_area(address), address_offset(address), AREA_HEAD + 2 * size_);
+        std::byte* const memory = view_address(address, AREA_HEAD + 2 * size_);
         HandleRecord* nobody = nullptr;
         if (memory && user_.compare_exchange_strong(nobody, &record))
             area_ = reinterpret_cast<TransferArea*>(memory);

@@ -19,6 +19,9 @@ struct Argument {
     constexpr Argument(std::integral auto value) : bits(static_cast<u32>(value)) {}
 };
 
+// Flags of a request that is marked as a write even when the handle leaves the mark out.
+inline constexpr u8 MARKED_WRITE = 0x14;
+
 struct Question {
     u16 command;
     i16 kind = 0;

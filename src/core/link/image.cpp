@@ -47,7 +47,7 @@ constexpr u32 MAX_COPIED_SPINDLES = 24;
 void image_map_add(MemoryImage& image, CncAddress start, u32 bytes)
 {
     if (bytes == 0 || bytes > IMAGE_DATA_BYTES - image.used || image.range_count == IMAGE_RANGES) return;
-    if (!view_address(address_area(start), address_offset(start), bytes)) return;
+    if (!view_address(start, bytes)) return;
     ImageRange* const end = image.ranges + image.range_count++;
     ImageRange* const place = std::ranges::upper_bound(image.ranges, end, start, {}, &ImageRange::start);
     std::move_backward(place, end, end + 1);

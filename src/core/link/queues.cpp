@@ -45,8 +45,7 @@ struct Ring {
 
 std::byte* ring_bytes(const KernelQueueEntry& entry, u32 size)
 {
-    if (const CncAddress address = watched(entry.ring_address))
-        return view_address(address_area(address), address_offset(address), size);
+    if (const CncAddress address = watched(entry.ring_address)) return view_address(address, size);
     return size <= QUEUE_DATA_BYTES ? const_cast<std::byte*>(entry.data) : nullptr;
 }
 
@@ -95,8 +94,7 @@ KernelQueueEntry* queue_entry(HandleRecord& record, int path, int lane, int kind
     if (lane < 0 || lane >= QUEUE_LANES || kind < 0 || kind >= QUEUE_KINDS) return nullptr;
     const CncAddress address = record.node_work_area->queue_entries[kind][path][lane];
     if (!address) return nullptr;
-    return reinterpret_cast<KernelQueueEntry*>(
-        view_address(address_area(address), address_offset(address), sizeof(KernelQueueEntry)));
+    return reinterpret_cast<KernelQueueEntry*>(view_address(address, sizeof(KernelQueueEntry)));
 }
 
 i16 post_request(const HandleRecord& record, KernelQueueEntry& entry, const KernelRequest& request,

@@ -56,7 +56,7 @@ const std::byte* kernel_memory(HandleRecord& record, CncAddress address, ByteCou
     const MemoryImage& image = record.node_work_area->image;
     if (image.range_count > 0)
         if (const std::byte* copy = image_range_lookup(image, address, length)) return copy;
-    return view_address(address_area(address), address_offset(address), length);
+    return view_address(address, length);
 }
 
 i32 kread_cached(HandleRecord& record, CncAddress address, i32& slot)

@@ -56,6 +56,10 @@ struct ByteCount {
 
 // Where bytes of an area stand in this process; null unless all of them lie within a mapped area.
 std::byte* view_address(u16 area, u32 offset, ByteCount length);
+inline std::byte* view_address(CncAddress address, ByteCount length)
+{
+    return view_address(address_area(address), address_offset(address), length);
+}
 u32 view_bytes_from(const std::byte* place); // to the end of its area; 0 for a place in none
 
 // Copies the items that stand at `source`; without one they become zeros, and the answer is false.

@@ -52,6 +52,18 @@ constexpr void copy_string(Text text, std::span<char> field)
     copy_text(text.substr(0, field.size() - 1), field);
 }
 
+// Whether the field has a terminator.
+constexpr bool has_end(std::span<const char> field)
+{
+    return std::ranges::find(field, '\0') != field.end();
+}
+
+// Takes out what stands behind the terminator.
+constexpr void clear_behind_end(std::span<char> field)
+{
+    std::ranges::fill(std::ranges::find(field, '\0'), field.end(), '\0');
+}
+
 // Fills what held a secret with zeros, also when nobody reads it any more.
 inline void wipe(std::span<char> secret)
 {

@@ -29,8 +29,7 @@ void turn_mailboxes(bool on)
 
 Mailbox::Mailbox(HandleRecord& record, MailboxUse& use)
     : record_(record), use_(use),
-      shared_(use.place ? reinterpret_cast<DataMailbox*>(view_address(
-                              address_area(use.place), address_offset(use.place), sizeof(DataMailbox)))
+      shared_(use.place ? reinterpret_cast<DataMailbox*>(view_address(use.place, sizeof(DataMailbox)))
                         : nullptr)
 {
 }

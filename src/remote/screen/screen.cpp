@@ -14,7 +14,7 @@ constinit ScreenMirror the_screen{};
 
 std::byte* screen_at(CncAddress place) // null: there is none
 {
-    return place ? view_address(address_area(place), address_offset(place), ScreenMemory::SIZE) : nullptr;
+    return place ? view_address(place, ScreenMemory::SIZE) : nullptr;
 }
 
 // ---- Modes -------------------------------------------------------------------------------------------

@@ -139,8 +139,7 @@ i16 mcdf_dispatch(HandleRecord& record, FunctionRef<i16(const Card& card)> work,
     CncAddress address, name;
     if (read_mcd_mgmt_address(record, 0, address) != 0 || read_mcd_mgmt_address(record, 1, name) != 0)
         return RC_NOT_AVAILABLE;
-    std::byte* const memory =
-        view_address(address_area(address), address_offset(address), sizeof(CardMailbox));
+    std::byte* const memory = view_address(address, sizeof(CardMailbox));
     if (!memory) return RC_NOT_AVAILABLE;
     const Card card{record, *reinterpret_cast<CardMailbox*>(memory), name};
 

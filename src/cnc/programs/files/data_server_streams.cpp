@@ -27,8 +27,7 @@ struct RingView {
     u32 read = 0, write = 0;
 
     explicit RingView(CncAddress address)
-        : ring(reinterpret_cast<DataServerRing*>(
-              view_address(address_area(address), address_offset(address), sizeof(DataServerRing))))
+        : ring(reinterpret_cast<DataServerRing*>(view_address(address, sizeof(DataServerRing))))
     {
         if (!ring) return;
         state = watched(ring->state); // first: what was written before the end counts

@@ -32,12 +32,11 @@ i16 find_window(HandleRecord& record, FromFile& file)
         file.data = kread_direct<u32>(file.window + offsetof(FromWindow, data));
         if (!file.data) return RC_NOT_AVAILABLE;
     }
-    if (!view_address(address_area(file.window), address_offset(file.window), sizeof(FromWindow)))
-        return RC_NOT_AVAILABLE;
+    if (!view_address(file.window, sizeof(FromWindow))) return RC_NOT_AVAILABLE;
     FromWindow& window = from_window(file);
     publish(window.block_size, block_size);
     file.block_size = watched(window.block_size);
-    const bool has_data = view_address(address_area(file.data), address_offset(file.data), file.block_size);
+    const bool has_data = view_address(file.data, file.block_size);
     return file.block_size && has_data ? RC_OK : RC_NOT_AVAILABLE;
 }
 
@@ -111,13 +110,12 @@ std::span<const Refusal> refusals_of(FromCommand command)
 
 FromWindow& from_window(const FromFile& file)
 {
-    return *reinterpret_cast<FromWindow*>(
-        view_address(address_area(file.window), address_offset(file.window), sizeof(FromWindow)));
+    return *reinterpret_cast<FromWindow*>(view_address(file.window, sizeof(FromWindow)));
 }
 
 std::byte* from_data(const FromFile& file)
 {
-    return view_address(address_area(file.data), address_offset(file.data), file.block_size);
+    return view_address(file.data, file.block_size);
 }
 
 void name_from_file(const FromFile& file, Text name)
