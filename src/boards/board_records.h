@@ -12,11 +12,6 @@
 namespace kalep
 {
 
-inline void copy_fields(const RecordLayout& fields, const void* from, void* to)
-{
-    convert_record(fields, static_cast<const std::byte*>(from), fields, static_cast<std::byte*>(to));
-}
-
 // Field buses have no path.
 inline BoardRequest to_field_bus(u16 command, Argument first = {}, Argument second = {}, Argument third = {})
 {

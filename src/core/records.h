@@ -142,6 +142,12 @@ void swap_records(const RecordLayout& layout, std::byte* records, u32 count); //
 void convert_record(const RecordLayout& from, const std::byte* source, const RecordLayout& to,
                     std::byte* target);
 
+// Between records of one layout, so that what carries nothing does not come along.
+inline void copy_fields(const RecordLayout& fields, const void* from, void* to)
+{
+    convert_record(fields, static_cast<const std::byte*>(from), fields, static_cast<std::byte*>(to));
+}
+
 // The same for structs, checked against their descriptions: convert_record<NARROW, WIDE>(narrow, wide).
 template <const RecordLayout& from, const RecordLayout& to, typename Source, typename Target>
 void convert_record(const Source& source, Target& target)

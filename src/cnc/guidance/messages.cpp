@@ -102,7 +102,7 @@ i16 cnc_mdg_rdalminfoview2_impl(HandleRecord& record, u16 type, i16 mode, i16 nu
     if (mode != 0) {
         const Question question{.command = 0x21E6, .kind = 1, .arg1 = type, .arg2 = mode, .arg3 = number - 1};
         if (i16 failed = ask(record, question, answer)) return failed;
-        convert_record(found->fields, answer, found->fields, shown);
+        copy_fields(found->fields, answer, shown);
     }
     std::memcpy(view, shown, sizeof shown);
     return RC_OK;

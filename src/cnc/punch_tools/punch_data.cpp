@@ -75,9 +75,7 @@ Piece write_tool_records(HandleRecord& record, i16 first, std::span<const Tool> 
     const ToolKind& kind = KIND_OF<Tool>;
     const u32 count = std::min<u32>({tools.size(), kind.in_request, MOST});
     Tool sent[MOST]{};
-    for (u32 i = 0; i < count; ++i)
-        convert_record(kind.layout, reinterpret_cast<const std::byte*>(&tools[i]), kind.layout,
-                       reinterpret_cast<std::byte*>(&sent[i]));
+    for (u32 i = 0; i < count; ++i) copy_fields(kind.layout, &tools[i], &sent[i]);
     const Reply reply = ask(record, {.command = kind.write,
                                      .kind = 1,
                                      .arg1 = first,

@@ -83,8 +83,7 @@ i16 read_list(HandleRecord& record, const List& list, u16 mode, i16 line, i16 st
                                      room);
         // Callers keep what lies between the fields of their rows.
         std::byte* target = static_cast<std::byte*>(rows) + done * size;
-        for (u32 i = 0; i < piece.count; ++i)
-            convert_record(list.row, answer + i * size, list.row, target + i * size);
+        for (u32 i = 0; i < piece.count; ++i) copy_fields(list.row, answer + i * size, target + i * size);
         return piece;
     });
 }
