@@ -24,6 +24,7 @@
 
 #include "core/handle/handles.h"
 #include "core/handle/path.h"
+#include "core/link/ask.h"
 #include "core/records.h"
 #include "platform/platform.h"
 #include "simulator/controller.h"
@@ -68,6 +69,7 @@ public:
     {
         HandleRecord& record = *get_handle_record(handle());
         select_path(record);
+        record.busy_patience = BUSY_PATIENCE;
         return record;
     }
 

@@ -3,6 +3,7 @@
 #include "core/handle/handles.h"
 #include "core/handle/nodes.h"
 #include "core/handle/path.h"
+#include "core/link/ask.h"
 #include "core/link/views.h"
 #include "platform/platform.h"
 
@@ -75,6 +76,7 @@ i16 run_guarded(HandleRecord& record, BoundBody body)
         [](void* context) {
             Run& run = *static_cast<Run*>(context);
             select_path(run.record);
+            run.record.busy_patience = BUSY_PATIENCE;
             run.result = run.body(run.record);
         },
         &run);

@@ -5,6 +5,7 @@
 
 #include <concepts>
 
+#include "core/function_ref.h"
 #include "core/link/data.h"
 
 namespace kalep
@@ -43,10 +44,31 @@ struct Reply {
     u8 answer_byte = 0; // further marks of the controller
 
     constexpr operator i16() const { return result; }
+
+    // The controller never answered: the queue is taken, or the call gave up.
+    constexpr bool is_unanswered() const { return result != RC_OK && status == 0; }
 };
 
 // The answer is written on RC_OK only, with zeros where the controller answered less. A record may be sent
 // and answered in one variable.
 Reply ask(HandleRecord& record, const Question& question, Output answer = {});
+
+// ---- Busy is no "no" ---------------------------------------------------------------------------------
+// A body may go on after a refusal: there is no such text, the list ends here. It may not after a question
+// that was never answered, and a busy controller answers in a moment:
+//
+//     const Reply reply = ask_patiently(record, {.command = 0x0099, .arg1 = number}, text);
+//     if (reply.is_unanswered()) return reply;
+//     if (reply != RC_OK) text = {}; // there is none
+//
+// Some controllers call a request busy that they don't know. After BUSY_PATIENCE, which all questions of a
+// call share, that counts as a refusal.
+
+inline constexpr u16 BUSY_PATIENCE = 2000; // milliseconds
+
+Reply ask_patiently(HandleRecord& record, const Question& question, Output answer = {});
+
+// The same for questions that go another way than ask.
+Reply until_answered(HandleRecord& record, FunctionRef<Reply()> ask_once);
 
 } // namespace kalep

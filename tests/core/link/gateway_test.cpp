@@ -129,6 +129,29 @@ TEST(Gateway, OnlyASuccessFillsTheAnswer)
     EXPECT_EQ(values_for(2), (std::vector<u32>{7, 7}));
 }
 
+TEST(Gateway, AsksABusyControllerAgain)
+{
+    constexpr u16 FOR_A_MOMENT = 0x0013, FOR_GOOD = 0x0014;
+    Machine machine;
+    HandleRecord& record = machine.record();
+    int asked = 0;
+    machine.controller.on(FOR_A_MOMENT, [&](KernelQueueEntry&) {
+        return ++asked % 10 ? simulator::refused(RC_BUSY) : simulator::Answer{};
+    });
+    machine.controller.answer(FOR_GOOD, simulator::refused(RC_BUSY));
+    EXPECT_EQ(ask_patiently(record, {.command = FOR_A_MOMENT}), RC_OK);
+
+    const auto time_to_refuse = [&] {
+        const u32 before = platform::ticks();
+        const Reply reply = ask_patiently(record, {.command = FOR_GOOD});
+        EXPECT_EQ(reply, RC_BUSY);
+        EXPECT_FALSE(reply.is_unanswered());
+        return platform::ticks() - before;
+    };
+    EXPECT_NEAR(time_to_refuse(), BUSY_PATIENCE, 50);
+    EXPECT_LE(time_to_refuse(), 2u) << "one patience for all questions of a call";
+}
+
 // ---- Time-outs ---------------------------------------------------------------------------------------
 
 TEST(Gateway, WaitsAsLongAsTheHandleWants)
