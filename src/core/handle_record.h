@@ -111,6 +111,13 @@ struct HistoryCounts {
     u32 laser_alarms;
 };
 
+// A handle that closes gives back what it holds, but not for ever.
+enum class Closing : u8 {
+    no,
+    waits,   // for some seconds at most
+    gave_up, // as it has waited in vain: nothing is sent or waited for any more
+};
+
 // Also lives in memory that a caller of the remote server brings: it stays trivial, and its size is fixed.
 struct HandleRecord {
     NodeWorkArea* node_work_area; // shared by the node's handles; null before and after the connection
@@ -125,7 +132,8 @@ struct HandleRecord {
 
     bool first_connection; // this open connects the node
     bool node_ready;       // false while the connect asks for the path configuration
-    bool lock_wait;        // whether writes wait for their channel or only try it
+    Closing closing;
+    bool lock_wait; // whether writes wait for their channel or only try it
     u16 lane_count;
     u8 lane_busy_state; // why the last request was refused: 0 not, 1 busy mark, else the session's state
     u16 busy_patience;  // milliseconds left for asking a busy controller again (link/ask.h)

@@ -39,9 +39,10 @@ i16 PmcEntry::look_at_object()
                                     PmcAccess::write, PmcAccess::task, PmcAccess::any}; // as in Rule
     const PmcAccess access = ACCESS[guard_.rule];
     PmcHeld held = pmc_check_held(record_, guard_.object, PmcAccess::any);
-    if (access != PmcAccess::any)
+    if (access != PmcAccess::any && held.verdict != PmcVerdict::busy)
         held =
             pmc_check_held(record_, guard_.object, access, guard_.kind, guard_.selected ? scope : held.scope);
+    if (held.verdict == PmcVerdict::busy) return RC_BUSY;
     scope = held.scope;
     permission = held.permission;
     if (guard_.rule == PmcGuard::follow) return RC_OK;

@@ -41,6 +41,8 @@ i16 read_status(HandleRecord& record, u32 object)
         return RC_PMC_CODE_18;
     case PmcVerdict::changed:
         return RC_REJECTED;
+    case PmcVerdict::busy:
+        return RC_BUSY;
     default:
         return RC_PMC_CODE_19;
     }
@@ -63,6 +65,7 @@ u32 read_counter(HandleRecord& record, PmcScope scope, u32 kind)
 i16 read_version(HandleRecord& record, u32 object, u32* version)
 {
     const PmcHeld held = pmc_check_held(record, object, PmcAccess::unchanged);
+    if (held.verdict == PmcVerdict::busy) return RC_BUSY;
     *version = held.verdict == PmcVerdict::good ? read_counter(record, held.scope, held.kind) : 0;
     return RC_OK;
 }

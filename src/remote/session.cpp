@@ -11,6 +11,7 @@
 #include "core/handle/library.h"
 #include "core/handle/node_info.h"
 #include "core/handle/nodes.h"
+#include "core/link/gateway.h"
 #include "core/node_work_area.h"
 #include "core/records.h"
 
@@ -41,7 +42,6 @@ i16 open_session(EthWorkArea& area)
     if (record.call.pending_error != RC_OK) return record.call.pending_error;
     if (record.node >= MAX_NODES) return RC_NO_SHARED_MEMORY;
 
-    if (is_open(record)) close_session(record, Drain::yes);
     if (i16 busy = prepare_connect(record.node)) return busy;
     if (i16 failed = connect_record(record)) return failed;
     lost = connections_lost(record.node);
@@ -85,6 +85,7 @@ i32 run_in_session(void* work_area, const ErrorWords& errors, FunctionRef<i32(Ha
     if (pending != RC_OK) return errors.report(pending);
     if (!is_open(record)) return errors.report(RC_BAD_HANDLE);
 
+    give_back_left_channels();
     const GuestCall call(record.node);
     i32 answer = -1;
     const auto checked = [&](HandleRecord& record) -> i16 {
@@ -126,6 +127,8 @@ KALEP_EXPORT i32 KALEP_CALL eth_init(void* work_area, u16* summary, u16, i16* er
     const ErrorWords errors{error, detail, detail2};
     if (!work_area || !summary) return errors.report(RC_DATA);
     EthWorkArea& area = *static_cast<EthWorkArea*>(work_area);
+    if (is_open(area.session.record)) eth_exit(work_area, 0, nullptr, nullptr, nullptr);
+    give_back_left_channels();
     const LibraryLock lock; // nobody connects the node anew meanwhile
     if (i16 failed = open_session(area)) return errors.report(failed);
     errors.report(RC_OK);
@@ -136,6 +139,7 @@ KALEP_EXPORT i32 KALEP_CALL eth_exit(void* work_area, u32, i16* error, u16* deta
 {
     const ErrorWords errors{error, detail, detail2};
     return run_in_session(work_area, errors, [&](HandleRecord& record) {
+        finish_work(record);
         close_session(record, Drain::yes);
         return errors.report(RC_OK);
     });

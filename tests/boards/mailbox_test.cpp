@@ -3,6 +3,7 @@
 #include "core/link/gateway.h"
 #include "core/link/views.h"
 #include "core/node_work_area.h"
+#include "support/channels.h"
 #include "support/machine.h"
 
 using namespace kalep;
@@ -108,7 +109,7 @@ TEST_F(BoardMailboxes, BelongToCommands)
     }
     record.node_work_area->board_mailboxes[0] = 0;
     EXPECT_EQ(board_request_mailbox(record, {.command = 1}), RC_SYSTEM);
-    EXPECT_FALSE(channels_held_by_others(HandleRecord{}));
+    EXPECT_EQ(test::taken_channels(), "");
 }
 
 TEST_F(BoardMailboxes, AreFreeAgainAfterACallerGaveUp)

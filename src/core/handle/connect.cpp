@@ -5,6 +5,7 @@
 
 #include "core/handle/node_info.h"
 #include "core/handle/path.h"
+#include "core/link/gateway.h"
 #include "core/link/views.h"
 #include "core/pmc/work_areas.h"
 #include "core/tables/axes.h"
@@ -266,8 +267,13 @@ i16 node_connect(HandleRecord& record)
     load_queue_tables(record);
     if (i16 failed = pmc_initialize_node_work_area(&record)) return failed;
     if (i16 failed = pmc_initialize_handle_work_area(&record)) return failed;
-    if (i16 failed = configure_paths(record)) return failed;
-    return RC_OK;
+
+    // Somebody may have a stream open for hours on the queues that the configuration is asked through.
+    Patience patience = Patience::up_to(record, CONNECT_PATIENCE);
+    const Channel reads(record, 0, 0, true, patience), more_reads(record, 1, 0, true, patience);
+    for (const Channel* channel : {&reads, &more_reads})
+        if (i16 taken = channel->result()) return taken;
+    return configure_paths(record);
 }
 
 } // namespace kalep

@@ -6,6 +6,9 @@
 namespace kalep
 {
 
+// Milliseconds that a connect waits at most for anybody else, as it holds the library lock.
+inline constexpr u32 CONNECT_PATIENCE = 3000;
+
 // Fills the node's block; the first failing step's result. Under the library lock.
 i16 node_connect(HandleRecord& record);
 

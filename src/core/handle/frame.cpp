@@ -3,7 +3,7 @@
 #include "core/handle/handles.h"
 #include "core/handle/nodes.h"
 #include "core/handle/path.h"
-#include "core/link/ask.h"
+#include "core/link/gateway.h"
 #include "core/link/views.h"
 #include "platform/platform.h"
 
@@ -58,6 +58,7 @@ i16 check_and_run(HandleRecord& record, Gate gate, bool null_argument, BoundBody
 
 i16 run_framed(u16 handle, Gate gate, bool null_argument, BoundBody body)
 {
+    give_back_left_channels();
     HandleRecord* record = get_handle_record(handle);
     if (!record) return RC_BAD_HANDLE;
     if (i16 pending = begin_call(*record)) return pending;

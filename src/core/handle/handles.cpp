@@ -8,6 +8,7 @@
 #include "core/handle/library.h"
 #include "core/handle/node_info.h"
 #include "core/handle/nodes.h"
+#include "core/link/gateway.h"
 #include "core/node_work_area.h"
 #include "core/permanent.h"
 #include "core/pmc/work_areas.h"
@@ -129,6 +130,7 @@ i16 allocate_handle(i32 node, u16* handle)
     if (node < 0 || node >= MAX_NODES) return RC_NO_SHARED_MEMORY;
     if (!handle) return RC_DATA;
 
+    give_back_left_channels();
     HandleRecord* record = nullptr;
     if (i16 failed = claim_and_connect(static_cast<u16>(node), record)) return failed;
     read_libopt_registry(*record);
@@ -143,6 +145,7 @@ i16 free_handle(u16 handle)
 {
     HandleRecord* record = get_handle_record(handle);
     if (!record) return RC_BAD_HANDLE;
+    framed<finish_work>(handle);
     LibraryLock lock;
     close_connection(*record, Drain::yes);
     free_place(*record);
@@ -163,6 +166,7 @@ void close_handles_of_thread(u32 thread)
             orphans_left = true;
         }
     }
+    abandon_channels_of_thread(thread);
 }
 
 void close_all_handles()

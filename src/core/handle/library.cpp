@@ -4,6 +4,7 @@
 
 #include "core/handle/handles.h"
 #include "core/handle/node_info.h"
+#include "core/link/gateway.h"
 #include "core/link/queue_marks.h"
 #include "core/permanent.h"
 #include "platform/platform.h"
@@ -56,6 +57,7 @@ void platform::on_thread_end()
 void platform::on_unload()
 {
     close_all_handles();
+    close_channel_locks();
     close_queue_marks();
     *cas_control = {};
     close_all_node_info();

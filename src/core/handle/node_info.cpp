@@ -5,6 +5,7 @@
 #include <cstring>
 #include <string>
 
+#include "core/handle/connect.h"
 #include "core/handle/nodes.h"
 #include "core/link/views.h"
 #include "core/node_work_area.h"
@@ -147,14 +148,16 @@ NodeInfoFill::NodeInfoFill(u16 node)
     if (!info->on) return;
     NodeInfo& own = info->nodes[node];
     if (own.mutex) {
-        const platform::Lock lock = own.mutex.lock(platform::NO_LIMIT);
+        // Whoever has it may be waiting for somebody who waits for the library lock. Without it, the
+        // controller is asked, and the map stays as it is.
+        const platform::Lock lock = own.mutex.lock(CONNECT_PATIENCE);
         if (lock == platform::Lock::obtained || lock == platform::Lock::abandoned) mutex_ = &own.mutex;
     }
     if (!own.map)
         own.map = platform::SharedMemory::create("ZavorAllclibhndlInformation32_" + info->version + "_" +
                                                      std::to_string(node),
                                                  sizeof(NodeInfoMap));
-    fills_ = map_of(node) && !node_info_valid(node);
+    fills_ = (mutex_ || !own.mutex) && map_of(node) && !node_info_valid(node);
     if (!fills_ && mutex_) {
         mutex_->release();
         mutex_ = nullptr;

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 #include "core/handle/companion.h"
 #include "core/handle/connect.h"
@@ -91,12 +92,6 @@ i16 connect_guarded(HandleRecord& record)
     return connect.result;
 }
 
-void close_node(HandleRecord& record)
-{
-    close_channel_locks(record.node);
-    free_node_blocks(record);
-}
-
 // The first handle of the node: its blocks, its locks, its facts.
 i16 open_node(HandleRecord& record)
 {
@@ -107,7 +102,7 @@ i16 open_node(HandleRecord& record)
     }
     pmc_initialize_node_mutex(&record);
     const i16 result = connect_guarded(record);
-    if (result != RC_OK) close_node(record);
+    if (result != RC_OK) free_node_blocks(record);
     return result;
 }
 
@@ -118,28 +113,9 @@ i16 join_node(HandleRecord& record)
     pmc_initialize_handle_work_area(&record);
     if (!record.first_connection) return RC_OK;
 
-    // Handles of the lost connection give their locks back at their next call. Waiting for it here could take
-    // for ever.
-    if (channels_held_by_others(record)) return RC_BUSY;
     pmc_release_node_work_area(&record);
     std::memset(record.node_work_area, 0, sizeof(NodeWorkArea));
     return connect_guarded(record);
-}
-
-// What the record still owes the controller.
-void send_last_requests(HandleRecord& record)
-{
-    // The library lock is held: waiting for a channel that needs it to become free would take for ever.
-    record.lock_wait = false;
-    record.options[LIBOPT_REQUEST_TIMING] = 1;
-    record.options[LIBOPT_REQUEST_TIMEOUT] = 2;
-    const auto send = [](void* context) {
-        HandleRecord& record = *static_cast<HandleRecord*>(context);
-        end_transfers(record);
-        end_all_companions(record);
-        pmc_return_left_objects(record);
-    };
-    if (!platform::guarded(send, &record)) release_node_locks(record, Drain::no);
 }
 
 i16 open_handle_record(HandleRecord& record)
@@ -192,17 +168,28 @@ i16 open_connection(HandleRecord& record)
     return RC_OK;
 }
 
+i16 finish_work(HandleRecord& record)
+{
+    record.closing = Closing::waits;
+    pmc_notify_handle_close(&record);
+    release_node_locks(record, Drain::yes);
+    end_transfers(record);
+    end_all_companions(record);
+    const Closing of_controller = std::exchange(record.closing, Closing::waits); // the PMC may still listen
+    pmc_return_left_objects(record);
+    record.closing = of_controller;
+    return RC_OK;
+}
+
 void close_connection(HandleRecord& record, Drain drain)
 {
     pmc_notify_handle_close(&record);
     release_node_locks(record, drain);
-    if (drain == Drain::yes && record.call.pending_error == RC_OK && simulator_lives(record.node))
-        send_last_requests(record);
     forget_transfers(record, drain);
     if (--node_of(record).open_count == 0) {
         release_all_sessions(record, drain);
         pmc_release_node_work_area(&record);
-        close_node(record);
+        free_node_blocks(record);
     }
     record.node_work_area = nullptr;
     detach_views();
@@ -213,6 +200,8 @@ void lose_node(u16 node, i16 error)
     LibraryLock lock;
     set_node_connected(node, false);
     ++nodes[node].connections_lost;
+    leave_channels(node);
+    give_back_left_channels();
     invalidate_node_info(node);
     for (HandleRecord& record : handle_table()) {
         if (!record.call.in_use || record.node != node) continue;

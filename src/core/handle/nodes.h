@@ -14,8 +14,8 @@ bool get_node_connected(u16 node);
 void set_node_connected(u16 node, bool connected);
 i32 node_open_count(u16 node); // open records
 
-// Opens the record for its node and connects the node where that is due; closes it again. The record is a
-// place of the handle table or memory that a caller brings.
+// Opens the record for its node and connects the node where that is due; closes it again, once its work is
+// finished (below). The record is a place of the handle table or memory that a caller brings.
 i16 open_connection(HandleRecord& record);
 void close_connection(HandleRecord& record, Drain drain);
 
@@ -28,6 +28,12 @@ bool call_runs(u16 node);
 
 // The node's connection is lost: every handle of it answers `error` from now on.
 void lose_node(u16 node, i16 error);
+
+// ---- A call of its own -------------------------------------------------------------------------------
+
+// Before the record closes: its streams end, and it gives back what it has taken from others. It waits for
+// the controller for some seconds, so never under the library lock, and what it owes then stays owed.
+i16 finish_work(HandleRecord& record);
 
 // ---- Records that callers bring ----------------------------------------------------------------------
 // The handle table does not know them: a lost connection is not told to them, and their calls are counted.

@@ -42,17 +42,29 @@ NodeLock& channel_lock(const HandleRecord& record, int lane, int kind)
 void end_requests(HandleRecord& record, int lane, int kind, Drain drain)
 {
     if (lane >= QUEUE_LANES || queue_is_marked(record.node, lane, kind)) return;
-    record.node_work_area->sessions[lane][kind] = {};
     for (int path = 0; path < MAX_PATHS; ++path)
         if (KernelQueueEntry* entry = queue_entry(record, path, lane, kind);
             entry && works_on_request(*entry))
             free_entry(record, *entry, drain);
+    record.node_work_area
+        ->sessions[lane][kind] = {}; // last: until then it refuses the thread's other requests
+}
+
+std::atomic<bool> channels_left;
+
+template <typename Action>
+void for_each_channel(Action action)
+{
+    for (const std::unique_ptr<NodeChannels>& node : *channels)
+        if (node)
+            for (auto& lane : *node) std::ranges::for_each(lane, action);
 }
 
 } // namespace
 
 bool create_channel_locks(u16 node)
 {
+    if (node_channels(node)) return true;
     const bool all_sessions =
         platform::read_setting(platform::Settings::machine, "ZELT_MULTI_USER_ENABLE").value_or(0) != 0;
     auto created = std::make_unique<NodeChannels>();
@@ -70,22 +82,29 @@ bool create_channel_locks(u16 node)
     return true;
 }
 
-void close_channel_locks(u16 node)
+void close_channel_locks()
 {
-    node_channels(node).reset();
+    for (std::unique_ptr<NodeChannels>& node : *channels) node.reset();
 }
 
-i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait)
+i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait, Patience& patience)
 {
     if (kind < 0 || kind >= CHANNEL_KINDS) return RC_SYSTEM;
     NodeLock& channel = channel_lock(record, lane, kind);
-    const i16 result = channel.take(record, wait ? platform::NO_LIMIT : 0);
+    Patience none = Patience::up_to(record, 0);
+    const i16 result = channel.take(record, wait ? patience : none);
     if (result != RC_OK) return result;
     const bool marked_by_the_dead = lane < QUEUE_LANES && clear_dead_mark(record.node, lane, kind);
     // The mutex of a program that was killed is gone when no other one had it open.
     const bool is_new = std::exchange(channel.is_new, false);
     if (channel.abandoned || is_new || marked_by_the_dead) end_requests(record, lane, kind, Drain::yes);
     return RC_OK;
+}
+
+i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait)
+{
+    Patience patience(record);
+    return lock_channel(record, lane, kind, wait, patience);
 }
 
 void unlock_channel(HandleRecord& record, int lane, int kind)
@@ -96,7 +115,8 @@ void unlock_channel(HandleRecord& record, int lane, int kind)
 void give_back_channel(HandleRecord& record, int lane, int kind)
 {
     NodeLock& channel = channel_lock(record, lane, kind);
-    while (channel.thread == platform::thread_id()) channel.release();
+    channel.release_all();
+    if (channel.give_back(record)) channels_left = true;
 }
 
 void Channel::keep()
@@ -112,18 +132,40 @@ void release_channels(HandleRecord& record, Drain drain)
         for (int kind = 0; kind < CHANNEL_KINDS; ++kind) {
             NodeLock& channel = channel_lock(record, lane, kind);
             if (channel.owner != &record) continue;
-            end_requests(record, lane, kind, drain);
-            channel.give_back(record);
+            // When its thread has ended, somebody else may use the queue by now. Who takes the channel then
+            // finds it abandoned, and ends what was left.
+            if (channel.thread != 0)
+                end_requests(record, lane, kind, drain);
+            else if (lane < QUEUE_LANES && record.node_work_area->sessions[lane][kind].owner == &record)
+                record.node_work_area->sessions[lane][kind] = {};
+            give_back_channel(record, lane, kind);
         }
 }
 
-bool channels_held_by_others(const HandleRecord& record)
+void leave_channels(u16 node)
 {
-    if (!node_channels(record.node)) return false;
-    for (const auto& lane : *node_channels(record.node))
-        for (const NodeLock& channel : lane)
-            if (channel.owner && channel.owner != &record) return true;
-    return false;
+    if (!node_channels(node)) return;
+    for (auto& lane : *node_channels(node))
+        for (NodeLock& channel : lane)
+            if (channel.owner.exchange(nullptr)) channels_left = true;
+}
+
+void give_back_left_channels()
+{
+    if (!channels_left.exchange(false)) return;
+    for_each_channel([](NodeLock& channel) {
+        if (!channel.is_left()) return;
+        channel.release_all();
+        if (channel.is_left()) channels_left = true; // to another thread
+    });
+}
+
+void abandon_channels_of_thread(u32 thread)
+{
+    for_each_channel([=](NodeLock& channel) {
+        u32 holder = thread;
+        channel.thread.compare_exchange_strong(holder, 0);
+    });
 }
 
 int channel_of_code(u32 code)
@@ -159,18 +201,39 @@ void unlock_channel(HandleRecord& record, u16 code)
 
 // ---- Waiting -----------------------------------------------------------------------------------------
 
-Patience::Patience(const HandleRecord& record, bool timing)
-    : record_(record), limited_(timing && record.options[LIBOPT_REQUEST_TIMING]),
-      by_ticks_(record.options[LIBOPT_REQUEST_TIMEOUT] > 0),
-      limit_(by_ticks_ ? 1000 * record.options[LIBOPT_REQUEST_TIMEOUT] : 10000), started_(platform::ticks())
+namespace
 {
+
+// What a handle that closes waits at most: the caller is gone, and others may wait for what it holds.
+u32 hold_to_closing(const HandleRecord& record, u32 milliseconds)
+{
+    constexpr u32 LAST_WAIT = 2000;
+    switch (record.closing) {
+    case Closing::no:
+        return milliseconds;
+    case Closing::waits:
+        return std::min(milliseconds, LAST_WAIT);
+    default:
+        return 0;
+    }
 }
 
-Patience Patience::up_to(const HandleRecord& record, u32 milliseconds)
+} // namespace
+
+Patience::Patience(HandleRecord& record, bool timing)
+    : record_(record), by_ticks_(record.options[LIBOPT_REQUEST_TIMEOUT] > 0 || record.closing != Closing::no),
+      left_(platform::NO_LIMIT), looked_at_(platform::ticks())
+{
+    const i32 seconds = record.options[LIBOPT_REQUEST_TIMEOUT];
+    if (timing && record.options[LIBOPT_REQUEST_TIMING]) left_ = seconds > 0 ? 1000 * seconds : 10000;
+    left_ = hold_to_closing(record, left_);
+}
+
+Patience Patience::up_to(HandleRecord& record, u32 milliseconds)
 {
     Patience patience(record);
-    patience.limited_ = patience.by_ticks_ = true;
-    patience.limit_ = milliseconds;
+    patience.by_ticks_ = true;
+    patience.left_ = hold_to_closing(record, milliseconds);
     return patience;
 }
 
@@ -178,8 +241,16 @@ i16 Patience::sleep()
 {
     platform::sleep(1);
     if (!simulator_lives(record_.node)) return RC_SIMULATOR_GONE;
-    const bool over = limited_ && (by_ticks_ ? platform::ticks() - started_ >= limit_ : --limit_ == 0);
-    return !over ? RC_OK : by_ticks_ ? RC_TIMEOUT : RC_BUSY;
+    spend(by_ticks_ ? platform::ticks() - looked_at_ : 1);
+    if (left_ > 0) return RC_OK;
+    if (record_.closing == Closing::waits) record_.closing = Closing::gave_up;
+    return by_ticks_ ? RC_TIMEOUT : RC_BUSY;
+}
+
+void Patience::spend(u32 milliseconds)
+{
+    if (left_ != platform::NO_LIMIT) left_ -= std::min(left_, milliseconds);
+    looked_at_ = platform::ticks();
 }
 
 i16 if_simulator_lives(const HandleRecord& record, i16 result)
@@ -187,7 +258,7 @@ i16 if_simulator_lives(const HandleRecord& record, i16 result)
     return simulator_lives(record.node) ? result : i16{RC_SIMULATOR_GONE};
 }
 
-void free_entry(const HandleRecord& record, KernelQueueEntry& entry, Drain drain)
+void free_entry(HandleRecord& record, KernelQueueEntry& entry, Drain drain)
 {
     if (!simulator_lives(record.node) || !cancel_request(entry) || drain == Drain::no) return;
     wait_for_answer(Patience::to_drain(record), [&] { return !works_on_request(entry); });
@@ -245,10 +316,14 @@ void clear_answer(const HandleRecord& record, KernelRequest& request)
     request.path_index = record.path_index;
 }
 
+constexpr u16 NEVER_TIMES_OUT = 0x2094;
+
 Posting::Posting(HandleRecord& record, KernelRequest& request, std::span<const std::byte> sent, bool wait)
-    : lane(request_lane(record, request)), channel(record, lane, request.kind, wait), result(channel.result())
+    : lane(request_lane(record, request)), patience(record, request.command != NEVER_TIMES_OUT),
+      channel(record, lane, request.kind, wait, patience), result(channel.result())
 {
     record.lane_busy_state = 0;
+    if (record.closing == Closing::gave_up) result = RC_BUSY;        // nobody would wait for its answer
     if (result == RC_OK) result = if_simulator_lives(record, RC_OK); // a successor is not to be asked
     if (result != RC_OK) return;
 
@@ -287,8 +362,6 @@ constexpr u16 ALWAYS_WAIT[] = {
     0x2078, 0x2079, 0x208A, 0x208B, 0x208F, 0x20B0, 0x2112, 0x2115, 0x2149, 0x2238,
 };
 
-constexpr u16 NEVER_TIMES_OUT = 0x2094;
-
 // Searches tell a queue that a stream has from other reasons to be busy.
 constexpr u16 SEARCHES[] = {0x200B, 0x200C, 0x200D};
 constexpr u16 DETAIL_STREAM_RUNS = 6;
@@ -316,8 +389,8 @@ i16 kernel_request_sync(HandleRecord& record, KernelRequest& request, std::span<
         record.detail_error = contains(SEARCHES, request.command) ? DETAIL_STREAM_RUNS : 0;
     if (posting.result != RC_OK) return posting.result;
 
-    const Patience patience(record, request.command != NEVER_TIMES_OUT);
-    if (i16 in_vain = wait_for_answer(patience, [&] { return poll_request(*posting.entry, request); })) {
+    if (i16 in_vain =
+            wait_for_answer(posting.patience, [&] { return poll_request(*posting.entry, request); })) {
         free_entry(record, *posting.entry, Drain::yes);
         return in_vain;
     }

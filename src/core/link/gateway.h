@@ -33,25 +33,61 @@ int request_lane(const HandleRecord& record, const KernelRequest& request);
 // its channel.
 bool queue_is_taken(HandleRecord& record, int lane, int kind);
 
+// ---- Patience ----------------------------------------------------------------------------------------
+
+// How long a call waits: for the channel or the lock that it needs, and then for the answer. Without a limit,
+// unless the handle's time-out is switched on. A handle that closes waits for some seconds at most, and no
+// more once it has waited in vain.
+class Patience
+{
+public:
+    explicit Patience(HandleRecord& record, bool timing = true); // false: without a limit in any case
+    // For a handshake that has a limit of its own; RC_TIMEOUT after it. With 0 it only tries.
+    static Patience up_to(HandleRecord& record, u32 milliseconds);
+    static Patience to_drain(HandleRecord& record) { return up_to(record, 2000); }
+
+    // After an unanswered poll: sleeps a millisecond and looks at the simulator. RC_OK: poll again; else what
+    // the call answers that waited in vain.
+    i16 sleep();
+
+    u32 left() const { return left_; } // milliseconds, or polls; platform::NO_LIMIT
+    void spend(u32 milliseconds);      // waited somewhere else
+
+private:
+    HandleRecord& record_;
+    bool by_ticks_;
+    u32 left_;
+    u32 looked_at_; // the clock, in ticks
+};
+
 // ---- Channels ----------------------------------------------------------------------------------------
 // A channel is one lane and kind of a node. Its named mutex orders all handles of all processes; it belongs
-// to the thread that took it, which may take it again.
+// to the thread that took it, which may take it again. A stream keeps its channel from one call to the next.
+//
+// The order of locks: the library lock, the mutex of the node information, channels, the locks of the PMC. A
+// thread with an open stream can't keep to it, as it brings its channel into every call. So nobody who holds
+// the library lock waits for another thread or program without a limit.
 
 inline constexpr int CHANNEL_LANES = 8; // the last three have no queues
 inline constexpr int CHANNEL_KINDS = 5;
 
-bool create_channel_locks(u16 node);
-void close_channel_locks(u16 node);
+bool create_channel_locks(u16 node); // once; they live as long as the library is loaded
+void close_channel_locks();          // of all nodes
 
-// RC_OK; RC_BUSY when it is taken and the call does not wait; RC_SIMULATOR_GONE when the simulator ended
-// while waiting; RC_SYSTEM.
+// RC_OK; RC_BUSY when it stays taken; RC_SIMULATOR_GONE when the simulator ended while waiting; RC_SYSTEM.
+i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait, Patience& patience);
 i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait);
 void unlock_channel(HandleRecord& record, int lane, int kind);    // nothing in a thread that doesn't hold it
 void give_back_channel(HandleRecord& record, int lane, int kind); // however often the thread has taken it
 
-void release_channels(HandleRecord& record,
-                      Drain drain); // all that the record holds, and what it posted there
-bool channels_held_by_others(const HandleRecord& record); // by handles of this process
+// All that the record holds, and what it posted there.
+void release_channels(HandleRecord& record, Drain drain);
+
+// Only the thread that took a channel can release it. What another one has to give back, or a lost node, is
+// left with it until its next call begins.
+void leave_channels(u16 node);
+void give_back_left_channels();              // of the calling thread; costs nothing when there are none
+void abandon_channels_of_thread(u32 thread); // which ends: whoever takes them next finds them abandoned
 
 // Shared memory that several functions use is guarded by the channel of a lock code. Its kind is bit 15 of
 // the code. It belongs to one handle: the thread's other handles find it taken, too.
@@ -63,6 +99,10 @@ void unlock_channel(HandleRecord& record, u16 code); // nothing for a handle tha
 class Channel
 {
 public:
+    Channel(HandleRecord& record, int lane, int kind, bool wait, Patience& patience)
+        : record_(record), lane_(lane), kind_(kind), result_(lock_channel(record, lane, kind, wait, patience))
+    {
+    }
     Channel(HandleRecord& record, int lane, int kind, bool wait)
         : record_(record), lane_(lane), kind_(kind), result_(lock_channel(record, lane, kind, wait))
     {
@@ -102,6 +142,7 @@ void clear_answer(const HandleRecord& record, KernelRequest& request);
 // A posted request with its channel, which is held as long as this lives.
 struct Posting {
     int lane;
+    Patience patience; // what the channel has left of it for the answer
     Channel channel;
     i16 result; // RC_OK: the kernel has the request
     bool refused_by_stream = false;
@@ -111,27 +152,6 @@ struct Posting {
 };
 
 // ---- Waiting -----------------------------------------------------------------------------------------
-
-// How long a call waits for the controller: without a limit, unless the handle's time-out is switched on.
-class Patience
-{
-public:
-    explicit Patience(const HandleRecord& record, bool timing = true); // false: without a limit in any case
-    // For a handshake that has a limit of its own; RC_TIMEOUT after it.
-    static Patience up_to(const HandleRecord& record, u32 milliseconds);
-    static Patience to_drain(const HandleRecord& record) { return up_to(record, 2000); }
-
-    // After an unanswered poll: sleeps a millisecond and looks at the simulator. RC_OK: poll again; else what
-    // the call answers that waited in vain.
-    i16 sleep();
-
-private:
-    const HandleRecord& record_;
-    bool limited_;
-    bool by_ticks_;
-    u32 limit_;   // milliseconds, or polls
-    u32 started_; // ticks
-};
 
 template <typename Answered>
 i16 wait_for_answer(Patience patience, Answered answered)
@@ -146,6 +166,6 @@ i16 wait_for_answer(Patience patience, Answered answered)
 i16 if_simulator_lives(const HandleRecord& record, i16 result);
 
 // Cancels what the entry works on, so that others can use it.
-void free_entry(const HandleRecord& record, KernelQueueEntry& entry, Drain drain);
+void free_entry(HandleRecord& record, KernelQueueEntry& entry, Drain drain);
 
 } // namespace kalep

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/handle_record.h"
+#include "core/link/gateway.h"
 #include "core/link/views.h"
 #include "core/permanent.h"
 
@@ -15,7 +16,9 @@ namespace kalep
 namespace
 {
 
-constexpr u32 LOOK_AT_SIMULATOR = 100; // milliseconds between two looks while waiting
+// Milliseconds.
+constexpr u32 LOOK_AT_SIMULATOR = 100; // between two looks while waiting
+constexpr u32 WAIT_FOR_LEFT = 3000;    // for a lock whose thread may never call again
 
 // The waits of this process. Threads that have a stream open keep its channel, so that two of them may wait
 // for each other.
@@ -65,26 +68,29 @@ private:
 
 } // namespace
 
-i16 NodeLock::take(HandleRecord& record, u32 milliseconds)
+i16 NodeLock::take(HandleRecord& record, Patience& patience)
 {
     platform::Lock lock = mutex.lock(0);
     std::optional<Wait> wait;
-    if (lock == platform::Lock::timed_out && milliseconds > 0) wait.emplace(*this);
-    for (u32 left = milliseconds; lock == platform::Lock::timed_out;) {
-        if (left == 0) return RC_BUSY;
+    for (u32 waited = 0; lock == platform::Lock::timed_out;) {
+        const u32 left = patience.left();
+        if (left == 0 || (is_left() && waited >= WAIT_FOR_LEFT)) return RC_BUSY;
+        if (owner == &record && thread != 0) return RC_BUSY; // its own stream, from another thread
         if (!simulator_lives(record.node)) return RC_SIMULATOR_GONE;
+        if (!wait) wait.emplace(*this);
         if (wait->is_mutual()) return RC_BUSY;
         const u32 turn = std::min(left, LOOK_AT_SIMULATOR);
         lock = mutex.lock(turn);
-        if (milliseconds != platform::NO_LIMIT) left -= turn;
+        patience.spend(turn);
+        waited += turn;
     }
     if (lock == platform::Lock::failed) return RC_SYSTEM;
 
     abandoned = lock == platform::Lock::abandoned;
     if (abandoned || thread != platform::thread_id()) {
         depth = 0;
-        thread = platform::thread_id();
         owner = &record;
+        thread = platform::thread_id();
     }
     ++depth;
     return RC_OK;
@@ -94,18 +100,22 @@ void NodeLock::release()
 {
     if (thread != platform::thread_id()) return;
     if (--depth == 0) {
-        owner = nullptr;
         thread = 0;
+        owner = nullptr;
     }
     mutex.release();
 }
 
-void NodeLock::give_back(HandleRecord& record)
+void NodeLock::release_all()
 {
-    while (owner == &record && thread == platform::thread_id()) release();
-    // Its thread has ended: whoever takes the lock next finds it abandoned.
+    while (thread == platform::thread_id()) release();
+}
+
+bool NodeLock::give_back(HandleRecord& record)
+{
+    if (owner == &record) release_all();
     HandleRecord* left = &record;
-    owner.compare_exchange_strong(left, nullptr);
+    return owner.compare_exchange_strong(left, nullptr);
 }
 
 } // namespace kalep

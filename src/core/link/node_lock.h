@@ -10,22 +10,28 @@ namespace kalep
 {
 
 struct HandleRecord;
+class Patience;
 
 // Belongs to the thread that took it, which may take it again. The thread that holds the mutex writes the
-// rest; when it has ended, another one may take the owner away.
+// rest, but anybody may take the owner away: the lock is left then, and its thread gives it back when its
+// next call begins.
 struct NodeLock {
     platform::NamedMutex mutex;
     std::atomic<HandleRecord*> owner = nullptr; // the handle of this process that took it first
-    std::atomic<u32> thread = 0;
-    u32 depth = 0;          // how often the thread took it
-    bool abandoned = false; // whoever held it before ended without releasing it
-    bool is_new = false;    // no process knows who held it before
+    std::atomic<u32> thread = 0;                // 0 also after the end of a thread that held it
+    u32 depth = 0;                              // how often the thread took it
+    bool abandoned = false;                     // whoever held it before ended without releasing it
+    bool is_new = false;                        // no process knows who held it before
 
-    // Waits as long as it takes, or so many milliseconds; 0 only tries. RC_OK; RC_BUSY when it stayed taken;
-    // RC_SIMULATOR_GONE when the simulator ended while waiting; RC_SYSTEM.
-    i16 take(HandleRecord& record, u32 milliseconds = platform::NO_LIMIT);
-    void release();                       // nothing in a thread that doesn't hold it
-    void give_back(HandleRecord& record); // all that the record holds
+    // Waits as long as the patience lasts. RC_OK; RC_BUSY when it stayed taken; RC_SIMULATOR_GONE when the
+    // simulator ended while waiting; RC_SYSTEM.
+    i16 take(HandleRecord& record, Patience& patience);
+    void release();     // nothing in a thread that doesn't hold it
+    void release_all(); // however often the thread has taken it
+    // All that the record holds. True when that was left to another thread.
+    bool give_back(HandleRecord& record);
+
+    bool is_left() const { return !owner && thread != 0; }
 };
 
 } // namespace kalep

@@ -147,7 +147,7 @@ i16 stream_session_start(HandleRecord& record, const Question& question)
     KernelQueueEntry& entry = *posting.entry;
     const auto begun = [&] { return stream_state(entry) != StreamState::not_yet; };
     if (i16 in_vain =
-            wait_for_answer(Patience(record), [&] { return poll_request(entry, request) || begun(); })) {
+            wait_for_answer(posting.patience, [&] { return poll_request(entry, request) || begun(); })) {
         free_entry(record, entry, Drain::yes);
         return in_vain;
     }

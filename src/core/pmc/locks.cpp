@@ -4,9 +4,9 @@
 #include <cstdio>
 
 #include "core/handle_record.h"
+#include "core/link/gateway.h"
 #include "core/link/node_lock.h"
 #include "core/permanent.h"
-#include "core/pmc/work_areas.h"
 
 namespace kalep
 {
@@ -19,7 +19,7 @@ struct LockName {
     const char* kind;
     int slot;
 };
-constexpr LockName NAMES[] = {{"Window", 0}, {"General", 0}, {"General", 1}};
+constexpr LockName NAMES[] = {{"General", 0}, {"Window", 0}, {"General", 1}};
 
 using NodeLocks = std::array<NodeLock, std::size(NAMES)>;
 constinit Permanent<std::array<NodeLocks, MAX_NODES>> locks;
@@ -36,9 +36,16 @@ void pmc_create_node_mutexes(u16 node)
     }
 }
 
+PmcLocked::PmcLocked(HandleRecord& record, PmcLock lock, Patience& patience)
+    : lock_((*locks)[record.node][static_cast<int>(lock)]), result_(lock_.take(record, patience))
+{
+}
+
 PmcLocked::PmcLocked(HandleRecord& record, PmcLock lock)
-    : lock_((*locks)[record.node][static_cast<int>(lock)]),
-      result_(lock_.take(record, record.pmc_handle_area->closes ? PMC_LAST_WAIT : platform::NO_LIMIT))
+    : lock_((*locks)[record.node][static_cast<int>(lock)]), result_([&] {
+          Patience patience(record);
+          return lock_.take(record, patience);
+      }())
 {
 }
 

@@ -8,10 +8,12 @@ namespace kalep
 
 struct HandleRecord;
 struct NodeLock;
+class Patience;
 
+// In the order in which they are taken, after all locks of the library (link/gateway.h).
 enum class PmcLock {
-    window,           // around a whole exchange through the PMC's mailbox
     objects,          // around every search of the object tables
+    window,           // around a whole exchange through the PMC's mailbox
     consistent_reads, // around reads of values that take several accesses
 };
 
@@ -21,11 +23,13 @@ void pmc_create_node_mutexes(u16 node); // those that do not exist yet; they liv
 class PmcLocked
 {
 public:
-    PmcLocked(HandleRecord& record, PmcLock lock); // waits for it
+    PmcLocked(HandleRecord& record, PmcLock lock); // waits for it as long as for an answer
+    PmcLocked(HandleRecord& record, PmcLock lock, Patience& patience);
     ~PmcLocked();
     PmcLocked(const PmcLocked&) = delete;
 
-    // RC_OK; RC_SIMULATOR_GONE when the simulator ended while waiting, RC_SYSTEM: not held.
+    // RC_OK; not held: RC_BUSY when it stayed taken, RC_SIMULATOR_GONE when the simulator ended while
+    // waiting, RC_SYSTEM.
     i16 result() const { return result_; }
 
 private:

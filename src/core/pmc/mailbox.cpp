@@ -112,13 +112,13 @@ void keep_late_answer(const PmcMailbox& mailbox, std::span<std::byte> data)
 
 // With the window held.
 PmcReply converse(HandleRecord& record, PmcMailbox& mailbox, const PmcCommand& command,
-                  std::span<std::byte> room, std::size_t least)
+                  std::span<std::byte> room, std::size_t least, const Patience& patience)
 {
     PmcHandleWorkArea& area = *record.pmc_handle_area;
     const std::span<std::byte> data = data_of(record);
-    const Patience patience = area.closes ? Patience::up_to(record, PMC_LAST_WAIT) : Patience(record);
     const auto idle = [&] { return is_idle(mailbox); };
-    if (area.closes) wait_for_answer(patience, idle); // for a command that the handle has given up
+    if (record.closing != Closing::no)
+        wait_for_answer(patience, idle); // for a command that the handle has given up
     if (idle()) keep_late_answer(mailbox, data);
     if (!send(mailbox, data, command)) return {RC_SYSTEM};
     if (i16 in_vain = wait_for_answer(patience, idle)) return {in_vain};
@@ -134,10 +134,12 @@ PmcReply exchange(HandleRecord& record, const PmcCommand& command, std::span<std
 {
     PmcMailbox* const mailbox = mailbox_of(record);
     if (!mailbox) return {RC_UNKNOWN};
-    const PmcLocked window(record, PmcLock::window);
+    if (record.closing == Closing::gave_up) return {RC_BUSY}; // nobody would wait for the answer
+    Patience patience(record);
+    const PmcLocked window(record, PmcLock::window, patience);
     if (window.result() != RC_OK) return {window.result()};
     if (i16 gone = if_simulator_lives(record, RC_OK)) return {gone}; // a successor is not to be asked
-    const PmcReply reply = converse(record, *mailbox, command, room, least);
+    const PmcReply reply = converse(record, *mailbox, command, room, least, patience);
     if (settle && *settle && reply != RC_OK && reply != RC_SIMULATOR_GONE) {
         const bool given_up = reply == RC_BUSY || reply == RC_TIMEOUT;
         unsettled->push_back({*settle, {reply, 0}, given_up, mailbox->request});
@@ -191,12 +193,13 @@ void pmc_settle(HandleRecord& record)
     if (!has_unsettled) return;
     PmcHandleWorkArea& area = *record.pmc_handle_area;
     PmcMailbox* const mailbox = mailbox_of(record);
-    if (!mailbox || (!is_idle(*mailbox) && !area.closes)) return;
+    const bool closes = record.closing != Closing::no;
+    if (!mailbox || (!is_idle(*mailbox) && !closes)) return;
     // Others look at the objects only afterwards.
     const PmcLocked objects(record, PmcLock::objects), window(record, PmcLock::window);
     if (objects.result() != RC_OK || window.result() != RC_OK) return;
     const auto idle = [&] { return is_idle(*mailbox); };
-    if (area.closes) wait_for_answer(Patience::up_to(record, PMC_LAST_WAIT), idle);
+    if (closes) wait_for_answer(Patience(record), idle);
 
     const u16 detail1 = area.detail1, detail2 = area.detail2; // tell why the call failed
     while (!unsettled->empty() && idle()) {

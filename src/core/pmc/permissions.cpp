@@ -599,6 +599,7 @@ void pmc_forget_objects()
 PmcHeld pmc_check_held(HandleRecord& record, PmcObject object, PmcAccess access)
 {
     const PmcLocked lock(record, PmcLock::objects);
+    if (lock.result() != RC_OK) return {PmcVerdict::busy};
     Reference* reference = find_reference(record, object);
     return reference && reference->permission ? check_held(record, *reference, access)
                                               : PmcHeld{PmcVerdict::not_held};
@@ -607,6 +608,7 @@ PmcHeld pmc_check_held(HandleRecord& record, PmcObject object, PmcAccess access)
 PmcHeld pmc_check_held(HandleRecord& record, PmcObject object, PmcAccess access, u32 kind, PmcScope scope)
 {
     const PmcLocked lock(record, PmcLock::objects);
+    if (lock.result() != RC_OK) return {PmcVerdict::busy};
     Reference* reference = find_reference(record, object);
     if (!reference || !reference->permission) return {PmcVerdict::not_held};
     const Permission& permission = *reference->permission;
@@ -617,8 +619,17 @@ PmcHeld pmc_check_held(HandleRecord& record, PmcObject object, PmcAccess access,
 
 i16 pmc_object_check_result(PmcVerdict verdict)
 {
-    if (verdict == PmcVerdict::good) return RC_OK;
-    return verdict == PmcVerdict::changing || verdict == PmcVerdict::changed ? RC_REJECTED : RC_PMC_CODE_19;
+    switch (verdict) {
+    case PmcVerdict::good:
+        return RC_OK;
+    case PmcVerdict::changing:
+    case PmcVerdict::changed:
+        return RC_REJECTED;
+    case PmcVerdict::busy:
+        return RC_BUSY;
+    default:
+        return RC_PMC_CODE_19;
+    }
 }
 
 } // namespace kalep

@@ -39,8 +39,8 @@ void pmc_forget_objects(); // those of a simulator that has ended
 
 enum class PmcAccess : u8 { any, unchanged, read, write, task };
 
-// Some references are to an object that may not change.
-enum class PmcVerdict : u8 { good, not_held, gone, changing, changed };
+// Some references are to an object that may not change. Nobody could look when others kept the lock.
+enum class PmcVerdict : u8 { good, not_held, gone, changing, changed, busy };
 
 struct PmcHeld {
     PmcVerdict verdict;
@@ -52,6 +52,7 @@ PmcHeld pmc_check_held(HandleRecord& record, PmcObject object, PmcAccess access)
 // Also sees that it is for this kind of object, in this scope.
 PmcHeld pmc_check_held(HandleRecord& record, PmcObject object, PmcAccess access, u32 kind, PmcScope scope);
 
-i16 pmc_object_check_result(PmcVerdict verdict); // RC_REJECTED for what changes, else RC_PMC_CODE_19
+// RC_REJECTED for what changes, RC_BUSY when nobody could look, else RC_PMC_CODE_19.
+i16 pmc_object_check_result(PmcVerdict verdict);
 
 } // namespace kalep

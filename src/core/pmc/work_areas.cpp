@@ -325,7 +325,6 @@ int16_t KALEP_CALL pmc_notify_handle_close(HandleRecord* record)
     if (!has_work_area(record)) return RC_SYSTEM;
     pmc_leave_objects(*record);
     delete std::exchange(record->pmc_handle_area->parameter_text, nullptr);
-    record->pmc_handle_area->closes = true;
     return RC_OK;
 }
 

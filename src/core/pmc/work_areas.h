@@ -96,9 +96,7 @@ struct PmcHandleWorkArea {
     u32 language; // of the PMC's messages
     PmcParameterText* parameter_text;
     u8 application;
-    bool closes; // the handle: nothing waits longer than PMC_LAST_WAIT
 };
-inline constexpr u32 PMC_LAST_WAIT = 2000; // milliseconds
 static_assert(sizeof(PmcHandleWorkArea) == 40);
 
 // Every PMC body calls this first: the details of the last command no longer count. Returns the selected

@@ -74,14 +74,17 @@ void put(PmcMessage& message, const PmcSymbolSearch& search, const SymbolText& w
 }
 
 // An object is for all symbols, or for those of one program: then only its path can be searched.
-bool is_for_all(HandleRecord& record, u32 object)
+i16 look_at_symbols(HandleRecord& record, u32 object, bool& all)
 {
-    return pmc_check_held(record, object, PmcAccess::any).kind == PMC_ALL_SYMBOLS;
+    const PmcHeld held = pmc_check_held(record, object, PmcAccess::any);
+    all = held.kind == PMC_ALL_SYMBOLS;
+    return held.verdict == PmcVerdict::busy ? RC_BUSY : RC_OK;
 }
 
 i16 search_symbols(HandleRecord& record, u32 object, const SymbolText& wanted, PmcSymbolSearch* search)
 {
-    const bool all = is_for_all(record, object);
+    bool all;
+    if (i16 busy = look_at_symbols(record, object, all)) return busy;
     PmcEntry entry(record, searching(all ? PMC_ALL_SYMBOLS : PMC_SYMBOLS, object));
     if (!all && entry.path() != search->current) return RC_DATA;
     if (entry.refused()) return entry.refused();
@@ -113,7 +116,8 @@ i16 start_search(HandleRecord& record, u32 task, u32 object, const SymbolText& w
 {
     const PmcEntry worker(record, searching_task(task));
     if (worker.refused()) return worker.refused();
-    const bool all = is_for_all(record, object);
+    bool all;
+    if (i16 busy = look_at_symbols(record, object, all)) return busy;
     const PmcEntry entry(record, searching(all ? PMC_ALL_SYMBOLS : PMC_SYMBOLS, object));
     const u32 path = search->current & 0xFFFF;
     if (!all && entry.path() != path) return RC_DATA;
@@ -170,14 +174,15 @@ i16 search_ladders(HandleRecord& record, u32 object, i32 mode, PmcMultiLadderSea
     message << request;
     if (by_text) message << Text(search->text);
     if (message.fault()) return message.fault();
-    const u32 permission = pmc_check_held(record, object, PmcAccess::any).permission;
+    const PmcHeld held = pmc_check_held(record, object, PmcAccess::any);
+    if (held.verdict == PmcVerdict::busy) return RC_BUSY;
     struct {
         PmcMultiLadderSearch search;
         u8 found;
     } answer;
     static_assert(sizeof answer == 32);
     if (i16 failed = pmc_ask(
-            record, {.code = 0xD0, .params = {entry.scope, permission, mode}, .data = message}, answer))
+            record, {.code = 0xD0, .params = {entry.scope, held.permission, mode}, .data = message}, answer))
         return failed;
     const u32 found_in = answer.search.program;
     if (const auto* program =

@@ -1,6 +1,7 @@
 #include "core/link/board.h"
 
 #include "core/link/gateway.h"
+#include "support/channels.h"
 #include "support/machine.h"
 
 namespace kalep
@@ -87,7 +88,7 @@ TEST(Boards, MayStayBusyForTooLong)
         EXPECT_EQ(board_request(record, {.command = 1}), result);
         EXPECT_EQ(record.detail_error, 0);
     }
-    EXPECT_FALSE(channels_held_by_others(HandleRecord{}));
+    EXPECT_EQ(test::taken_channels(), "");
 }
 
 } // namespace kalep

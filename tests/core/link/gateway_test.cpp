@@ -7,6 +7,7 @@
 #include "core/link/sessions.h"
 #include "core/node_work_area.h"
 #include "core/pmc/mailbox.h"
+#include "support/channels.h"
 #include "support/mortal_machine.h"
 #include "support/part.h"
 #include "support/system.h"
@@ -17,7 +18,9 @@ namespace kalep
 namespace
 {
 
+using test::channel_name;
 using test::Machine;
+using test::taken_channels;
 
 constexpr u16 READ = 0x1012;
 constexpr u16 WRITE = 0x2345;
@@ -209,11 +212,6 @@ TEST(Gateway, WaitsTwoSecondsForACancelledRequest)
 
 // ---- Channels ----------------------------------------------------------------------------------------
 
-std::string channel_name(int lane, int kind)
-{
-    return "ZavorKRAXLibMutex_0_" + std::to_string(lane) + "_" + std::to_string(kind);
-}
-
 // Another program that holds the channel of writes.
 class Holder
 {
@@ -280,7 +278,6 @@ TEST(Channels, AreNotWaitedForWhenTheSimulatorHasEnded)
     const Holder holder;
     simulator.kill();
     EXPECT_EQ(send(record, WRITE), RC_SIMULATOR_GONE);
-    EXPECT_FALSE(channels_held_by_others({.node = record.node}));
 }
 
 TEST(Channels, BelongToTheFirstHandleUntilTheLastUnlock)
@@ -288,31 +285,20 @@ TEST(Channels, BelongToTheFirstHandleUntilTheLastUnlock)
     Machine machine;
     HandleRecord& first = machine.record();
     HandleRecord& second = *get_handle_record(machine.open());
-    const auto is_free = [] {
-        bool free;
-        std::thread([&] {
-            const auto mutex = platform::NamedMutex::create(channel_name(7, 4));
-            free = mutex.lock(0) == platform::Lock::obtained;
-            if (free) mutex.release();
-        }).join();
-        return free;
-    };
     ASSERT_EQ(lock_channel(first, 7, 4, false), RC_OK);
     ASSERT_EQ(lock_channel(second, 7, 4, false), RC_OK);
-    EXPECT_TRUE(channels_held_by_others(second));
     std::thread([&] { unlock_channel(second, 7, 4); }).join(); // not its thread
     unlock_channel(second, 7, 4);
-    EXPECT_TRUE(channels_held_by_others(second));
-    EXPECT_FALSE(is_free());
+    EXPECT_EQ(taken_channels(), "7/4 ");
     unlock_channel(first, 7, 4);
-    EXPECT_FALSE(channels_held_by_others(second));
-    EXPECT_TRUE(is_free());
+    EXPECT_EQ(taken_channels(), "");
     unlock_channel(first, 7, 4); // nobody holds it
 
     ASSERT_EQ(lock_channel(second, 7, 4, false), RC_OK);
-    EXPECT_FALSE(channels_held_by_others(second)) << "it belongs to the second now";
+    release_channels(first, Drain::yes);
+    EXPECT_EQ(taken_channels(), "7/4 ") << "it belongs to the second now";
     release_channels(second, Drain::yes);
-    EXPECT_TRUE(is_free());
+    EXPECT_EQ(taken_channels(), "");
 }
 
 // As threads do that have streams open, and ask for more.
@@ -368,23 +354,14 @@ TEST(Channels, AreTakenOverFromAThreadThatEnded)
     Machine machine;
     HandleRecord& dead = machine.record();
     HandleRecord& heir = *get_handle_record(machine.open());
-    const auto die_with_channel = [&] {
-        std::thread([&] {
-            for (int times = 0; times < 2; ++times) ASSERT_EQ(lock_channel(dead, 2, 1, false), RC_OK);
-        }).join();
-        EXPECT_TRUE(channels_held_by_others(heir));
-    };
-    die_with_channel();
+    std::thread([&] {
+        for (int times = 0; times < 2; ++times) ASSERT_EQ(lock_channel(dead, 2, 1, false), RC_OK);
+    }).join();
     ASSERT_EQ(lock_channel(heir, 2, 1, false), RC_OK);
-    EXPECT_TRUE(channels_held_by_others(dead));
     release_channels(dead, Drain::no); // has none any more
-    EXPECT_TRUE(channels_held_by_others(dead));
+    EXPECT_EQ(taken_channels(), "2/1 ");
     unlock_channel(heir, 2, 1);
-    EXPECT_FALSE(channels_held_by_others(dead));
-
-    die_with_channel();
-    release_channels(dead, Drain::no);
-    EXPECT_FALSE(channels_held_by_others(heir));
+    EXPECT_EQ(taken_channels(), "");
 }
 
 // Programs that are killed while they wait for an answer, and before they collect one.

@@ -7,6 +7,7 @@
 #include "core/link/gateway.h"
 #include "core/link/stream.h"
 #include "core/node_work_area.h"
+#include "support/channels.h"
 #include "support/machine.h"
 #include "support/system.h"
 
@@ -440,7 +441,7 @@ TEST(Streams, EndInThreeWays)
         EXPECT_EQ(entry.stream_state, expected.state);
         const bool goes_on = expected.result == RC_NOT_READY;
         EXPECT_EQ(stream_session_owned(record, question(expected.command)), goes_on);
-        EXPECT_EQ(channels_held_by_others(HandleRecord{}), goes_on);
+        EXPECT_EQ(!test::taken_channels().empty(), goes_on);
         end_stream(record, expected.command);
     }
 }
