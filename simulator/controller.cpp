@@ -316,6 +316,7 @@ void Controller::serve()
     check3d_.serve();
     screen_.serve();
     stream_server_file();
+    if (hangs) return;
     for (Queue& queue : queues_) {
         if (!works_on_request(*queue.entry)) continue;
         if (!queue.taken) {

@@ -243,6 +243,8 @@ public:
     void on(u16 command, Handler handler);
     void answer_unknown(const Answer& answer); // commands for which there is no answer; else they are refused
 
+    bool hangs = false; // answers no request, not even a cancelled one
+
     // Answers what has been posted and is due. A cancelled request is refused, with status 3; a cancelled
     // stream ends well, as uploads end by cancelling.
     void serve();

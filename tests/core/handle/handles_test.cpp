@@ -5,6 +5,7 @@
 #include <kalep/kalep.h>
 
 #include "core/link/sessions.h"
+#include "support/channels.h"
 #include "support/mortal_machine.h"
 
 using namespace kalep;
@@ -18,13 +19,13 @@ namespace
 constexpr u16 STREAM = 0x2010;
 const Question THE_STREAM{.command = STREAM, .kind = 1};
 
-void open_stream(Machine& machine, HandleRecord& record)
+void open_stream(Machine& machine, HandleRecord& record, const Question& stream = THE_STREAM)
 {
-    machine.controller.on(STREAM, [](KernelQueueEntry& entry) {
+    machine.controller.on(stream.command, [](KernelQueueEntry& entry) {
         entry.stream_state = 1;
         return std::nullopt;
     });
-    ASSERT_EQ(stream_session_start(record, THE_STREAM), RC_OK);
+    ASSERT_EQ(stream_session_start(record, stream), RC_OK);
 }
 
 i16 state_of(u16 handle)
@@ -143,28 +144,64 @@ TEST(LostSimulator, EndsACallThatWaitsForIt)
     EXPECT_EQ(cnc_start(machine.open()), RC_OK);
 }
 
-// A new handle does not wait for locks that only another thread can give back.
-TEST(LostSimulator, IsReplacedOnceItsHandlesGaveBackTheirLocks)
+// Streams are held by their threads, also when their simulator has ended: a thread gives them back when it
+// calls again. Only those matter that are in the way of the connect.
+TEST(LostSimulator, IsReplacedAlsoWhileItsStreamsAreHeld)
 {
+    constexpr u16 READ_BY_THE_CONNECT = 0x1010;
     MortalMachine machine;
-    std::thread([&] {
-        u16 streaming;
-        ASSERT_EQ(cnc_allclibhndl2(0, &streaming), RC_OK);
-        open_stream(machine, *get_handle_record(streaming));
-        machine.kill();
-        machine.revive();
-        std::thread([] {
-            u16 handle;
-            EXPECT_EQ(cnc_allclibhndl2(0, &handle), RC_BUSY);
-        }).join();
-        EXPECT_EQ(state_of(streaming), RC_SIMULATOR_GONE);
-        std::thread([] {
+    const struct {
+        Question stream;
+        bool own_thread;
+    } cases[] = {{THE_STREAM, false},
+                 {THE_STREAM, true},
+                 {{READ_BY_THE_CONNECT}, false},
+                 {{READ_BY_THE_CONNECT}, true}};
+    for (const auto& [stream, own_thread] : cases) {
+        const auto connect = [] {
             u16 handle;
             ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
             EXPECT_EQ(cnc_start(handle), RC_OK);
+            EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+        };
+        std::thread([&] {
+            u16 streaming;
+            ASSERT_EQ(cnc_allclibhndl2(0, &streaming), RC_OK);
+            open_stream(machine, *get_handle_record(streaming), stream);
+            machine.kill();
+            machine.revive();
+            std::thread other;
+            own_thread ? connect() : void(other = std::thread(connect));
+            if (other.joinable() && stream.command == STREAM) other.join();
+            EXPECT_EQ(state_of(streaming), RC_SIMULATOR_GONE);
+            if (other.joinable()) other.join();
+            EXPECT_EQ(cnc_freelibhndl(streaming), RC_OK);
         }).join();
-        EXPECT_EQ(cnc_freelibhndl(streaming), RC_OK);
+        EXPECT_EQ(test::taken_channels(), "") << stream.command;
+    }
+}
+
+// ---- Handles that close ------------------------------------------------------------------------------
+
+// It gives back what it holds as far as the controller listens, and nobody else waits for that.
+TEST(Handles, CloseWithinSecondsWhenTheControllerHangs)
+{
+    Machine machine;
+    const u16 other = machine.open();
+    std::thread([&] {
+        u16 handle;
+        ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+        HandleRecord& record = *get_handle_record(handle);
+        open_stream(machine, record);
+        open_stream(machine, record, {.command = 0x3010, .kind = 3});
+        std::ranges::fill(record.transfer.owes_companion, true);
+        machine.controller.hangs = true;
+        machine.at_next_sleep([] { std::thread([] { const LibraryLock nobody_waits_with_it; }).join(); });
+        const u32 before = platform::ticks();
+        EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+        EXPECT_LE(platform::ticks() - before, 2100u);
     }).join();
+    EXPECT_EQ(state_of(other), RC_OK);
 }
 
 // ---- The frame ---------------------------------------------------------------------------------------

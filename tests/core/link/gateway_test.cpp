@@ -269,6 +269,17 @@ TEST(Channels, AreWaitedForUnlessTheHandleOnlyTries)
     }
 }
 
+TEST(Channels, AreWaitedForWithinTheTimeout)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
+    record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    const Holder holder;
+    EXPECT_EQ(send(record, WRITE), RC_BUSY) << "nothing was sent";
+    EXPECT_EQ(machine.controller.count(WRITE), 0);
+}
+
 TEST(Channels, AreNotWaitedForWhenTheSimulatorHasEnded)
 {
     Machine machine;
@@ -361,6 +372,56 @@ TEST(Channels, AreTakenOverFromAThreadThatEnded)
     release_channels(dead, Drain::no); // has none any more
     EXPECT_EQ(taken_channels(), "2/1 ");
     unlock_channel(heir, 2, 1);
+    EXPECT_EQ(taken_channels(), "");
+}
+
+// What is posted there by now belongs to somebody else.
+TEST(Channels, OfAnEndedThreadAreLeftToWhoeverTakesThemNext)
+{
+    Machine machine;
+    HandleRecord& dead = machine.record();
+    HandleRecord& heir = *get_handle_record(machine.open());
+    machine.controller.on(WRITE, [](KernelQueueEntry& entry) {
+        entry.stream_state = 1;
+        return std::nullopt;
+    });
+    const Question stream{.command = WRITE, .kind = 1};
+    std::thread([&] { ASSERT_EQ(stream_session_start(dead, stream), RC_OK); }).join();
+    // Another program's, which takes the channel by its name alone.
+    std::atomic<bool> holds = false, may_end = false;
+    std::thread program([&] {
+        const auto mutex = platform::NamedMutex::create(channel_name(2, 1));
+        EXPECT_EQ(mutex.lock(0), platform::Lock::abandoned);
+        holds = true;
+        while (!may_end) std::this_thread::yield();
+        mutex.release();
+    });
+    while (!holds) std::this_thread::yield();
+    release_channels(dead, Drain::no);
+    EXPECT_EQ(queue_entry(heir, 0, 2, 1)->cancel, 0);
+    EXPECT_FALSE(stream_session_owned(dead, stream));
+    may_end = true;
+    program.join();
+}
+
+// As a server with a pool of threads does it.
+TEST(Channels, OfAStreamThatAnotherThreadEndsAreReleasedByTheirOwnThread)
+{
+    Machine machine;
+    HandleRecord& session = machine.record();
+    machine.controller.on(WRITE, [](KernelQueueEntry& entry) {
+        entry.stream_state = 1;
+        return std::nullopt;
+    });
+    const Question stream{.command = WRITE, .kind = 1};
+    ASSERT_EQ(stream_session_start(session, stream), RC_OK);
+    std::thread([&] {
+        EXPECT_EQ(ask(session, {.command = WRITE, .kind = 1}), RC_BUSY) << "it would wait for itself";
+        EXPECT_EQ(stream_session_end(session, stream, Ending::cancel), RC_OK);
+    }).join();
+    EXPECT_EQ(taken_channels(), "2/1 ");
+    u16 path, paths;
+    EXPECT_EQ(cnc_getpath(machine.handle(), &path, &paths), RC_OK);
     EXPECT_EQ(taken_channels(), "");
 }
 
