@@ -61,8 +61,10 @@ u16 Dnc::write_index_copy() const
 
 void Dnc::wait_for(std::string_view program)
 {
-    publish();
+    indices() = {};
+    text.clear();
     copy_text(program, header().program);
+    header().abort_state = 0;
     header().state = DNC_WAITS;
 }
 

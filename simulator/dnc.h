@@ -24,7 +24,7 @@ public:
 
     explicit Dnc(Controller& controller) : controller_(controller) {}
 
-    void wait_for(std::string_view program);
+    void wait_for(std::string_view program); // leaves what the library counts
     void abort();
 
     std::string text;          // that came so far

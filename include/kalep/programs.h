@@ -144,7 +144,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
  */
 
 /* Tells which program the controller wants: a path of at most 64 characters, without a zero behind the
- * longest. RC_REJECTED while it does not wait, RC_BUSY while another handle feeds it. */
+ * longest. RC_REJECTED while it does not wait, RC_BUSY while another handle feeds it.
+ *
+ * A handle that was closed, or whose program was killed, leaves its operation open. The next start answers
+ * RC_REJECTED and, once the machine has read all that came, ends it with -32768. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncstart2(uint16_t handle, char* program);
 
 /* Sends text. `count` is the bytes offered, then the bytes taken. RC_NOT_READY when none can be taken now,
@@ -160,9 +163,9 @@ typedef struct {
     char program[16];
     uint16_t read_index; /* places in the ring through which the text goes */
     uint16_t write_index;
-    uint16_t times_empty; /* how often the controller had to wait for text */
-    uint16_t reserved;    /* not written */
-    uint32_t bytes_written;
+    uint16_t times_empty;   /* how often the controller had to wait for text */
+    uint16_t reserved;      /* not written */
+    uint32_t bytes_written; /* 0 once it has ended */
 } DncDiagnosisRecord;
 
 typedef struct {

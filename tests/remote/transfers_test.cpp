@@ -365,6 +365,24 @@ TEST_F(RemoteTransfers, FeedARunningProgram)
     EXPECT_EQ(remote.end_dnc(), "1 0 0");
 }
 
+TEST_F(RemoteTransfers, NeverGoOnWithTheProgramOfAClosedSession)
+{
+    simulator::Dnc& dnc = machine.controller.dnc();
+    dnc.wait_for("O12");
+    ASSERT_EQ(remote.start_dnc(), "ok");
+    EXPECT_EQ(remote.feed("G0Z1"), "ok");
+    EXPECT_EQ(client.close(), 0);
+    machine.controller.serve();
+    EXPECT_EQ(dnc.header().state, DNC_WAITS);
+    client.prepare();
+    ASSERT_GT(client.open(), 0);
+    EXPECT_EQ(remote.start_dnc(), "13 0 0");
+    machine.controller.serve();
+    EXPECT_EQ(dnc.end_code, DNC_ABORTED);
+    dnc.wait_for("O12");
+    EXPECT_EQ(remote.start_dnc(), "ok");
+}
+
 // The machine cuts as long as it needs.
 TEST_F(RemoteTransfers, FeedAProgramWithoutATimeout)
 {

@@ -1,6 +1,7 @@
 #include "cnc/programs/transfer/dnc.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include <kalep/programs.h>
 
@@ -70,6 +71,22 @@ bool feeds_path(const HandleRecord& record)
     return record.busy_op_dnc == record.path_index + 1;
 }
 
+// The bytes go last: a program that is killed in between only makes the next start fail.
+void end_operation(u32 place, i16 state, i16 code)
+{
+    if (state != DNC_ENDED) publish_at(COMMON_AREA, place, code);
+    std::atomic_thread_fence(std::memory_order_release);
+    view_put(COMMON_AREA, place + offsetof(DncHeader, bytes_written), u32{0});
+}
+
+// Whether the controller still works on what a feeder has left: the text may be complete.
+bool is_at_work(const HandleRecord& record, const DncHeader& header)
+{
+    if (header.state != DNC_WAITS) return header.state != DNC_ENDED; // it has yet to take the code of the end
+    const auto [read, write] = view_get<DncIndices>(COMMON_AREA, ring_of(record).indices);
+    return header.abort_state >= 0 && read != write;
+}
+
 } // namespace
 
 i16 dnc_start(HandleRecord& record, char* program)
@@ -80,9 +97,10 @@ i16 dnc_start(HandleRecord& record, char* program)
     Channel channel(record, DNC_OPERATION, record.lock_wait);
     if (channel.result() != RC_OK) return if_simulator_lives(record, RC_BUSY);
     const auto header = view_get<DncHeader>(COMMON_AREA, place);
-    if (header.state != DNC_WAITS) return RC_REJECTED;
+    if (header.bytes_written > 0 && !is_at_work(record, header))
+        end_operation(place, header.state, DNC_ABORTED);
+    if (header.state != DNC_WAITS || header.bytes_written > 0) return RC_REJECTED;
     copy_text(header.program, {program, sizeof header.program});
-    view_put(COMMON_AREA, place + offsetof(DncHeader, bytes_written), u32{0});
     record.busy_op_dnc = static_cast<u8>(record.path_index + 1);
     channel.keep();
     return RC_OK;
@@ -115,9 +133,10 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
         next = (next + 1) % ring.count;
     }
     if (done == 0) return RC_UNKNOWN;
+    // Counted before the controller sees them: the next start has to find them, whenever this program dies.
+    view_put(COMMON_AREA, place + offsetof(DncHeader, bytes_written), header.bytes_written + done);
     publish_at(COMMON_AREA, ring.indices + offsetof(DncIndices, write), static_cast<u16>(next));
     publish_at(ring.copy_area, ring.copy, static_cast<u16>(next));
-    view_put(COMMON_AREA, place + offsetof(DncHeader, bytes_written), header.bytes_written + done);
     *count = done;
     return RC_OK;
 }
@@ -128,10 +147,9 @@ i16 dnc_end(HandleRecord& record, i16 code)
     u32 place;
     if (!feeds_path(record)) return RC_NOT_AVAILABLE;
     if (i16 failed = dnc_ring_locate(record, place)) return failed;
-    if (view_get<i16>(COMMON_AREA, place) != DNC_ENDED) {
-        if (std::ranges::find(CODES, code) == std::end(CODES)) return RC_DATA;
-        publish_at(COMMON_AREA, place, code);
-    }
+    const i16 state = view_get<i16>(COMMON_AREA, place);
+    if (state != DNC_ENDED && std::ranges::find(CODES, code) == std::end(CODES)) return RC_DATA;
+    end_operation(place, state, code);
     record.busy_op_dnc = 0;
     unlock_channel(record, DNC_OPERATION);
     return RC_OK;

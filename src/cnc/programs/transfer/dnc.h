@@ -28,10 +28,10 @@ inline constexpr i16 DNC_ENDED = 0, DNC_WAITS = 1; // states; all others are the
 
 struct [[gnu::packed]] DncHeader {
     i16 state;
-    i16 abort_state;  // negative: the controller has aborted the operation
-    char program[64]; // whose text the controller wants
-    u16 times_empty;  // how often the ring had run empty
-    u32 bytes_written;
+    i16 abort_state;   // negative: the controller has aborted the operation
+    char program[64];  // whose text the controller wants
+    u16 times_empty;   // how often the ring had run empty
+    u32 bytes_written; // 0 after each end: a start that finds some meets an operation whose feeder is gone
 };
 static_assert(sizeof(DncHeader) == 74);
 

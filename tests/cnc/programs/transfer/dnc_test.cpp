@@ -43,6 +43,18 @@ void feed(Machine& machine, u16 handle, const std::string& text, u32 piece)
     EXPECT_EQ(dnc.text, text);
 }
 
+// A program that never comes to the end of its text.
+const test::Part feeder("feed", [](const std::string& text) {
+    u16 handle;
+    char program[64];
+    u32 count = text.size();
+    if (cnc_allclibhndl2(0, &handle) != RC_OK || cnc_dncstart2(handle, program) != RC_OK ||
+        cnc_dnc2(handle, &count, text.data()) != RC_OK)
+        return 1;
+    for (;;) std::this_thread::sleep_for(std::chrono::seconds(1));
+    return 2;
+});
+
 } // namespace
 
 TEST(DncOperation, BringsMoreThanItsRingHolds)
@@ -109,20 +121,76 @@ TEST(DncOperation, BelongsToAHandleAndItsPath)
     EXPECT_EQ(dnc.header().state, DNC_WAITS);
 
     count = 1;
+    EXPECT_EQ(cnc_dnc2(h, &count, "X"), RC_OK);
     dnc.abort();
     EXPECT_EQ(cnc_dnc2(h, &count, "X"), RC_END_OF_DATA);
-    dnc.header() = {};
+    dnc.header().state = DNC_ENDED;
     EXPECT_EQ(cnc_dnc2(h, &count, "X"), RC_END_OF_DATA);
     EXPECT_EQ(cnc_dncend2(h, 7), RC_OK); // it has ended by itself
     EXPECT_EQ(dnc.header().state, DNC_ENDED);
     feed(machine, other, "O1\n", 10);
+}
 
-    u16 closing;
-    ASSERT_EQ(cnc_allclibhndl(&closing), RC_OK);
+TEST(DncOperation, OfAKilledProgramRunsAndEndsBeforeTheNext)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    Dnc& dnc = machine.controller.dnc();
     dnc.wait_for("O12");
-    ASSERT_EQ(cnc_dncstart2(closing, program), RC_OK);
-    EXPECT_EQ(cnc_freelibhndl(closing), RC_OK);
-    feed(machine, h, "O1\n", 10);
+    const std::string left(4 * Dnc::SLOT_SIZE, 'X');
+    char program[64];
+    {
+        test::Child killed(test::own_program(), {"feed", left});
+        ASSERT_TRUE(test::comes_true([&] {
+            machine.controller.serve();
+            return !dnc.text.empty();
+        }));
+    }
+    for (; dnc.text != left; machine.controller.serve()) {
+        EXPECT_EQ(cnc_dncstart2(h, program), RC_REJECTED);
+        ASSERT_EQ(dnc.header().state, DNC_WAITS);
+    }
+    EXPECT_EQ(cnc_dncstart2(h, program), RC_REJECTED);
+    machine.controller.serve();
+    EXPECT_EQ(std::exchange(dnc.end_code, i16{0}), DNC_ABORTED);
+    feed(machine, h, "G1X5\n", 10);
+}
+
+// Its text may be complete, so that the operation stays open until the next start.
+TEST(DncOperation, OfAClosedHandleIsEndedByTheNextStart)
+{
+    const struct {
+        i16 state, abort_state; // what has become of it before the text was read
+        i16 next_state;
+    } cases[] = {
+        {DNC_WAITS, 0, DNC_WAITS},
+        {DNC_WAITS, -1, DNC_ABORTED}, // nothing more will be read
+        {DNC_ENDED, 0, DNC_ENDED},
+        {DNC_COMPLETE, 0, DNC_COMPLETE}, // its program was killed while it ended
+    };
+    Machine machine;
+    const u16 h = machine.handle();
+    Dnc& dnc = machine.controller.dnc();
+    char program[64];
+    for (const auto& c : cases) {
+        u16 closing;
+        u32 count = 4;
+        ASSERT_EQ(cnc_allclibhndl(&closing), RC_OK);
+        dnc.wait_for("O12");
+        ASSERT_EQ(cnc_dncstart2(closing, program), RC_OK);
+        EXPECT_EQ(cnc_dnc2(closing, &count, "G0Z1"), RC_OK);
+        EXPECT_EQ(cnc_freelibhndl(closing), RC_OK);
+        EXPECT_EQ(dnc.header().state, DNC_WAITS);
+
+        dnc.header().state = c.state;
+        dnc.header().abort_state = c.abort_state;
+        EXPECT_EQ(cnc_dncstart2(h, program), RC_REJECTED);
+        EXPECT_EQ(dnc.header().state, c.next_state);
+        for (int served = 0; served < 2; ++served) machine.controller.serve(); // the text, then the code
+        EXPECT_EQ(cnc_dncstart2(h, program), RC_REJECTED);
+        dnc.end_code = 0;
+        feed(machine, h, "G1X5\n", 10);
+    }
 }
 
 TEST(DncOperation, MovesNothingThroughASenselessRing)
