@@ -153,6 +153,7 @@ void release_node_locks(HandleRecord& record, Drain drain)
     pmc_giveout_node_mutex(&record);
     release_word_transfers(record);
     release_channels(record, drain);
+    record.busy_op_dnc = 0; // others may feed the path now
     if (record.call.pending_error != RC_OK) forget_transfers(record, drain);
 }
 

@@ -1,6 +1,7 @@
 #include "cnc/programs/transfer/dnc.h"
 
 #include <kalep/programs.h>
+#include <kalep/status.h>
 
 #include "support/mortal_machine.h"
 
@@ -191,6 +192,29 @@ TEST(DncOperation, OfAClosedHandleIsEndedByTheNextStart)
         dnc.end_code = 0;
         feed(machine, h, "G1X5\n", 10);
     }
+}
+
+// An aborted call gives back all that its handle holds, so that others may feed the path.
+TEST(DncOperation, IsLostByAnAbortedCall)
+{
+    Machine machine;
+    const u16 h = machine.handle(), other = machine.open();
+    Dnc& dnc = machine.controller.dnc();
+    dnc.wait_for("O12");
+    char program[64];
+    u32 count = 4;
+    ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
+    EXPECT_EQ(cnc_dnc2(h, &count, "G0Z1"), RC_OK);
+    machine.controller.answer(0x104C, {.silent = true});
+    machine.at_next_sleep([] { platform::raise(platform::CALL_ABORTED); });
+    EXPECT_EQ(cnc_start(h), RC_SYSTEM);
+    machine.controller.serve();
+    EXPECT_EQ(cnc_dncstart2(other, program), RC_REJECTED);
+    dnc.wait_for("O12");
+    EXPECT_EQ(cnc_dncstart2(other, program), RC_OK);
+    EXPECT_EQ(cnc_dnc2(h, &count, "G0Z1"), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_setpath(h, 2), RC_OK);
+    EXPECT_EQ(cnc_dncend2(other, DNC_COMPLETE), RC_OK);
 }
 
 TEST(DncOperation, MovesNothingThroughASenselessRing)
