@@ -10,9 +10,14 @@
  *         eth_exit(session, 0, &error, &detail, &detail2);
  *     }
  *
- * The server brings the memory of each session, and uses it in one thread at a time. A failed call answers
- * -1, with its result code in `error` and what was wrong in `detail` and `detail2`. Once a call has reported
- * RC_SIMULATOR_GONE, the session is closed, and reports nothing else until eth_workinit prepares it again.
+ * The server brings the memory of each session, and uses it in one thread at a time. What a client begins, a
+ * transfer or samples, belongs to the thread that began it: others may go on with it and end it, but the
+ * controller's queue is free only when that thread calls the next time, for whatever session, or ends. So
+ * keep a session to one thread where you can, and let no thread sleep for long after it served one.
+ *
+ * A failed call answers -1, with its result code in `error` and what was wrong in `detail` and `detail2`.
+ * Once a call has reported RC_SIMULATOR_GONE, the session is closed, and reports nothing else until
+ * eth_workinit prepares it again.
  */
 #ifndef KALEP_ETH_H
 #define KALEP_ETH_H
@@ -63,9 +68,9 @@ KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request,
  *     type     text            what is moved
  *     0x8002   "0:NAME;"       a file in FROM; 0x800A: in its other form
  *     0x8003   ":NAME;"        the SRAM, only to the client; ":NAME;:0" for its second form
- *     0x8009   "0:NAME"        a file with a short name; "20000:NAME" tells the controller the value 2 with
- * it others   "N:NAME"        a program, or other data of that type (cnc_upstart3) "O10-O20"       programs
- * by their numbers, only to the client; also "O10", "O10-" and ""
+ *     0x8009   "0:NAME"        a file with a short name; "20000:NAME": with the value 2 for the controller
+ *     others   "N:NAME"        a program, or other data of that type (cnc_upstart3)
+ *              "O10-O20"       programs by their numbers, only to the client; also "O10", "O10-" and ""
  *
  * A transfer ends with the call that tells so, or with a segment that fails. That answers -1, and `error`
  * tells how the end went: on the way to the controller also RC_OK, when only the segment was refused. Only a

@@ -152,7 +152,8 @@ void leave_channels(u16 node)
 
 void give_back_left_channels()
 {
-    if (!channels_left.exchange(false)) return;
+    if (!channels_left) return;
+    channels_left = false;
     for_each_channel([](NodeLock& channel) {
         if (!channel.is_left()) return;
         channel.release_all();

@@ -111,6 +111,40 @@ TEST(Handles, StartWithDefaultsWhateverTheirPlaceHeld)
     EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
 }
 
+// ---- Beside other programs ---------------------------------------------------------------------------
+
+constexpr u16 ENDLESS = 0x1010; // a stream on a queue that the connect needs
+
+const test::Part streamer("stream", [](const std::string&) {
+    u16 handle;
+    if (cnc_allclibhndl2(0, &handle) != RC_OK) return 1;
+    if (stream_session_start(*get_handle_record(handle), {.command = ENDLESS}) != RC_OK) return 2;
+    for (;;) std::this_thread::sleep_for(std::chrono::seconds(1));
+    return 0;
+});
+
+TEST(Handles, AreRefusedWithinSecondsWhileAnotherProgramIsInTheWay)
+{
+    Machine machine;
+    bool streams = false;
+    machine.controller.on(ENDLESS, [&](KernelQueueEntry& entry) {
+        entry.stream_state = 1;
+        streams = true;
+        return std::nullopt;
+    });
+    u16 handle;
+    {
+        test::Child program(test::own_program(), {"stream", ""});
+        ASSERT_TRUE(test::comes_true([&] {
+            machine.controller.serve();
+            return streams;
+        }));
+        EXPECT_EQ(cnc_allclibhndl2(0, &handle), RC_BUSY);
+    }
+    ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK) << "what a killed program leaves is ended";
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+}
+
 // ---- A simulator that ends ---------------------------------------------------------------------------
 
 TEST(LostSimulator, IsToldByEveryHandleUntilItIsFreed)

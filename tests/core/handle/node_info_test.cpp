@@ -68,6 +68,22 @@ TEST(NodeInfoMap, SparesOtherProcessesTheQuestions)
     EXPECT_EQ(service.controller.count(0x1133), asked + 2);
 }
 
+// Whoever fills the map may be waiting for a channel, and the holder of the channel for this connect.
+TEST(NodeInfoMap, IsWaitedForOnlyForSeconds)
+{
+    const auto version = platform::own_version();
+    ASSERT_TRUE(version);
+    const auto mutex = platform::NamedMutex::create(
+        "ZavorAllclibhndlMutex_" + std::to_string(version->major) + '.' + std::to_string(version->minor) +
+        '.' + std::to_string(version->build) + '.' + std::to_string(version->revision) + "_0");
+    ASSERT_EQ(mutex.lock(0), platform::Lock::obtained);
+    const Setting on;
+    Service service;
+    test::Child program(test::own_program(), {"connect", "leave"});
+    EXPECT_EQ(program.wait(), 0);
+    mutex.release();
+}
+
 // A process that has not called since still holds the map.
 TEST(NodeInfoMap, IsWorthNothingAtTheNextSimulator)
 {
