@@ -135,8 +135,9 @@ struct HandleRecord {
     Closing closing;
     bool lock_wait; // whether writes wait for their channel or only try it
     u16 lane_count;
-    u8 lane_busy_state; // why the last request was refused: 0 not, 1 busy mark, else the session's state
-    u16 busy_patience;  // milliseconds left for asking a busy controller again (link/ask.h)
+    u8 lane_busy_state;   // why the last request was refused: 0 not, 1 busy mark, else the session's state
+    bool gave_up_request; // the last one, after the controller had got it (link/taking.h)
+    u16 busy_patience;    // milliseconds left for asking a busy controller again (link/ask.h)
 
     LibraryOptions options;
     u8 ledt_speedup; // working copy of option 36

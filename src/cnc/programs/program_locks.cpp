@@ -6,6 +6,7 @@
 
 #include "core/handle/frame.h"
 #include "core/handle/path.h"
+#include "core/link/taking.h"
 
 namespace kalep
 {
@@ -15,14 +16,40 @@ namespace
 
 constexpr u32 MAX_LOCKED = 12;
 
-i16 pglock_request(HandleRecord& record, u16 command, const Program& program, u8 flags)
+i16 pglock_request(HandleRecord& record, u16 command, const Program& program, u8 flags,
+                   FunctionRef<Reply(const Question& named)> send)
 {
     if (!program.is_possible(record)) return refuse(record, RC_DATA, 1);
     const bool once = std::exchange(record.options[25], 0) != 0; // an option for one request
     const u32 options = once | (record.options[42] != 0) << 1 | (record.options[43] != 0) << 2;
-    return ask_by_name(record,
-                       {.command = command, .kind = program_kind(record), .arg1 = options, .flags = flags},
-                       {{program.path(), PROGRAM_FIELD, 1}});
+    return send_by_name(record,
+                        {.command = command, .kind = program_kind(record), .arg1 = options, .flags = flags},
+                        {{program.path(), PROGRAM_FIELD, 1}}, send);
+}
+
+i16 unlock(HandleRecord& record, const Program& program, FunctionRef<Reply(const Question& named)> send)
+{
+    return pglock_request(record, 0x211C, program, program.flags(), send);
+}
+
+// With the queue held: nobody pays a debt of the same program between the lock and its cancellation.
+i16 lock(HandleRecord& record, const Program& program, u8 flags)
+{
+    const Question question{.command = 0x211B, .kind = program_kind(record)};
+    const Channel queue(record, request_lane(record, request_of(question)), question.kind, record.lock_wait);
+    if (queue.result() != RC_OK) return queue.result();
+    const auto [result, late] = take(record, [&] {
+        return pglock_request(record, question.command, program, flags,
+                              [&](const Question& named) { return ask(record, named); });
+    });
+    const u16 detail = record.detail_error;
+    if (result == RC_OK || late)
+        unlock(record, program, [&](const Question& named) -> Reply {
+            late ? owe(record, named) : cancel_debt(record, named);
+            return {RC_OK};
+        });
+    record.detail_error = detail;
+    return result;
 }
 
 i16 read_locked(HandleRecord& record, u8 flags, u32* count, LockedProgram* programs)
@@ -46,25 +73,27 @@ i16 read_locked(HandleRecord& record, u8 flags, u32* count, LockedProgram* progr
 i16 pglock_set(HandleRecord& record, Program program)
 {
     const u8 option = record.options[64] ? 0x40 : 0;
-    return pglock_request(record, 0x211B, program, program.flags() | option);
+    return lock(record, program, program.flags() | option);
 }
 
 i16 pglock_set_exec(HandleRecord& record, Program program)
 {
-    return pglock_request(record, 0x211B, program, 0xC0);
+    return lock(record, program, 0xC0);
 }
 
 i16 pglock_reset(HandleRecord& record, Program program)
 {
-    return pglock_request(record, 0x211C, program, program.flags());
+    return unlock(record, program, [&](const Question& named) {
+        const Reply reply = ask(record, named);
+        if (reply == RC_OK) cancel_debt(record, named);
+        return reply;
+    });
 }
 
 i16 pglock_give_back(HandleRecord& record, Program program)
 {
-    i16 result = RC_OK;
-    wait_for_answer(Patience::to_drain(record),
-                    [&] { return !is_unseen(result = pglock_reset(record, program)); });
-    return result;
+    return unlock(record, program,
+                  [&](const Question& named) -> Reply { return {give_back(record, named)}; });
 }
 
 i16 cnc_rdpdf_pglockstat_impl(HandleRecord& record, u32* count, LockedProgram* programs)

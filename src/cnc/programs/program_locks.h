@@ -6,10 +6,11 @@
 namespace kalep
 {
 
+// A lock whose call gives up is owed: the controller may still set it.
 i16 pglock_set(HandleRecord& record, Program program);
 i16 pglock_set_exec(HandleRecord& record, Program program); // also keeps it from being executed
 i16 pglock_reset(HandleRecord& record, Program program);
-// Resets a lock that the same call has set, and tries again while the controller doesn't see it.
+// Resets a lock that the library has set for itself. What the controller doesn't see now is owed.
 i16 pglock_give_back(HandleRecord& record, Program program);
 
 // The paths of the locked programs. The controller tells at most 12.

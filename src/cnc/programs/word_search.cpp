@@ -10,7 +10,6 @@
 #include "core/handle/frame.h"
 #include "core/handle/path.h"
 #include "core/link/sessions.h"
-#include "core/link/taking.h"
 #include "core/tables/path_tables.h"
 
 namespace kalep
@@ -182,9 +181,8 @@ i16 search_mdi_program(HandleRecord& record, const WordSearch& search)
 i16 search_locked(HandleRecord& record, Text path, const WordSearch& search)
 {
     constexpr i16 LOCKED_BY_OTHERS = 8;
-    const auto [locked, late] = take(record, [&] { return pglock_set_exec(record, path); });
+    const i16 locked = pglock_set_exec(record, path);
     const bool needs_none = locked == RC_DATA && record.detail_error == 3;
-    if (late) pglock_give_back(record, path);
     if (locked != RC_OK && !needs_none) {
         if (locked == RC_DATA) return refuse(record, RC_DATA, 1);
         return locked == LOCKED_BY_OTHERS ? locked : i16{RC_SYSTEM};

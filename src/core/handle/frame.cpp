@@ -4,6 +4,7 @@
 #include "core/handle/nodes.h"
 #include "core/handle/path.h"
 #include "core/link/gateway.h"
+#include "core/link/taking.h"
 #include "core/link/views.h"
 #include "platform/platform.h"
 
@@ -76,8 +77,10 @@ i16 run_guarded(HandleRecord& record, BoundBody body)
     const bool finished = platform::guarded(
         [](void* context) {
             Run& run = *static_cast<Run*>(context);
-            select_path(run.record);
+            run.record.closing = Closing::no; // an aborted call may have left it so
             run.record.busy_patience = BUSY_PATIENCE;
+            pay_debts(run.record);
+            select_path(run.record);
             run.result = run.body(run.record);
         },
         &run);

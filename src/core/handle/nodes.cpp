@@ -13,6 +13,7 @@
 #include "core/handle/path.h"
 #include "core/handle/word_transfer.h"
 #include "core/link/gateway.h"
+#include "core/link/taking.h"
 #include "core/link/views.h"
 #include "core/node_work_area.h"
 #include "core/pmc/permissions.h"
@@ -176,6 +177,7 @@ i16 finish_work(HandleRecord& record)
     release_node_locks(record, Drain::yes);
     end_transfers(record);
     end_all_companions(record);
+    pay_debts(record);
     const Closing of_controller = std::exchange(record.closing, Closing::waits); // the PMC may still listen
     pmc_return_left_objects(record);
     record.closing = of_controller;
@@ -187,6 +189,7 @@ void close_connection(HandleRecord& record, Drain drain)
     pmc_notify_handle_close(&record);
     release_node_locks(record, drain);
     forget_transfers(record, drain);
+    leave_debts(record);
     if (--node_of(record).open_count == 0) {
         release_all_sessions(record, drain);
         pmc_release_node_work_area(&record);

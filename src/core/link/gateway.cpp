@@ -91,6 +91,7 @@ i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait, Patience& 
 {
     if (kind < 0 || kind >= CHANNEL_KINDS) return RC_SYSTEM;
     NodeLock& channel = channel_lock(record, lane, kind);
+    if (record.closing != Closing::no) wait = false; // for what others may hold for hours
     Patience none = Patience::up_to(record, 0);
     const i16 result = channel.take(record, wait ? patience : none);
     if (result != RC_OK) return result;
@@ -324,6 +325,7 @@ Posting::Posting(HandleRecord& record, KernelRequest& request, std::span<const s
       channel(record, lane, request.kind, wait, patience), result(channel.result())
 {
     record.lane_busy_state = 0;
+    record.gave_up_request = false;
     if (record.closing == Closing::gave_up) result = RC_BUSY;        // nobody would wait for its answer
     if (result == RC_OK) result = if_simulator_lives(record, RC_OK); // a successor is not to be asked
     if (result != RC_OK) return;
@@ -392,6 +394,7 @@ i16 kernel_request_sync(HandleRecord& record, KernelRequest& request, std::span<
 
     if (i16 in_vain =
             wait_for_answer(posting.patience, [&] { return poll_request(*posting.entry, request); })) {
+        record.gave_up_request = true;
         free_entry(record, *posting.entry, Drain::yes);
         return in_vain;
     }

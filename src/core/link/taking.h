@@ -1,11 +1,12 @@
 // Requests that take something from others. The controller may carry one out after its call has given up, and
 // then it has to be given back:
 //
-//     const auto [locked, late] = take(record, [&] { return pglock_set(record, path); });
-//     if (late) pglock_give_back(record, path);
+//     const auto [held, late] = take(record, [&] { return hold_path(record, path); });
+//     if (late) owe(record, release_of(path));
 #pragma once
 
 #include "core/handle_record.h"
+#include "core/link/ask.h"
 
 namespace kalep
 {
@@ -15,17 +16,29 @@ struct Taking {
     bool late; // the call has given up on a request that the controller has got
 };
 
-// Without a time-out in seconds, a call that gives up answers RC_BUSY, as if it had sent nothing.
 template <typename Send>
 Taking take(HandleRecord& record, Send send)
 {
-    i32& seconds = record.options[LIBOPT_REQUEST_TIMEOUT];
-    const i32 of_caller = seconds;
-    if (of_caller <= 0) seconds = 10;
     const i16 result = send();
-    seconds = of_caller;
-    const bool late = result == RC_TIMEOUT;
-    return {late && of_caller <= 0 ? i16{RC_BUSY} : result, late};
+    return {result, record.gave_up_request && (result == RC_BUSY || result == RC_TIMEOUT)};
 }
+
+// ---- What is owed ------------------------------------------------------------------------------------
+// A request that gives something back finds the controller busy, too. Then the process owes it: it is sent
+// again before the body of the node's next call, by whatever handle, and when a handle closes.
+
+// Tries for some seconds, and owes what the controller has not seen by then: RC_BUSY or RC_TIMEOUT.
+i16 give_back(HandleRecord& record, const Question& question);
+
+void owe(HandleRecord& record, const Question& question);
+bool owes(const HandleRecord& record); // something that this handle was to give back
+void pay_debts(HandleRecord& record);  // as far as the controller listens; leaves the caller's details alone
+
+// Somebody has taken the same thing anew: paid now, the debt would take it from him. Call it with the channel
+// of the requests still held from the taking on.
+void cancel_debt(HandleRecord& record, const Question& question);
+
+// Its handle closes: others go on with what it owes.
+void leave_debts(const HandleRecord& record);
 
 } // namespace kalep

@@ -1,5 +1,7 @@
 #include <kalep/program_folders.h>
 
+#include <thread>
+
 #include "core/text/text.h"
 #include "support/machine.h"
 
@@ -42,6 +44,57 @@ TEST(ProgramLocks, AreSetAndResetByPathAndNumber)
     machine.expect(cnc_setpdf_pglock(h, std::string(245, 'A').c_str()), "", RC_DATA);
     nwa_path_block(record).o8_programs = 1;
     machine.expect(cnc_setpglock(h, 10000), "211B(6, flags 60, type 4) O10000[244]");
+}
+
+// The controller sets them after the call has given up. The next call of any handle of the node takes them
+// back.
+TEST(ProgramLocks, SetTooLateAreTakenBack)
+{
+    Machine machine;
+    const u16 h = machine.handle(), other = machine.open();
+    machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+    machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    machine.controller.answer(0x211B, {.silent = true});
+    machine.controller.answer(0x211C, simulator::refused(RC_BUSY));
+    const auto give_up = [&](i16(KALEP_CALL * lock)(u16, const char*)) {
+        machine.expect(lock(h, PATH),
+                       lock == cnc_setpdf_pglock ? "211B(type 4) //STORAGE/O12[244]"
+                                                 : "211B(flags C0, type 4) //STORAGE/O12[244]",
+                       RC_TIMEOUT);
+    };
+    const auto call = [](u16 handle) {
+        u16 path, paths;
+        return cnc_getpath(handle, &path, &paths);
+    };
+    const char* const unlocked = "211C(type 4) //STORAGE/O12[244]";
+    give_up(cnc_setpdf_pglockexec);
+    machine.record().detail_error = 7;
+    machine.expect(call(h), unlocked); // but the controller is busy
+    EXPECT_EQ(machine.record().detail_error, 7);
+    machine.controller.answer(0x211C, {});
+    machine.expect(call(other), unlocked);
+    machine.expect(call(other), "");
+
+    // What the caller has locked anew stays locked.
+    give_up(cnc_setpdf_pglock);
+    machine.controller.answer(0x211C, simulator::refused(RC_BUSY));
+    machine.controller.answer(0x211B, {});
+    EXPECT_EQ(cnc_setpdf_pglock(h, PATH), RC_OK);
+    machine.posted();
+    machine.expect(call(other), "");
+
+    // A handle that closes pays, too.
+    machine.controller.answer(0x211B, {.silent = true});
+    machine.controller.answer(0x211C, {});
+    std::thread([&] {
+        u16 leaving;
+        ASSERT_EQ(cnc_allclibhndl2(0, &leaving), RC_OK);
+        HandleRecord& record = *get_handle_record(leaving);
+        record.options[LIBOPT_REQUEST_TIMING] = record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+        EXPECT_EQ(cnc_setpglock(leaving, 12), RC_TIMEOUT);
+        machine.posted();
+        machine.expect(cnc_freelibhndl(leaving), "211C(flags 20, type 4) O12[244]");
+    }).join();
 }
 
 TEST(ProgramLocks, AreListed)

@@ -15,7 +15,6 @@
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
 #include "core/link/gateway.h"
-#include "core/link/taking.h"
 #include "platform/platform.h"
 
 namespace kalep
@@ -246,13 +245,8 @@ i16 memcard_program_switch(HandleRecord& record, CardTransfer& card, const std::
     std::optional<TransferQueue> queue; // nothing is replaced for a session that can't start
     if (i16 taken = until_seen(record, [&] { return queue.emplace(record).result(); })) return taken;
     if (i16 failed = until_seen(record, [&] { return add_program(record, path); })) return failed;
-    Taking lock{};
-    const i16 locked = until_seen(record, [&] {
-        lock = take(record, [&] { return pglock_set(record, path); });
-        return lock.result;
-    });
-    if (locked == RC_OK || lock.late) card.locked = path;
-    if (locked != RC_OK) return locked;
+    if (i16 failed = until_seen(record, [&] { return pglock_set(record, path); })) return failed;
+    card.locked = path;
     if (i16 failed = until_seen(record, [&] { return memcard_session_start(record, card); })) return failed;
     return open_program(record, card, name);
 }

@@ -193,6 +193,7 @@ TEST(MemoryCardRoute, UnlocksAProgramThatIsLockedLate)
         machine.controller.answer(0x211B, {.delay = 15000});
         ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
         EXPECT_EQ(download(machine, "%\nO5\n%", 100), result);
+        EXPECT_EQ(cnc_dwnend4(h), RC_NOT_AVAILABLE);
         EXPECT_EQ(machine.controller.count(0x211C), 1);
     }
 }

@@ -1,0 +1,145 @@
+#include "core/link/taking.h"
+
+#include <algorithm>
+#include <atomic>
+#include <mutex>
+#include <vector>
+
+#include "core/handle/path.h"
+#include "core/link/gateway.h"
+#include "core/permanent.h"
+
+namespace kalep
+{
+
+namespace
+{
+
+struct Debt {
+    u16 node, path_index;
+    u32 simulator;
+    const HandleRecord* debtor; // null: it has closed
+    Question question;          // without its data
+    std::vector<std::byte> data;
+
+    Debt(const HandleRecord& record, const Question& asked)
+        : node(record.node), path_index(record.path_index), simulator(attached_simulator()), debtor(&record),
+          question(asked), data(asked.data.bytes.begin(), asked.data.bytes.end())
+    {
+        question.data.bytes = {};
+    }
+    bool is_same(const Debt& other) const
+    {
+        return node == other.node && path_index == other.path_index &&
+               question.command == other.question.command && question.kind == other.question.kind &&
+               question.flags == other.question.flags && data == other.data;
+    }
+};
+
+// The list is looked at only for moments; whoever sends what is in it holds the channel.
+constinit Permanent<std::mutex> list_lock;
+constinit Permanent<std::vector<Debt>> debts;
+constinit std::atomic<bool> has_debts;
+
+template <typename Work>
+auto with_debts(Work work)
+{
+    const std::lock_guard lock(*list_lock);
+    struct Update {
+        ~Update() { has_debts = !debts->empty(); }
+    } update;
+    return work(*debts);
+}
+
+std::vector<Debt> debts_of(u16 node)
+{
+    return with_debts([&](std::vector<Debt>& all) {
+        std::erase_if(all, [&](const Debt& debt) {
+            return debt.node == node && debt.simulator != attached_simulator();
+        });
+        std::vector<Debt> own;
+        std::ranges::copy_if(all, std::back_inserter(own), [&](const Debt& debt) { return debt.node == node; });
+        return own;
+    });
+}
+
+bool is_owed(const Debt& wanted)
+{
+    return with_debts([&](std::vector<Debt>& all) {
+        return std::ranges::any_of(all, [&](const Debt& debt) { return debt.is_same(wanted); });
+    });
+}
+
+void strike(const Debt& paid)
+{
+    with_debts([&](std::vector<Debt>& all) {
+        std::erase_if(all, [&](const Debt& debt) { return debt.is_same(paid); });
+    });
+}
+
+bool is_unseen(i16 result)
+{
+    return result == RC_BUSY || result == RC_TIMEOUT || result == RC_SIMULATOR_GONE;
+}
+
+void pay(HandleRecord& record, const Debt& debt)
+{
+    const PathVisit visit(record, debt.path_index);
+    Question question = debt.question;
+    question.data.bytes = debt.data;
+    const Channel channel(record, request_lane(record, request_of(question)), question.kind, false);
+    if (channel.result() != RC_OK || !is_owed(debt)) return;
+    if (!is_unseen(ask(record, question))) strike(debt);
+}
+
+} // namespace
+
+i16 give_back(HandleRecord& record, const Question& question)
+{
+    i16 result = RC_OK;
+    wait_for_answer(Patience::to_drain(record), [&] { return !is_unseen(result = ask(record, question)); });
+    if (is_unseen(result)) owe(record, question);
+    return result;
+}
+
+void owe(HandleRecord& record, const Question& question)
+{
+    const Debt debt(record, question);
+    strike(debt);
+    with_debts([&](std::vector<Debt>& all) { all.push_back(debt); });
+}
+
+bool owes(const HandleRecord& record)
+{
+    return has_debts && with_debts([&](std::vector<Debt>& all) {
+        return std::ranges::find(all, &record, &Debt::debtor) != all.end();
+    });
+}
+
+void pay_debts(HandleRecord& record)
+{
+    if (!has_debts) return;
+    const u16 detail = record.detail_error, detail2 = record.detail_error2; // tell why the last call failed
+    const Closing closing = record.closing;
+    record.closing = Closing::waits; // not for long: the caller wants something else
+    for (const Debt& debt : debts_of(record.node)) pay(record, debt);
+    record.closing = closing;
+    record.detail_error = detail;
+    record.detail_error2 = detail2;
+}
+
+void cancel_debt(HandleRecord& record, const Question& question)
+{
+    if (has_debts) strike(Debt(record, question));
+}
+
+void leave_debts(const HandleRecord& record)
+{
+    if (!has_debts) return;
+    with_debts([&](std::vector<Debt>& all) {
+        for (Debt& debt : all)
+            if (debt.debtor == &record) debt.debtor = nullptr;
+    });
+}
+
+} // namespace kalep
