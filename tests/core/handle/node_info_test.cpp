@@ -8,6 +8,7 @@
 #include "core/node_work_area.h"
 #include "support/machine.h"
 #include "support/part.h"
+#include "support/service.h"
 #include "support/system.h"
 
 using namespace kalep;
@@ -23,23 +24,6 @@ const test::Part connect("connect", [](const std::string& stay) {
     return static_cast<int>(get_handle_record(handle)->node_work_area->paths[1].answers.item_table_size);
 });
 
-// The controller works on the real clock while other processes use it.
-struct Service {
-    simulator::Controller controller;
-    std::atomic<bool> over = false;
-    std::thread thread{[this] {
-        while (!over) {
-            controller.serve();
-            std::this_thread::sleep_for(std::chrono::microseconds(100));
-        }
-    }};
-    ~Service()
-    {
-        over = true;
-        thread.join();
-    }
-};
-
 struct Setting {
     Setting() { test::write_setting(platform::Settings::user, "CREATE_PFI_MEMORYMAP", 1); }
     ~Setting() { test::remove_setting(platform::Settings::user, "CREATE_PFI_MEMORYMAP"); }
@@ -50,7 +34,7 @@ struct Setting {
 TEST(NodeInfoMap, SparesOtherProcessesTheQuestions)
 {
     const Setting on;
-    Service service;
+    test::Service service;
     service.controller.answer(0x1133, simulator::answer_of<u32>({64}));
     test::Child first(test::own_program(), {"connect", "stay"});
     ASSERT_TRUE(test::comes_true([&] { return service.controller.count(0x1133) == 2; }));
@@ -88,7 +72,7 @@ TEST(NodeInfoMap, IsWaitedForOnlyForSeconds)
 TEST(NodeInfoMap, IsWorthNothingAtTheNextSimulator)
 {
     const Setting on;
-    Service service;
+    test::Service service;
     service.controller.answer(0x1133, simulator::answer_of<u32>({64}));
     test::Child first(test::own_program(), {"connect", "stay"});
     ASSERT_TRUE(test::comes_true([&] { return service.controller.count(0x1133) == 2; }));
