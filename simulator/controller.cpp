@@ -312,6 +312,7 @@ void Controller::serve()
     from_.serve();
     card_.serve();
     dnc_.serve();
+    words_.serve();
     position_sampler_.serve();
     check3d_.serve();
     screen_.serve();

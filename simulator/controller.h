@@ -26,6 +26,7 @@
 #include "simulator/dnc.h"
 #include "simulator/from.h"
 #include "simulator/memory_card.h"
+#include "simulator/pmacro_words.h"
 #include "simulator/pmc.h"
 #include "simulator/position_sampler.h"
 #include "simulator/sampler.h"
@@ -222,6 +223,7 @@ public:
     From& from() { return from_; }
     MemoryCard& card() { return card_; }
     Dnc& dnc() { return dnc_; }
+    PmacroWords& words() { return words_; }
     Sampler& sampler() { return sampler_; }
     Check3d& check3d() { return check3d_; }
     Screen& screen() { return screen_; }
@@ -323,6 +325,7 @@ private:
     From from_{*this};
     MemoryCard card_{*this};
     Dnc dnc_{*this};
+    PmacroWords words_{*this};
     Sampler sampler_{*this};
     PositionSampler position_sampler_{*this};
     Check3d check3d_{*this};

@@ -38,9 +38,7 @@ i16 exchange_words(HandleRecord& record, u32 first, u32 last, u32* count, Word* 
     *count = last - first + 1;
     u32 index;
     if (i16 refused = check_pmacro_word_range(record, first, index, *count)) return refused;
-    const i32 result = exchange(record, record.path_index, index, std::span(words, *count));
-    if (result == 0 || result == RC_SIMULATOR_GONE) return static_cast<i16>(result);
-    return result == TABLE_ABSENT ? RC_NOT_AVAILABLE : RC_SYSTEM;
+    return exchange(record, record.path_index, index, std::span(words, *count));
 }
 
 } // namespace

@@ -11,7 +11,6 @@
 #include "core/handle/handles.h"
 #include "core/handle/node_info.h"
 #include "core/handle/path.h"
-#include "core/handle/word_transfer.h"
 #include "core/link/gateway.h"
 #include "core/link/taking.h"
 #include "core/link/views.h"
@@ -152,7 +151,6 @@ i32 node_open_count(u16 node)
 void release_node_locks(HandleRecord& record, Drain drain)
 {
     pmc_giveout_node_mutex(&record);
-    release_word_transfers(record);
     release_channels(record, drain);
     record.busy_op_dnc = 0; // others may feed the path now
     if (record.call.pending_error != RC_OK) forget_transfers(record, drain);

@@ -1,9 +1,8 @@
 #include "core/handle/word_transfer.h"
 
-#include <atomic>
-
 #include "core/handle/param_readers.h"
 #include "core/link/gateway.h"
+#include "platform/platform.h"
 
 namespace kalep
 {
@@ -13,139 +12,146 @@ namespace
 
 constexpr CncAddress NO_ADDRESS = 0x84000000; // from here on
 
-// ---- The area ----------------------------------------------------------------------------------------
-// One side puts words into the ring and counts them, the other one takes them and counts, too. Both counts at
-// the same place of the ring mean that it is empty, so one place stays free.
-
-enum : u32 { READ = 0, WRITE = 1, IDLE = 0xFFFFFFFF };
-
-struct TransferArea {
-    u32 control;
-    u32 path;
-    u32 first, last; // words
-    u32 taken, put;
-    u32 unused;
-    u16 ring[1]; // or as many as there are
-};
-constexpr u32 AREA_HEAD = offsetof(TransferArea, ring);
-
-// Who uses the area of a path. The kernel knows only one user, and its word can't tell two threads apart.
-constinit std::atomic<HandleRecord*> users[MAX_PATHS];
-
 class WordTransfer
 {
+    using Area = WordTransferArea;
+
 public:
-    WordTransfer(HandleRecord& record, u32 path, const PmacroWordTable& table)
-        : record_(record), user_(users[path]), size_(table.transfer_size == 2 ? 8192 : 2048)
+    WordTransfer(HandleRecord& record, const PmacroWordTable& table)
+        : record_(record), channel_(record, MEMORY_LANE, WORD_TRANSFERS, true),
+          size_(table.transfer_size == 2 ? 8192 : 2048),
+          area_(reinterpret_cast<Area*>(
+              view_address(table.transfer_area, offsetof(Area, ring) + sizeof(i16) * size_)))
     {
-        const CncAddress address = table.transfer_area;
-        std::byte* const memory = view_address(address, AREA_HEAD + 2 * size_);
-        HandleRecord* nobody = nullptr;
-        if (memory && user_.compare_exchange_strong(nobody, &record))
-            area_ = reinterpret_cast<TransferArea*>(memory);
     }
     ~WordTransfer()
     {
-        if (begun_) publish(area_->control, u32{IDLE});
-        if (area_) user_ = nullptr;
+        if (begun_) publish(area_->control, u32{Area::IDLE});
     }
     WordTransfer(const WordTransfer&) = delete;
 
-    bool begin(u32 direction, u32 path, u32 index, u32 count)
+    i16 begin(u32 direction, u32 path, u32 index, u32 count)
     {
-        if (!area_ || watched(area_->control) != IDLE) return false;
+        if (i16 failed = if_simulator_lives(record_, channel_.result())) return failed;
+        if (!area_) return RC_SYSTEM;
+        if (i16 failed = await_idle()) return failed;
         area_->path = path;
         area_->first = index;
         area_->last = index + count - 1;
         area_->taken = area_->put = area_->unused = 0;
         publish(area_->control, direction);
-        return begun_ = true;
+        begun_ = true;
+        return RC_OK;
     }
 
-    i32 read(std::span<i16> words)
+    i16 read(std::span<i16> words)
     {
         const u32 count = words.size();
         for (u32 taken = 0; taken < count;) {
             u32 ready = 0;
-            if (i32 failed = wait([&] { return (ready = (watched(area_->put) - taken) % size_) > 0; }))
+            if (i16 failed = wait([&] { return (ready = (watched(area_->put) - taken) % size_) > 0; }))
                 return failed;
             for (ready = std::min(ready, count - taken); ready > 0; --ready, ++taken)
-                words[taken] = static_cast<i16>(ring()[taken % size_]);
+                words[taken] = ring()[taken % size_];
             publish(area_->taken, taken);
         }
-        return 0;
+        return RC_OK;
     }
 
-    i32 write(std::span<const i16> words)
+    i16 write(std::span<const i16> words)
     {
         const u32 count = words.size();
         for (u32 put = 0; put < count;) {
             u32 room = 0;
-            if (i32 failed =
+            if (i16 failed =
                     wait([&] { return (room = size_ - 1 - (put - watched(area_->taken)) % size_) > 0; }))
                 return failed;
             for (room = std::min(room, count - put); room > 0; --room, ++put)
-                ring()[put % size_] = static_cast<u16>(words[put]);
+                ring()[put % size_] = words[put];
             publish(area_->put, put);
         }
         return wait([&] { return watched(area_->taken) == count; });
     }
 
 private:
-    u16* ring() const { return area_->ring; }
+    i16* ring() const { return area_->ring; }
+
+    // Programs that were killed leave the area as it was, and older versions of this library use it without
+    // the channel.
+    i16 await_idle()
+    {
+        constexpr u32 LONGEST_PAUSE = 4000; // of a transfer, in milliseconds
+        while (watched(area_->control) != Area::IDLE) {
+            const u32 taken = watched(area_->taken), put = watched(area_->put);
+            const i16 still = wait_for_answer(Patience::up_to(record_, LONGEST_PAUSE), [&] {
+                return watched(area_->control) == Area::IDLE || watched(area_->taken) != taken ||
+                       watched(area_->put) != put;
+            });
+            if (still == RC_TIMEOUT) {
+                publish(area_->control, u32{Area::IDLE});
+                platform::sleep(100); // so that the kernel sees it, and forgets that transfer
+            } else if (still != RC_OK) {
+                return still;
+            }
+        }
+        return RC_OK;
+    }
 
     // 4000 idle milliseconds are too many for one transfer.
     template <typename Ready>
-    i32 wait(Ready ready)
+    i16 wait(Ready ready)
     {
         bool stalled = false;
         const auto done = [&] { return ready() || (stalled = idle_++ > 4000); };
         if (i16 in_vain = wait_for_answer(Patience(record_, false), done)) return in_vain;
-        return stalled ? NOT_CONSISTENT : 0;
+        return stalled ? RC_SYSTEM : RC_OK;
     }
 
     HandleRecord& record_;
-    std::atomic<HandleRecord*>& user_;
+    Channel channel_;
     u32 size_; // words of the ring
-    TransferArea* area_ = nullptr;
+    Area* area_;
     bool begun_ = false;
     u32 idle_ = 0;
 };
 
-i32 find_words(HandleRecord& record, u32 path, PmacroWordTable& table)
+i16 find_words(HandleRecord& record, u32 path, PmacroWordTable& table)
 {
+    if (i32 missing = read_pmacro_word_table(record, path, table))
+        return missing == TABLE_ABSENT ? RC_NOT_AVAILABLE : RC_SYSTEM;
     u8 through_area;
-    if (i32 absent = read_pmacro_word_table(record, path, table)) return absent;
     if (read_param_bit(record, 9896, 1 << 4, through_area) != RC_OK || table.words >= NO_ADDRESS)
-        return TABLE_ABSENT;
-    if (table.words) return 0;
-    if (!through_area) return NOT_FOUND;
+        return RC_NOT_AVAILABLE;
+    if (table.words) return RC_OK;
+    if (!through_area) return RC_SYSTEM;
     if (table.transfer_size < 1 || table.transfer_size > 2 || table.transfer_area >= NO_ADDRESS)
-        return TABLE_ABSENT;
-    return table.transfer_area ? 0 : NOT_FOUND;
+        return RC_NOT_AVAILABLE;
+    return table.transfer_area ? RC_OK : RC_SYSTEM;
 }
 
 } // namespace
 
-i32 read_pmacro_words_direct(HandleRecord& record, u32 path, u32 index, std::span<i16> words)
+i16 read_pmacro_words_direct(HandleRecord& record, u32 path, u32 index, std::span<i16> words)
 {
     PmacroWordTable table;
-    if (i32 missing = find_words(record, path, table)) return missing;
+    if (i16 missing = find_words(record, path, table)) return missing;
     if (table.words) {
         kread(record, table.words + 2 * index, words.data(), words.size());
-        return 0;
+        return RC_OK;
     }
-    WordTransfer transfer(record, path, table);
-    return transfer.begin(READ, path, index, words.size()) ? transfer.read(words) : NOT_CONSISTENT;
+    WordTransfer transfer(record, table);
+    const i16 failed = transfer.begin(WordTransferArea::READ, path, index, words.size());
+    return failed ? failed : transfer.read(words);
 }
 
-i32 write_pmacro_words_direct(HandleRecord& record, u32 path, u32 index, std::span<const i16> words)
+i16 write_pmacro_words_direct(HandleRecord& record, u32 path, u32 index, std::span<const i16> words)
 {
     PmacroWordTable table;
-    if (i32 missing = find_words(record, path, table)) return missing;
-    if (table.words) return kwrite(table.words + 2 * index, words.data(), words.size()) ? 0 : NOT_CONSISTENT;
-    WordTransfer transfer(record, path, table);
-    return transfer.begin(WRITE, path, index, words.size()) ? transfer.write(words) : NOT_CONSISTENT;
+    if (i16 missing = find_words(record, path, table)) return missing;
+    if (table.words) return kwrite(table.words + 2 * index, words.data(), words.size()) ? RC_OK : RC_SYSTEM;
+    WordTransfer transfer(record, table);
+    const i16 failed = transfer.begin(WordTransferArea::WRITE, path, index, words.size());
+    return failed ? failed : transfer.write(words);
 }
 
 u32 pmacro_words_at_once(HandleRecord& record, u32 path)
@@ -154,14 +160,6 @@ u32 pmacro_words_at_once(HandleRecord& record, u32 path)
     const bool large = param_bit(record, 9896, 4) && read_pmacro_word_table(record, path, table) == 0 &&
                        table.transfer_area && table.transfer_area < NO_ADDRESS && table.transfer_size == 2;
     return large ? 8192 : 1536;
-}
-
-void release_word_transfers(HandleRecord& record)
-{
-    for (std::atomic<HandleRecord*>& user : users) {
-        HandleRecord* holder = &record;
-        user.compare_exchange_strong(holder, nullptr);
-    }
 }
 
 } // namespace kalep

@@ -7,14 +7,24 @@
 namespace kalep
 {
 
-// All of them, or a failure: those of core/link/symbols.h, NOT_CONSISTENT for an area that is taken or a
-// kernel that stops answering, RC_SIMULATOR_GONE.
-i32 read_pmacro_words_direct(HandleRecord& record, u32 path, u32 index, std::span<i16> words);
-i32 write_pmacro_words_direct(HandleRecord& record, u32 path, u32 index, std::span<const i16> words);
+// RC_OK: all of them. RC_NOT_AVAILABLE where the table can't be used; RC_BUSY when others keep the area;
+// RC_SYSTEM, also for a kernel that stops answering; RC_SIMULATOR_GONE.
+i16 read_pmacro_words_direct(HandleRecord& record, u32 path, u32 index, std::span<i16> words);
+i16 write_pmacro_words_direct(HandleRecord& record, u32 path, u32 index, std::span<const i16> words);
 
 u32 pmacro_words_at_once(HandleRecord& record, u32 path); // that are best handed over together
 
-// Gives back the areas that the record holds: a call can end without its destructors.
-void release_word_transfers(HandleRecord& record);
+// The area. One side puts words into the ring and counts them, the other one takes them and counts, too. Both
+// counts at the same place of the ring mean that it is empty, so one place stays free.
+struct WordTransferArea {
+    enum : u32 { READ = 0, WRITE = 1, IDLE = 0xFFFFFFFF };
+
+    u32 control;
+    u32 path;
+    u32 first, last; // words
+    u32 taken, put;
+    u32 unused;
+    i16 ring[1]; // or as many as there are
+};
 
 } // namespace kalep

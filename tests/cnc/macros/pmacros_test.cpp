@@ -1,10 +1,16 @@
 #include <cmath>
+#include <thread>
 #include <vector>
 
 #include <kalep/kalep.h>
 
 #include "cnc/macros/pmacros.h"
+#include "core/handle/frame.h"
+#include "core/link/gateway.h"
 #include "support/machine.h"
+#include "support/part.h"
+#include "support/service.h"
+#include "support/system.h"
 
 namespace kalep
 {
@@ -13,6 +19,7 @@ namespace
 {
 
 using namespace simulator;
+using namespace std::chrono_literals;
 using test::Machine;
 using Doubles = std::vector<f64>;
 using Values = std::vector<MacroValue>;
@@ -304,41 +311,17 @@ TEST(Pmacros, NeedTheirOption)
 namespace
 {
 
-// Memory that nobody uses otherwise. Word variables don't lie where all tables are.
-constexpr CncAddress AREA = cnc_address(12, 0x80000);
-constexpr CncAddress WORDS = cnc_address(12, 0x90000);
-constexpr u32 IDLE = 0xFFFFFFFF;
-constexpr u32 RING = 28, RING_WORDS = 2048;
+constexpr CncAddress WORDS = cnc_address(12, 0x90000); // word variables don't lie where all tables are
+
+const std::vector<Parameter> THROUGH_AREA = {{9896, BYTE, {0x10}}};
 
 struct WordMachine : PcodeMachine {
-    std::vector<u16> words;
-
-    explicit WordMachine(u32 count) : PcodeMachine({{9896, BYTE, {0x10}}}), words(count)
+    explicit WordMachine(u32 count) : PcodeMachine(THROUGH_AREA)
     {
-        controller.set<u32>(168, 4, AREA, 0, 0, count);
-        controller.set<u8>(168, 22, 1, 1);
-        controller.write<u32>(AREA + 0, IDLE);
+        controller.words().publish(count);
         path().pmacro_words = {.present = 1, .flag = 1, .attr = 0, .count = count};
     }
-
-    // What the kernel does each time the library waits: it exchanges up to 700 words.
-    void serve()
-    {
-        const u32 control = controller.read<u32>(AREA + 0);
-        if (control == IDLE) return;
-        const u32 first = controller.read<u32>(AREA + 8), last = controller.read<u32>(AREA + 12);
-        u32 taken = controller.read<u32>(AREA + 16), put = controller.read<u32>(AREA + 20);
-        for (u32 i = 0; i < 700; ++i) {
-            if (control == 0 && first + put <= last && put - taken < RING_WORDS - 1) {
-                controller.write<u16>(AREA + RING + 2 * (put % RING_WORDS), words[first + put]);
-                controller.write<u32>(AREA + 20, ++put);
-            } else if (control == 1 && taken < put) {
-                words[first + taken] = controller.read<u16>(AREA + RING + 2 * (taken % RING_WORDS));
-                controller.write<u32>(AREA + 16, ++taken);
-            }
-        }
-        at_next_sleep([this] { serve(); });
-    }
+    WordTransferArea& area() { return controller.words().area(); }
 };
 
 } // namespace
@@ -350,51 +333,161 @@ TEST(PmacroWords, TravelThroughTheTransferArea)
     std::vector<i16> written(COUNT), read(COUNT + 1, 77);
     for (u32 i = 0; i < COUNT; ++i) written[i] = static_cast<i16>(3 * i - 100);
     u32 count = COUNT;
-    machine.at_next_sleep([&] { machine.serve(); });
     EXPECT_EQ(write_pmacro_words(machine.record(), 200000, 200000 + COUNT - 1, &count, written.data()),
               RC_OK);
     EXPECT_EQ(count, COUNT);
-    EXPECT_EQ(static_cast<i16>(machine.words[COUNT - 1]), written[COUNT - 1]);
-    EXPECT_EQ(machine.controller.read<u32>(AREA + 0), IDLE);
+    EXPECT_EQ(machine.controller.words().values, written);
+    EXPECT_EQ(machine.area().control, WordTransferArea::IDLE);
 
     count = COUNT + 1;
-    machine.at_next_sleep([&] { machine.serve(); });
     EXPECT_EQ(read_pmacro_words(machine.record(), 20000, 20000 + COUNT, &count, read.data()), RC_OK);
     EXPECT_EQ(count, COUNT);
     EXPECT_EQ(read[COUNT], 77);
     read.resize(COUNT);
     EXPECT_EQ(read, written);
-    EXPECT_EQ(machine.controller.read<u32>(AREA + 0), IDLE);
+    EXPECT_EQ(machine.area().control, WordTransferArea::IDLE);
 }
 
-// The area's own word can't keep out another thread that looks at the same moment.
-TEST(PmacroWords, AreExchangedByOneCallAtATime)
+// Another program writes words of its own again and again, and reads them back. It sleeps so little that it
+// is nearly always at it.
+constexpr i32 OWN_WORDS = 3;
+constexpr platform::Clock HASTY{
+    [] { return static_cast<u32>(std::chrono::steady_clock::now().time_since_epoch() / 1ms); },
+    [](u32 milliseconds) { std::this_thread::sleep_for(milliseconds * 100us); }};
+const test::Part exchanger("exchange words", [](const std::string& first) {
+    platform::replace_clock(&HASTY);
+    u16 handle;
+    if (cnc_allclibhndl2(0, &handle) != RC_OK) return 1;
+    Range written, read;
+    written->first = std::stoi(first);
+    written->last = written->first + OWN_WORDS - 1;
+    for (i32 round = 0; round < 1000; ++round) {
+        for (i32 i = 0; i < OWN_WORDS; ++i) written[i].value = (written->first + i + round) % 30'000;
+        if (cnc_wrpmacror(handle, sizeof written.memory, written.get()) != RC_OK) return 2;
+        if (cnc_rdpmacror(handle, written->first, written->last, sizeof read.memory, read.get()) != RC_OK)
+            return 3;
+        for (i32 i = 0; i < OWN_WORDS; ++i)
+            if (read[i].value != written[i].value) return 4;
+    }
+    return cnc_freelibhndl(handle) == RC_OK ? 0 : 5;
+});
+
+TEST(PmacroWords, AreExchangedByProgramsSideBySide)
+{
+    test::Service service;
+    service.controller.set_parameters(THROUGH_AREA);
+    service.controller.words().publish(5000);
+    test::Child first(test::own_program(), {"exchange words", "200000"});
+    test::Child second(test::own_program(), {"exchange words", "203000"});
+    EXPECT_EQ(first.wait(), 0);
+    EXPECT_EQ(second.wait(), 0);
+}
+
+// More words than the ring has room for: what remains has to wait for the controller.
+i16 write_many_words(u16 handle)
+{
+    return framed(handle, {}, [](HandleRecord& record) {
+        const i16 words[5000] = {};
+        u32 count = std::size(words);
+        return write_pmacro_words(record, 200000, 204999, &count, words);
+    });
+}
+
+const test::Part writer("write many words", [](const std::string&) {
+    u16 handle;
+    return cnc_allclibhndl2(0, &handle) == RC_OK ? i32{write_many_words(handle)} : 1;
+});
+
+TEST(PmacroWords, AreFreeWithinSecondsWhenATransferBreaksOff)
+{
+    const std::pair<const char*, void (*)(WordMachine&)> cases[] = {
+        {"killed",
+         [](WordMachine& machine) {
+             test::Child program(test::own_program(), {"write many words", ""});
+             EXPECT_TRUE(test::comes_true([&] {
+                 for (int i = 0; i < 100 && machine.area().put == 0; ++i) machine.controller.serve();
+                 return machine.area().put > 0;
+             }));
+             program.kill();
+         }},
+        {"aborted",
+         [](WordMachine& machine) {
+             machine.at_next_sleep([] { platform::raise(platform::CALL_ABORTED); });
+             EXPECT_EQ(write_many_words(machine.handle()), RC_SYSTEM);
+         }},
+    };
+    for (const auto& [name, break_off] : cases) {
+        SCOPED_TRACE(name);
+        WordMachine machine(5000);
+        machine.controller.words().values[4000] = 12;
+        const u16 other = machine.open();
+        break_off(machine);
+        EXPECT_EQ(machine.area().control, WordTransferArea::WRITE);
+        const u32 before = platform::ticks();
+        PmacroRecord macro{};
+        EXPECT_EQ(cnc_rdpmacro(other, 204000, &macro), RC_OK);
+        EXPECT_EQ(macro.value, 12);
+        EXPECT_LE(platform::ticks() - before, 5000u);
+    }
+}
+
+// As older versions of this library do.
+TEST(PmacroWords, WaitForProgramsThatUseOnlyTheArea)
+{
+    WordMachine machine(5000);
+    machine.controller.words().values[4000] = 12;
+    WordTransferArea& area = machine.area();
+    area.last = 2;
+    area.control = WordTransferArea::READ;
+    const u32 begun = platform::ticks();
+    const std::function<void()> take_slowly = [&] {
+        area.taken = (platform::ticks() - begun) / 3000;
+        if (area.taken > area.last)
+            area.control = WordTransferArea::IDLE;
+        else
+            machine.at_next_sleep(take_slowly);
+    };
+    machine.at_next_sleep(take_slowly);
+    PmacroRecord macro{};
+    EXPECT_EQ(cnc_rdpmacro(machine.handle(), 204000, &macro), RC_OK);
+    EXPECT_EQ(macro.value, 12);
+    EXPECT_GE(platform::ticks() - begun, 9000u);
+}
+
+// Two threads that wait for each other's channels: one of them has to give up.
+TEST(PmacroWords, AreNotAskedForWhileOthersHaveTheArea)
 {
     WordMachine machine(8);
-    i16 words[8], second_result = RC_OK;
-    u32 count = 2, second_count = 1, first_word = 0;
-    machine.at_next_sleep([&] {
-        machine.controller.write<u32>(AREA, IDLE);
-        second_result = read_pmacro_words(machine.record(), 20007, 20007, &second_count, words);
-        first_word = machine.controller.read<u32>(AREA + 8);
-        machine.serve();
+    HandleRecord& record = machine.record();
+    HandleRecord& other = *get_handle_record(machine.open());
+    ASSERT_EQ(lock_channel(record, 0, 0, true), RC_OK);
+    std::atomic<bool> holds = false;
+    i16 others_result;
+    std::thread thread([&] {
+        const Channel words(other, MEMORY_LANE, WORD_TRANSFERS, true);
+        holds = true;
+        others_result = Channel(other, 0, 0, true).result();
     });
-    EXPECT_EQ(read_pmacro_words(machine.record(), 20003, 20004, &count, words), RC_SYSTEM);
-    EXPECT_EQ(second_result, RC_SYSTEM);
-    EXPECT_EQ(first_word, 3u);
+    while (!holds) std::this_thread::yield();
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    PmacroRecord macro{};
+    const i16 result = cnc_rdpmacro(machine.handle(), 200000, &macro);
+    unlock_channel(record, 0, 0);
+    thread.join();
+    EXPECT_EQ(std::min(result, others_result), RC_BUSY);
+    EXPECT_EQ(std::max(result, others_result), RC_OK);
+    EXPECT_EQ(machine.posted(), "");
 }
 
 TEST(PmacroWords, AreGivenUpWhereNobodyAnswers)
 {
     WordMachine machine(8);
+    machine.controller.words().values.clear();
     i16 words[10];
     u32 count = 10;
     EXPECT_EQ(read_pmacro_words(machine.record(), 20005, 20014, &count, words), RC_SYSTEM); // stalled
     EXPECT_EQ(count, 3u);
-    EXPECT_EQ(machine.controller.read<u32>(AREA + 0), IDLE);
-    machine.controller.write<u32>(AREA + 0, 0); // somebody else uses it
-    EXPECT_EQ(read_pmacro_words(machine.record(), 20000, 20000, &count, words), RC_SYSTEM);
-    EXPECT_EQ(machine.controller.read<u32>(AREA + 0), 0u);
+    EXPECT_EQ(machine.area().control, WordTransferArea::IDLE);
 
     machine.controller.set<u32>(168, 12, WORDS); // they are in memory now
     const i16 written[] = {-1, -2};
