@@ -1,14 +1,12 @@
 #include "cnc/histories/history_signals.h"
 
 #include <algorithm>
-#include <mutex>
 
 #include <kalep/histories.h>
 
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
-#include "core/link/ask.h"
-#include "core/permanent.h"
+#include "core/link/gateway.h"
 #include "core/tables/service_tables.h"
 
 namespace kalep
@@ -105,8 +103,6 @@ constexpr KeyCodes PRESSABLE[] = {{0x09, 0x0A}, {0x10, 0x60}, {0x7B, 0x7E}, {0x8
                                   {0x88, 0x8B}, {0x8E, 0x90}, {0x94, 0x9C}, {0xA0, 0xA8}, {0xD0, 0xDF},
                                   {0xE4, 0xE4}, {0xE8, 0xF9}, {0xFE, 0xFF}};
 
-constinit Permanent<std::recursive_mutex> pressing; // two keys must not take the same place
-
 } // namespace
 
 i16 cnc_rdhissgnl_impl(HandleRecord& record, u32* count, HistorySignalApi* signals)
@@ -136,7 +132,8 @@ i16 write_key_history(HandleRecord& record, u8 key)
     read_param_bit(record, 3195, 1 << 5, takes_none);
     if (takes_none) return TAKES_NO_KEYS;
 
-    const std::lock_guard lock(*pressing);
+    const Channel channel(record, MEMORY_LANE, KEY_PRESSES, true); // two keys must not take the same place
+    if (i16 failed = if_simulator_lives(record, channel.result())) return failed;
     KeyHistoryRing ring;
     if (read_key_history_ring(record, ring) != 0 || ring.next >= ring.size) return RC_NOT_AVAILABLE;
     if (std::ranges::none_of(PRESSABLE,

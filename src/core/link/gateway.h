@@ -73,7 +73,7 @@ inline constexpr int CHANNEL_KINDS = 5;
 
 // What programs share without a lock code has a kind of its own in this lane. Lock codes take the first two.
 inline constexpr int MEMORY_LANE = 5;
-enum : int { WORD_TRANSFERS = 2 };
+enum : int { WORD_TRANSFERS = 2, KEY_PRESSES = 3 };
 
 bool create_channel_locks(u16 node); // once; they live as long as the library is loaded
 void close_channel_locks();          // of all nodes

@@ -5,7 +5,10 @@
 #include <kalep/handles.h>
 #include <kalep/histories.h>
 
-#include "support/machine.h"
+#include "support/mortal_machine.h"
+#include "support/part.h"
+#include "support/service.h"
+#include "support/system.h"
 
 using namespace kalep;
 using simulator::answer_of;
@@ -139,6 +142,61 @@ TEST(KeyHistory, LosesNoneThatArePressedAtOnce)
         for (u32 i = 0; i < THREADS * EACH; ++i) ++keys[machine.controller.get<u8>(KEYS, 4 + i) - 'A'];
         for (const int count : keys) ASSERT_EQ(count, EACH);
     }
+}
+
+constexpr u32 OWN_KEYS = 10'000;
+const test::Part presser("press keys", [](const std::string&) {
+    u16 handle;
+    if (cnc_allclibhndl2(0, &handle) != RC_OK) return 1;
+    for (u32 pressed = 0; pressed < OWN_KEYS;) {
+        const i16 result = cnc_wrkeyhistry(handle, 'A');
+        if (result == RC_OK)
+            ++pressed;
+        else if (result == RC_NOT_READY)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1)); // for the controller to take some
+        else
+            return 2;
+    }
+    return cnc_freelibhndl(handle) == RC_OK ? 0 : 3;
+});
+
+TEST(KeyHistory, LosesNoneOfAnotherProgram)
+{
+    test::Service service;
+    take_keys(service.controller, 0, 0);
+    u16 handle;
+    ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+    std::atomic<bool> over = false;
+    std::thread other([&] {
+        EXPECT_EQ(test::Child(test::own_program(), {"press keys", ""}).wait(), 0);
+        over = true;
+    });
+    u32 pressed = 0, came[256] = {};
+    bool last;
+    do {
+        last = over;
+        pressed += cnc_wrkeyhistry(handle, 'B') == RC_OK;
+        u16 first = service.controller.get<u16>(KEYS, 0);
+        for (const u16 next = service.controller.get<u16>(KEYS, 2); first != next; first = (first + 1) % 256)
+            ++came[service.controller.get<u8>(KEYS, 4 + first)];
+        service.controller.set<u16>(KEYS, 0, first);
+    } while (!last);
+    other.join();
+    EXPECT_EQ(came['A'], OWN_KEYS);
+    EXPECT_EQ(came['B'], pressed);
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+}
+
+// As when the simulator starts anew while a call waits for others.
+TEST(KeyHistory, TakesNoKeyForTheSimulatorsSuccessor)
+{
+    test::MortalMachine machine;
+    take_keys(machine.controller, 0, 0);
+    HandleRecord& record = machine.record();
+    machine.kill();
+    machine.revive();
+    EXPECT_EQ(write_key_history(record, 'A'), RC_SIMULATOR_GONE);
+    EXPECT_EQ(machine.controller.get<u16>(KEYS, 2), 0);
 }
 
 TEST(KeyHistory, HasOnlyCertainKeys)
