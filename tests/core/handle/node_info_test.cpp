@@ -62,7 +62,7 @@ TEST(NodeInfoMap, IsWaitedForOnlyForSeconds)
         '.' + std::to_string(version->build) + '.' + std::to_string(version->revision) + "_0");
     ASSERT_EQ(mutex.lock(0), platform::Lock::obtained);
     const Setting on;
-    Service service;
+    test::Service service;
     test::Child program(test::own_program(), {"connect", "leave"});
     EXPECT_EQ(program.wait(), 0);
     mutex.release();
