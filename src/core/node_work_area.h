@@ -260,9 +260,8 @@ struct FolderReading {
     u16 mode; // 0: nothing is read
     u16 background;
     char file[235];
-    char folder[246];             // of the last file that was told
-    const HandleRecord* holder;   // who holds all other paths for a read; null: nobody
-    bool owes_release[MAX_PATHS]; // paths that the controller still holds
+    char folder[246];      // of the last file that was told
+    bool holds[MAX_PATHS]; // paths, for as long as the read runs; whoever ends it releases them
 };
 
 // The ring of the data server, and a word for each direction (cnc/programs/files/data_server_streams.h).

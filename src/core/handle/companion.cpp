@@ -1,37 +1,53 @@
 #include "core/handle/companion.h"
 
+#include <utility>
+
 #include "core/handle/path.h"
-#include "core/link/gateway.h"
-#include "core/link/taking.h"
 
 namespace kalep
 {
 
-i16 download_companion_request(HandleRecord& record, u32 argument)
+namespace
 {
-    return ask(record, {.command = 0x21AA, .kind = program_kind(record), .arg1 = argument});
+
+constexpr u32 HOLD = 0, RELEASE = 1;
+
+Question companion(const HandleRecord& record, u32 what)
+{
+    return {.command = 0x21AA, .kind = program_kind(record), .arg1 = what};
+}
+
+} // namespace
+
+Taking hold_path(HandleRecord& record)
+{
+    const Taking taking = take(record, [&] { return ask(record, companion(record, HOLD)); });
+    if (taking.result == RC_OK || taking.late) cancel_debt(record, companion(record, RELEASE));
+    return taking;
+}
+
+i16 release_path(HandleRecord& record)
+{
+    return give_back(record, companion(record, RELEASE));
 }
 
 void begin_companion(HandleRecord& record)
 {
-    const auto [result, late] = take(record, [&] { return download_companion_request(record, 0); });
+    const auto [result, late] = hold_path(record);
     if (result == RC_OK || late) record.transfer.owes_companion[record.path_index] = true;
 }
 
 i16 end_companion(HandleRecord& record)
 {
-    bool& owed = record.transfer.owes_companion[record.path_index];
-    if (!owed) return RC_OK;
-    const i16 result = download_companion_request(record, 1);
-    owed = result == RC_BUSY || result == RC_TIMEOUT; // the controller has not done it
-    return result;
+    const bool held = std::exchange(record.transfer.owes_companion[record.path_index], false);
+    return held ? release_path(record) : i16{RC_OK};
 }
 
 void end_all_companions(HandleRecord& record)
 {
     for (u16 path = 0; path < MAX_PATHS; ++path) {
         const PathVisit visit(record, path);
-        wait_for_answer(Patience(record), [&] { return end_companion(record) != RC_BUSY; });
+        end_companion(record);
     }
 }
 

@@ -1,19 +1,23 @@
-// Some downloads have a companion: a request that goes before them, and again after them. The handle that
-// sent the first one owes the second, whatever becomes of the download.
+// A request that goes before some transfers, and again after them: it holds a path, and releases it. A
+// release that the controller doesn't see is owed (core/link/taking.h), and a new hold of the path takes it
+// over.
 #pragma once
 
 #include "core/handle_record.h"
+#include "core/link/taking.h"
 
 namespace kalep
 {
 
-i16 download_companion_request(HandleRecord& record, u32 argument); // 0: before the download, 1: after it
+// The path that the call works on. `late`: it may be held although the call gave up.
+Taking hold_path(HandleRecord& record);
+i16 release_path(HandleRecord& record);
 
-// The same for a download on the current path, with what is owed kept in mind.
+// The same for a download, with the path kept in mind.
 void begin_companion(HandleRecord& record);
-i16 end_companion(HandleRecord& record); // RC_OK when nothing is owed
+i16 end_companion(HandleRecord& record); // RC_OK when nothing is held
 
-// What the record still owes on any path, before it is closed.
+// What the record still holds on any path, before it is closed.
 void end_all_companions(HandleRecord& record);
 
 } // namespace kalep

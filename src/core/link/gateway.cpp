@@ -116,8 +116,10 @@ void unlock_channel(HandleRecord& record, int lane, int kind)
 void give_back_channel(HandleRecord& record, int lane, int kind)
 {
     NodeLock& channel = channel_lock(record, lane, kind);
-    channel.release_all();
-    if (channel.give_back(record)) channels_left = true;
+    if (channel.thread == platform::thread_id())
+        channel.release();
+    else if (channel.owner.exchange(nullptr))
+        channels_left = true;
 }
 
 void Channel::keep()
@@ -139,7 +141,7 @@ void release_channels(HandleRecord& record, Drain drain)
                 end_requests(record, lane, kind, drain);
             else if (lane < QUEUE_LANES && record.node_work_area->sessions[lane][kind].owner == &record)
                 record.node_work_area->sessions[lane][kind] = {};
-            give_back_channel(record, lane, kind);
+            if (channel.give_back(record)) channels_left = true;
         }
 }
 

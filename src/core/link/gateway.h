@@ -81,14 +81,14 @@ void close_channel_locks();          // of all nodes
 // RC_OK; RC_BUSY when it stays taken; RC_SIMULATOR_GONE when the simulator ended while waiting; RC_SYSTEM.
 i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait, Patience& patience);
 i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait);
-void unlock_channel(HandleRecord& record, int lane, int kind);    // nothing in a thread that doesn't hold it
-void give_back_channel(HandleRecord& record, int lane, int kind); // however often the thread has taken it
+void unlock_channel(HandleRecord& record, int lane, int kind); // nothing in a thread that doesn't hold it
 
 // All that the record holds, and what it posted there.
 void release_channels(HandleRecord& record, Drain drain);
 
 // Only the thread that took a channel can release it. What another one has to give back, or a lost node, is
 // left with it until its next call begins.
+void give_back_channel(HandleRecord& record, int lane, int kind); // that a stream kept, whoever's it was
 void leave_channels(u16 node);
 void give_back_left_channels();              // of the calling thread; costs nothing when there are none
 void abandon_channels_of_thread(u32 thread); // which ends: whoever takes them next finds them abandoned

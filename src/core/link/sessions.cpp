@@ -210,11 +210,7 @@ Reply stream_session_end(HandleRecord& record, const Question& stream, Ending en
 {
     OwnStream own(record, stream);
     const int lane = request_lane(record, own.request);
-    if (!own.entry) {
-        // The handle's stream may have been dropped: nobody else could have given the channel back.
-        if (!own.session.owner) give_back_channel(record, lane, own.request.kind);
-        return {RC_NOT_AVAILABLE};
-    }
+    if (!own.entry) return {RC_NOT_AVAILABLE};
     KernelQueueEntry& entry = *own.entry;
     if (ending != Ending::cancel && (stream.command == SAMPLING || stream.command == SAMPLING2))
         if (stream_state(entry) == StreamState::ready || stream_pending(entry) > 0) return {RC_NOT_READY};

@@ -58,7 +58,8 @@ std::vector<Debt> debts_of(u16 node)
             return debt.node == node && debt.simulator != attached_simulator();
         });
         std::vector<Debt> own;
-        std::ranges::copy_if(all, std::back_inserter(own), [&](const Debt& debt) { return debt.node == node; });
+        std::ranges::copy_if(all, std::back_inserter(own),
+                             [&](const Debt& debt) { return debt.node == node; });
         return own;
     });
 }
@@ -96,8 +97,11 @@ void pay(HandleRecord& record, const Debt& debt)
 
 i16 give_back(HandleRecord& record, const Question& question)
 {
-    i16 result = RC_OK;
-    wait_for_answer(Patience::to_drain(record), [&] { return !is_unseen(result = ask(record, question)); });
+    i16 result = RC_BUSY;
+    wait_for_answer(Patience::to_drain(record), [&] {
+        result = ask(record, question);
+        return result != RC_BUSY || record.gave_up_request;
+    });
     if (is_unseen(result)) owe(record, question);
     return result;
 }
@@ -112,8 +116,8 @@ void owe(HandleRecord& record, const Question& question)
 bool owes(const HandleRecord& record)
 {
     return has_debts && with_debts([&](std::vector<Debt>& all) {
-        return std::ranges::find(all, &record, &Debt::debtor) != all.end();
-    });
+               return std::ranges::find(all, &record, &Debt::debtor) != all.end();
+           });
 }
 
 void pay_debts(HandleRecord& record)
@@ -121,7 +125,8 @@ void pay_debts(HandleRecord& record)
     if (!has_debts) return;
     const u16 detail = record.detail_error, detail2 = record.detail_error2; // tell why the last call failed
     const Closing closing = record.closing;
-    record.closing = Closing::waits; // not for long: the caller wants something else
+    if (closing == Closing::no)
+        record.closing = Closing::waits; // not for long: the caller wants something else
     for (const Debt& debt : debts_of(record.node)) pay(record, debt);
     record.closing = closing;
     record.detail_error = detail;

@@ -189,11 +189,12 @@ i16 upload_programs(HandleRecord& record, i32 start, i32 end)
 template <typename Start>
 i16 start_announced(HandleRecord& record, Start start)
 {
-    const bool another_runs = record.transfer.owes_companion[record.path_index];
+    const TransferQueue queue(record);
+    if (queue.result() != RC_OK || has_open_transfer(record)) return with_detail(record, RC_BUSY);
     u8 not_wanted;
     if (read_param_bit(record, 11355, 0x40, not_wanted) != RC_OK || !not_wanted) begin_companion(record);
     const i16 result = start();
-    if (result != RC_OK && !another_runs) end_companion(record); // nobody ends what did not start
+    if (result != RC_OK) end_companion(record); // nobody ends what did not start
     return result;
 }
 

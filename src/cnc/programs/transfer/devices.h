@@ -49,7 +49,6 @@ i16 punch_folder(HandleRecord& record, i16 type, Text folder, Text name, u16 bac
 // ---- Folders of programs on a device -----------------------------------------------------------------
 
 i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, Step step, i16* status);
-void release_held_paths(HandleRecord& record); // when the handle closes in the middle
-void leave_held_paths(HandleRecord& record);   // to the next handle that closes
+void release_held_paths(HandleRecord& record); // that a reader has left who is gone
 
 } // namespace kalep

@@ -2,6 +2,7 @@
 #include <kalep/devices.h>
 
 #include <algorithm>
+#include <utility>
 
 #include "cnc/programs/transfer/devices.h"
 #include "cnc/programs/transfer/segments.h"
@@ -11,7 +12,6 @@
 #include "core/handle/settings.h"
 #include "core/link/gateway.h"
 #include "core/link/sessions.h"
-#include "core/link/taking.h"
 
 namespace kalep
 {
@@ -26,66 +26,66 @@ bool is_set(HandleRecord& record, u16 parameter)
 }
 
 // ---- The other paths ---------------------------------------------------------------------------------
-// They are held while one path reads. Any handle may release them, whatever its own path is by then.
+// They are held while one path reads. Whoever holds, reads and releases them keeps the queue of the read: no
+// other read begins in between.
 
-enum Companion : u32 { HOLD = 0, RELEASE = 1 };
-
-// RC_BUSY: the controller has not seen it.
-i16 tell_path(HandleRecord& record, u16 path, Companion companion)
-{
-    const PathVisit visit(record, path);
-    const auto [result, late] = take(record, [&] { return download_companion_request(record, companion); });
-    const bool still_held = companion == HOLD || late;
-    if (result != RC_BUSY || late) record.node_work_area->folder_reading.owes_release[path] = still_held;
-    return result;
-}
-
-// Releases those that are held. What stays busy for too long is owed until the next release.
 i16 release_other_paths(HandleRecord& record)
 {
-    FolderReading& reading = record.node_work_area->folder_reading;
     i16 failure = RC_OK;
-    const auto all_told = [&] {
-        bool busy = false;
-        for (u16 path = 0; path < MAX_PATHS; ++path) {
-            if (!reading.owes_release[path]) continue;
-            const i16 result = tell_path(record, path, RELEASE);
-            if (result == RC_BUSY)
-                busy = true;
-            else if (result != RC_OK)
-                failure = result;
-        }
-        return !busy;
-    };
-    reading.holder = nullptr;
-    const i16 in_vain = wait_for_answer(Patience::to_drain(record), all_told);
-    return in_vain == RC_TIMEOUT ? i16{RC_BUSY} : in_vain ? in_vain : failure;
+    for (u16 path = 0; path < MAX_PATHS; ++path) {
+        const PathVisit visit(record, path);
+        if (std::exchange(record.node_work_area->folder_reading.holds[path], false))
+            if (i16 failed = release_path(record)) failure = failed;
+    }
+    return failure;
+}
+
+bool reads_several_files(const HandleRecord& record)
+{
+    const FolderReading& reading = record.node_work_area->folder_reading;
+    return reading.mode && std::ranges::count(reading.holds, true) > 0;
 }
 
 i16 hold_other_paths(HandleRecord& record)
 {
     constexpr u16 NOT_WANTED = 11355;
+    release_other_paths(record); // that a reader has left who is gone
     if (is_set(record, NOT_WANTED)) return RC_OK;
-    u16 path, count;
-    cnc_getpath_impl(record, &path, &count);
-    record.node_work_area->folder_reading.holder = &record;
+    const u16 reads = record.path_index;
+    u16 own, count;
+    cnc_getpath_impl(record, &own, &count);
     i16 failure = RC_OK;
-    for (u16 other = 0; other < count; ++other)
-        if (other != path - 1)
-            if (i16 failed = tell_path(record, other, HOLD)) failure = failed;
+    for (u16 path = 0; path < count; ++path) {
+        if (path == reads) continue;
+        const PathVisit visit(record, path);
+        const auto [result, late] = hold_path(record);
+        record.node_work_area->folder_reading.holds[path] = result == RC_OK || late;
+        if (result != RC_OK) failure = result;
+    }
     if (failure) release_other_paths(record);
     return failure;
 }
 
+// Held while a read that was started ends.
+struct QueueOfRead {
+    Channel channel;
+
+    QueueOfRead(HandleRecord& record, const Question& read)
+        : channel(record, request_lane(record, request_of(read)), read.kind, false)
+    {
+    }
+};
+
 // Reads with the other paths held. A read that is only started keeps them until its end.
 template <typename Read>
-i16 read_alone(HandleRecord& record, Step step, Read read)
+i16 read_alone(HandleRecord& record, const Question& question, Step step, Read read)
 {
-    const bool holds = !record.node_work_area->folder_reading.holder; // else another read does
-    if (holds)
-        if (i16 failed = hold_other_paths(record)) return failed;
+    const TransferQueue queue(record, question);
+    if (queue.result() != RC_OK) return queue.result();
+    if (reads_several_files(record)) return RC_BUSY; // it is between two of them
+    if (i16 failed = hold_other_paths(record)) return failed;
     const i16 result = read();
-    if (!holds || (step == Step::start && result == RC_OK)) return result;
+    if (step == Step::start && result == RC_OK) return RC_OK;
     const i16 released = release_other_paths(record);
     return result == RC_OK ? released : result;
 }
@@ -119,7 +119,7 @@ i16 start_files(HandleRecord& record, Text folder, Text file, u16 mode, bool alo
     Question question = files_question(record, mode);
     question.data = target;
     const auto start = [&] { return kernel_request_async_start(record, question); };
-    return alone ? read_alone(record, Step::start, start) : start();
+    return alone ? read_alone(record, question, Step::start, start) : start();
 }
 
 i16 start_reading(HandleRecord& record, i16 background, Text file, Text folder, i16 type)
@@ -176,11 +176,14 @@ i16 end_reading(HandleRecord& record)
     FolderReading& reading = record.node_work_area->folder_reading;
     if (!reading.mode) return RC_NOT_AVAILABLE;
     i16 status;
-    const i16 result = device_transfer(record, files_question(record, END), Step::end, &status);
+    const Question question = files_question(record, END);
+    const QueueOfRead queue(record, question);
+    const i16 result = device_transfer(record, question, Step::end, &status);
     const bool polled = result == RC_NOT_AVAILABLE; // a poll has collected the answer already
     if (result != RC_OK && !polled) return result;
     const i16 released = release_other_paths(record);
-    if (released != RC_BUSY) reading.mode = 0;
+    if (owes(record)) return RC_BUSY; // it may be called again
+    reading.mode = 0;
     return released;
 }
 
@@ -192,32 +195,24 @@ i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, St
 {
     Question question = folder_question(record, READ_FOLDER, background);
     if (step == Step::end) {
-        const i16 ended = device_transfer(record, question, step, status);
-        // It may be called again when the controller was too busy to release the paths.
-        const bool again = ended == RC_NOT_AVAILABLE && !record.node_work_area->folder_reading.holder;
-        if (ended != RC_OK && !again) return ended;
+        const QueueOfRead queue(record, question);
+        if (i16 failed = device_transfer(record, question, step, status)) return failed;
         const i16 released = release_other_paths(record);
-        if (ended == RC_OK && *status == RC_OK) *status = released;
-        return ended;
+        if (*status == RC_OK) *status = released;
+        return RC_OK;
     }
     FolderArgument target;
     if (i16 refused = put_target(record, folder, file, target)) return refused;
     question.data = target;
     if (step == Step::start && record.options[18]) question.arg1 = 1;
-    return read_alone(record, step, [&] { return device_transfer(record, question, step, status); });
+    return read_alone(record, question, step,
+                      [&] { return device_transfer(record, question, step, status); });
 }
 
 void release_held_paths(HandleRecord& record)
 {
-    const HandleRecord* const holder = record.node_work_area->folder_reading.holder;
-    if (!holder || holder == &record) release_other_paths(record);
-}
-
-void leave_held_paths(HandleRecord& record)
-{
-    if (!record.node_work_area) return;
-    const HandleRecord*& holder = record.node_work_area->folder_reading.holder;
-    if (holder == &record) holder = nullptr;
+    const TransferQueue queue(record, folder_question(record, READ_FOLDER, 0));
+    if (queue.result() == RC_OK && !reads_several_files(record)) release_other_paths(record);
 }
 
 } // namespace kalep

@@ -19,7 +19,6 @@ void end_transfers(HandleRecord& record)
 void forget_transfers(HandleRecord& record, Drain drain)
 {
     memcard_forget(record, drain);
-    leave_held_paths(record);
     forget_from_files(record);
 }
 

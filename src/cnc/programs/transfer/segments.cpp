@@ -88,14 +88,15 @@ i16 start_transfer(HandleRecord& record, const Question& start, Text name)
 }
 
 TransferQueue::TransferQueue(HandleRecord& record)
-    : TransferQueue(record, {.kind = transfer_kind(record), .command = 0x2011})
+    : TransferQueue(record, {.command = 0x2011, .kind = transfer_kind(record)})
 {
 }
 
-TransferQueue::TransferQueue(HandleRecord& record, const KernelRequest& start)
-    : channel_(record, request_lane(record, start), start.kind, record.lock_wait), result_(channel_.result())
+TransferQueue::TransferQueue(HandleRecord& record, const Question& start)
+    : channel_(record, request_lane(record, request_of(start)), start.kind, record.lock_wait),
+      result_(channel_.result())
 {
-    if (result_ == RC_OK && queue_is_taken(record, request_lane(record, start), start.kind))
+    if (result_ == RC_OK && queue_is_taken(record, request_lane(record, request_of(start)), start.kind))
         result_ = RC_BUSY;
 }
 
@@ -198,6 +199,9 @@ i16 end_download_stream(HandleRecord& record)
 
 i16 download_end(HandleRecord& record)
 {
+    // The companion request goes out before the next transfer can begin.
+    const Question stream = open_stream(record);
+    const Channel queue(record, request_lane(record, request_of(stream)), stream.kind, false);
     const i16 result = finish_download(record);
     const i16 companion = end_companion(record);
     return result == RC_OK ? companion : result;

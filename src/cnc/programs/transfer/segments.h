@@ -31,11 +31,10 @@ class TransferQueue
 {
 public:
     explicit TransferQueue(HandleRecord& record);
-    i16 result() const { return result_; } // RC_BUSY: another transfer is open
+    TransferQueue(HandleRecord& record, const Question& start); // that of a particular transfer
+    i16 result() const { return result_; }                      // RC_BUSY: another transfer is open
 
 private:
-    TransferQueue(HandleRecord& record, const KernelRequest& start);
-
     Channel channel_;
     i16 result_;
 };

@@ -506,25 +506,31 @@ TEST(DownloadCompanion, IsOwedByAHandleThatCloses)
     EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
     EXPECT_LT(platform::ticks() - before, 5000u);
     EXPECT_EQ(machine.sent(), (Sent{0, 1}));
+
+    // The next call of another handle makes up for it.
+    machine.controller.answer(COMPANION, {});
+    EXPECT_EQ(cnc_setpath(machine.handle(), 1), RC_OK);
+    EXPECT_EQ(machine.sent(), (Sent{0, 1, 1}));
 }
 
 TEST(DownloadCompanion, EndsWithADownloadThatDoesNotStart)
 {
     constexpr u16 BY_NAME = 0x20EE;
     CompanionMachine machine;
-    const u16 handle = machine.handle();
+    const u16 handle = machine.handle(), other = machine.open();
     machine.controller.answer(BY_NAME, simulator::refused(RC_REJECTED));
     EXPECT_EQ(cnc_dwnstart4(handle, 57, "O1"), RC_REJECTED);
     EXPECT_EQ(machine.sent(), (Sent{0, 1}));
 
-    // Not with another one that does not let it start.
+    // One that another transfer does not let start has none: it would release the other one's path.
     machine.controller.posted.clear();
     machine.record().node_work_area->config.request_kind4 = 1;
     ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
     EXPECT_EQ(cnc_dwnstart3(handle, 57), RC_BUSY);
-    EXPECT_EQ(machine.sent(), (Sent{0, 0}));
+    EXPECT_EQ(cnc_dwnstart3(other, 57), RC_BUSY);
+    EXPECT_EQ(machine.sent(), Sent{0});
     EXPECT_EQ(download(machine, "O1\n", 10), RC_OK);
-    EXPECT_EQ(machine.sent(), (Sent{0, 0, 1}));
+    EXPECT_EQ(machine.sent(), (Sent{0, 1}));
 }
 
 TEST(DownloadCompanion, IsStillOwedWhenTheControllerTookTooLong)

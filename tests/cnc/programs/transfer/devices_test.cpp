@@ -265,32 +265,61 @@ TEST_F(Devices, ReleaseAPathThatIsHeldLate)
     }
 }
 
-TEST_F(Devices, AreLeftByHandlesThatClose)
+// The controller goes on with the read of a handle that has closed: whoever collects it releases the paths.
+TEST_F(Devices, HoldTheOtherPathsAlsoAfterTheHandleHasClosed)
 {
     answer({0x21AA, 0x305C});
-    u16 other;
-    ASSERT_EQ(cnc_allclibhndl2(0, &other), RC_OK);
-    EXPECT_EQ(cnc_start_async_pdf_read(other, "A", "B"), RC_OK);
-    controller.serve();
-    machine.posted();
-    machine.expect(cnc_freelibhndl(other), "21AA(1, path 2)");
-    machine.expect(cnc_end_async_pdf_read(h, &status), "");
+    const auto read_and_close = [](bool frees) {
+        std::thread([=] {
+            u16 other;
+            ASSERT_EQ(cnc_allclibhndl2(0, &other), RC_OK);
+            EXPECT_EQ(cnc_start_async_pdf_read(other, "A", "B"), RC_OK);
+            if (frees) {
+                EXPECT_EQ(cnc_freelibhndl(other), RC_OK);
+            }
+        }).join();
+    };
+    for (const bool frees : {true, false}) {
+        read_and_close(frees);
+        controller.serve();
+        EXPECT_EQ(machine.posted(), "21AA(path 2); 305C(type 4) <A>,\"B\" 00");
+        machine.expect(cnc_end_async_pdf_read(h, &status), "21AA(1, path 2)");
+    }
 }
 
-// Whose thread has ended asks for nothing more. The next one to close does.
-TEST_F(Devices, AreLeftByHandlesOfEndedThreads)
+TEST(LastDevices, HoldNothingWhenNobodyCanCollectTheRead)
 {
-    answer({0x21AA, 0x305C});
-    u16 other;
-    ASSERT_EQ(cnc_allclibhndl2(0, &other), RC_OK);
-    std::thread([] {
-        u16 left;
-        ASSERT_EQ(cnc_allclibhndl2(0, &left), RC_OK);
-        EXPECT_EQ(cnc_start_async_pdf_read(left, "A", "B"), RC_OK);
-    }).join();
-    controller.serve();
+    Machine machine;
+    machine.controller.answer(0x21AA, {});
+    machine.controller.answer(0x305C, {.silent = true});
+    u16 handle;
+    ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+    EXPECT_EQ(cnc_start_async_pdf_read(handle, "A", "B"), RC_OK);
+    machine.controller.serve();
     machine.posted();
-    machine.expect(cnc_freelibhndl(other), "21AA(1, path 2)");
+    machine.expect(cnc_freelibhndl(handle), "21AA(1, path 2)");
+}
+
+// Two reads at a time would hold each other's path, and one would release it under the other.
+TEST_F(Devices, ReadOnlyOneAfterTheOther)
+{
+    const std::string read = "305C(type 4) <A>,\"B\" 00";
+    answer({0x21AA});
+    std::thread second;
+    controller.on(0x305C, [&](const KernelQueueEntry& entry) {
+        if (entry.path_index == 0 && !second.joinable())
+            second = std::thread([] {
+                u16 other;
+                ASSERT_EQ(cnc_allclibhndl2(0, &other), RC_OK);
+                EXPECT_EQ(cnc_setpath(other, 2), RC_OK);
+                EXPECT_EQ(cnc_pdf_read(other, "A", "B"), RC_OK);
+            });
+        return simulator::Answer{.delay = 1000};
+    });
+    EXPECT_EQ(cnc_pdf_read(h, "A", "B"), RC_OK);
+    second.join();
+    EXPECT_EQ(machine.posted(), "21AA(path 2); " + read + "; 21AA(1, path 2); 21AA(); " +
+                                    "305C(path 2, type 4) <A>,\"B\" 00; 21AA(1)");
 }
 
 TEST(LostDevices, LeaveNothingHeld)
