@@ -31,6 +31,11 @@ i16 release_path(HandleRecord& record)
     return give_back(record, companion(record, RELEASE));
 }
 
+void release_path_after(HandleRecord& record, const Question& job)
+{
+    owe(record, companion(record, RELEASE), &job);
+}
+
 void begin_companion(HandleRecord& record)
 {
     const auto [result, late] = hold_path(record);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "core/handle/path.h"
@@ -21,12 +22,14 @@ struct Debt {
     const HandleRecord* debtor; // null: it has closed
     Question question;          // without its data
     std::vector<std::byte> data;
+    std::optional<KernelRequest> after; // the job that still needs it
 
-    Debt(const HandleRecord& record, const Question& asked)
+    Debt(const HandleRecord& record, const Question& asked, const Question* job = nullptr)
         : node(record.node), path_index(record.path_index), simulator(attached_simulator()), debtor(&record),
           question(asked), data(asked.data.bytes.begin(), asked.data.bytes.end())
     {
         question.data.bytes = {};
+        if (job) after = request_of(*job);
     }
     bool is_same(const Debt& other) const
     {
@@ -86,6 +89,12 @@ bool is_unseen(i16 result)
 void pay(HandleRecord& record, const Debt& debt)
 {
     const PathVisit visit(record, debt.path_index);
+    std::optional<Channel> job;
+    if (debt.after) {
+        const int lane = request_lane(record, *debt.after), kind = debt.after->kind;
+        job.emplace(record, lane, kind, false);
+        if (job->result() != RC_OK || queue_is_taken(record, lane, kind)) return;
+    }
     Question question = debt.question;
     question.data.bytes = debt.data;
     const Channel channel(record, request_lane(record, request_of(question)), question.kind, false);
@@ -106,9 +115,9 @@ i16 give_back(HandleRecord& record, const Question& question)
     return result;
 }
 
-void owe(HandleRecord& record, const Question& question)
+void owe(HandleRecord& record, const Question& question, const Question* after)
 {
-    const Debt debt(record, question);
+    const Debt debt(record, question, after);
     strike(debt);
     with_debts([&](std::vector<Debt>& all) { all.push_back(debt); });
 }

@@ -50,5 +50,6 @@ i16 punch_folder(HandleRecord& record, i16 type, Text folder, Text name, u16 bac
 
 i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, Step step, i16* status);
 void release_held_paths(HandleRecord& record); // that a reader has left who is gone
+void leave_held_paths(HandleRecord& record);   // of a read that goes on without its handle
 
 } // namespace kalep

@@ -198,6 +198,7 @@ i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, St
         const QueueOfRead queue(record, question);
         if (i16 failed = device_transfer(record, question, step, status)) return failed;
         const i16 released = release_other_paths(record);
+        pay_debts(record); // the reader's, if its handle has closed
         if (*status == RC_OK) *status = released;
         return RC_OK;
     }
@@ -213,6 +214,19 @@ void release_held_paths(HandleRecord& record)
 {
     const TransferQueue queue(record, folder_question(record, READ_FOLDER, 0));
     if (queue.result() == RC_OK && !reads_several_files(record)) release_other_paths(record);
+}
+
+void leave_held_paths(HandleRecord& record)
+{
+    const Question read = folder_question(record, READ_FOLDER, 0);
+    const Session& session =
+        record.node_work_area->sessions[request_lane(record, request_of(read))][read.kind];
+    if (session.owner != &record || session.command != READ_FOLDER) return;
+    for (u16 path = 0; path < MAX_PATHS; ++path) {
+        const PathVisit visit(record, path);
+        if (std::exchange(record.node_work_area->folder_reading.holds[path], false))
+            release_path_after(record, read);
+    }
 }
 
 } // namespace kalep

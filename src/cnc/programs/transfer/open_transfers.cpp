@@ -19,6 +19,7 @@ void end_transfers(HandleRecord& record)
 void forget_transfers(HandleRecord& record, Drain drain)
 {
     memcard_forget(record, drain);
+    if (record.node_work_area) leave_held_paths(record);
     forget_from_files(record);
 }
 
