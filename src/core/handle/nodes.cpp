@@ -190,6 +190,7 @@ void close_connection(HandleRecord& record, Drain drain)
     release_node_locks(record, drain);
     forget_transfers(record, drain);
     leave_debts(record);
+    leave_sessions(record);
     if (--node_of(record).open_count == 0) {
         release_all_sessions(record, drain);
         pmc_release_node_work_area(&record);

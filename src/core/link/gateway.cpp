@@ -301,10 +301,44 @@ int request_lane(const HandleRecord& record, const KernelRequest& request)
     return std::min(command_class(request.command), record.lane_count - 1);
 }
 
+namespace
+{
+
+// A file session that has come to its end waits for somebody to tell it so.
+void end_file_session(HandleRecord& record, int lane, int kind)
+{
+    for (int path = 0; path < MAX_PATHS; ++path)
+        if (KernelQueueEntry* entry = queue_entry(record, path, lane, kind);
+            entry && works_on_request(*entry) && answer_waits(*entry))
+            free_entry(record, *entry, Drain::yes);
+}
+
+// Whether a job has the queue that somebody may still collect, of whatever program.
+bool is_shared(HandleRecord& record, int lane, int kind)
+{
+    const Left left = left_in_queue(record.node, lane, kind);
+    if (left == Left::file_session) end_file_session(record, lane, kind);
+    if (left != Left::no && !controller_works(record, lane, kind)) unmark_queue(record.node, lane, kind);
+    if (queue_is_marked(record.node, lane, kind)) return true;
+    Session& session = record.node_work_area->sessions[lane][kind];
+    if (session.state != SESSION_STREAM) session = {}; // another program has taken the job away
+    return false;
+}
+
+} // namespace
+
+bool controller_works(HandleRecord& record, int lane, int kind)
+{
+    for (int path = 0; path < MAX_PATHS; ++path)
+        if (const KernelQueueEntry* entry = queue_entry(record, path, lane, kind);
+            entry && works_on_request(*entry))
+            return true;
+    return false;
+}
+
 bool queue_is_taken(HandleRecord& record, int lane, int kind)
 {
-    if (queue_is_marked(record.node, lane, kind) || record.node_work_area->sessions[lane][kind].owner)
-        return true;
+    if (is_shared(record, lane, kind) || record.node_work_area->sessions[lane][kind].owner) return true;
     const KernelQueueEntry* entry = queue_entry(record, record.path_index, lane, kind);
     return entry && works_on_request(*entry);
 }
@@ -332,7 +366,7 @@ Posting::Posting(HandleRecord& record, KernelRequest& request, std::span<const s
     if (result == RC_OK) result = if_simulator_lives(record, RC_OK); // a successor is not to be asked
     if (result != RC_OK) return;
 
-    const bool shared = queue_is_marked(record.node, lane, request.kind);
+    const bool shared = is_shared(record, lane, request.kind);
     refused_by_stream = !shared && record.node_work_area->sessions[lane][request.kind].owner;
     if (shared || refused_by_stream) {
         record.lane_busy_state = shared ? SESSION_SHARED : SESSION_STREAM;

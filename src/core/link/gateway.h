@@ -32,6 +32,7 @@ int request_lane(const HandleRecord& record, const KernelRequest& request);
 // Whether a session has it or the kernel still works on it, so that requests are refused. For whoever holds
 // its channel.
 bool queue_is_taken(HandleRecord& record, int lane, int kind);
+bool controller_works(HandleRecord& record, int lane, int kind); // for whatever path
 
 // ---- Patience ----------------------------------------------------------------------------------------
 

@@ -16,6 +16,7 @@ constexpr int LANES = MAX_NODES * QUEUE_LANES; // of all nodes
 struct Mark {
     u32 process; // 0: nobody
     u32 simulator;
+    Left left;
 };
 struct Marks {
     Mark queues[LANES][QUEUE_KINDS];
@@ -59,7 +60,7 @@ void clear(u16 node, int lane, int kind)
 bool create_queue_marks()
 {
     *common_map = platform::SharedMemory::create("ZavorKalep1ProcCommonVarMap", COMMON_MAP_BYTES);
-    *marks = platform::SharedMemory::create("ZavorKalepQueueHolders", sizeof(Marks));
+    *marks = platform::SharedMemory::create("ZavorKalepQueueHolders2", sizeof(Marks));
     return common_map->size() >= COMMON_MAP_BYTES && marks->size() >= sizeof(Marks);
 }
 
@@ -73,15 +74,32 @@ void mark_queue(u16 node, int lane, int kind)
 {
     Mark& mark = mark_of(node, lane, kind);
     mark.simulator = attached_simulator();
+    mark.left = Left::no;
     publish(mark.process, platform::process_id());
     if (std::byte* common = common_mark(node, lane, kind)) *common = std::byte{1};
 }
 
-void unmark_queue(u16 node, int lane, int kind)
+bool queue_is_own(u16 node, int lane, int kind)
 {
     const Mark& mark = mark_of(node, lane, kind);
-    if (mark.process == platform::process_id() && mark.simulator == attached_simulator())
+    return mark.process == platform::process_id() && mark.simulator == attached_simulator();
+}
+
+void unmark_queue(u16 node, int lane, int kind)
+{
+    if (queue_is_own(node, lane, kind) || left_in_queue(node, lane, kind) != Left::no)
         clear(node, lane, kind);
+}
+
+void leave_queue(u16 node, int lane, int kind, Left what)
+{
+    if (queue_is_own(node, lane, kind)) publish(mark_of(node, lane, kind).left, what);
+}
+
+Left left_in_queue(u16 node, int lane, int kind)
+{
+    const Mark& mark = mark_of(node, lane, kind);
+    return watched(mark.process) ? watched(mark.left) : Left::no;
 }
 
 bool queue_is_marked(u16 node, int lane, int kind)

@@ -20,9 +20,9 @@ Session& session_of(const HandleRecord& record, const KernelRequest& request)
     return record.node_work_area->sessions[request_lane(record, request)][request.kind];
 }
 
-void share_queue(HandleRecord& record, const KernelRequest& request)
+void share_queue(HandleRecord& record, const KernelRequest& request, u8 state)
 {
-    session_of(record, request) = {&record, request.command, record.path_index, SESSION_SHARED};
+    session_of(record, request) = {&record, request.command, record.path_index, state};
     mark_queue(record.node, request_lane(record, request), request.kind);
 }
 
@@ -36,15 +36,20 @@ void free_queue(HandleRecord& record, int lane, int kind)
 template <typename Work>
 i16 with_shared_session(HandleRecord& record, KernelRequest& request, Work work)
 {
-    const Session& session = session_of(record, request);
-    const auto exists = [&] {
-        return session.owner && session.state == SESSION_SHARED && session.command == request.command;
+    Session& session = session_of(record, request);
+    const int lane = request_lane(record, request);
+    const auto exists = [&] { // another program may have taken away a job that was left
+        return session.owner && session.state != SESSION_STREAM && session.command == request.command &&
+               queue_is_own(record.node, lane, request.kind);
     };
     if (!exists()) return RC_NOT_AVAILABLE;
-    const int lane = request_lane(record, request);
     const Channel channel(record, lane, request.kind, false);
     if (channel.result() != RC_OK) return channel.result();
-    if (!exists()) return RC_NOT_AVAILABLE; // another handle was faster
+    if (!exists()) return RC_NOT_AVAILABLE;                           // another handle was faster
+    if (left_in_queue(record.node, lane, request.kind) != Left::no) { // it is this one's from now on
+        session.owner = &record;
+        mark_queue(record.node, lane, request.kind);
+    }
     clear_answer(record, request);
     return if_simulator_lives(record, work(*queue_entry(record, session.path_index, lane, request.kind)));
 }
@@ -67,7 +72,7 @@ i16 kernel_request_async_start(HandleRecord& record, const Question& question, O
         read_answer(*posting.entry, request, answer);
         return if_simulator_lives(record, request_status_to_result(record, request));
     }
-    share_queue(record, request);
+    share_queue(record, request, SESSION_SHARED);
     return RC_OK;
 }
 
@@ -246,7 +251,7 @@ i16 file_session_start(HandleRecord& record, const Question& question)
     KernelRequest request = request_of(question);
     request.flags &= ~SESSION_BIT;
     const Posting posting(record, request, question.data.bytes, false);
-    if (posting.result == RC_OK) share_queue(record, request);
+    if (posting.result == RC_OK) share_queue(record, request, SESSION_FILES);
     return posting.result;
 }
 
@@ -292,6 +297,17 @@ i16 file_session_end(HandleRecord& record, const Question& job, Output answer, R
 }
 
 // ---- The end of a node -------------------------------------------------------------------------------
+
+void leave_sessions(HandleRecord& record)
+{
+    for (int lane = 0; lane < QUEUE_LANES; ++lane)
+        for (int kind = 0; kind < QUEUE_KINDS; ++kind) {
+            const Session& session = record.node_work_area->sessions[lane][kind];
+            if (session.owner == &record && session.state != SESSION_STREAM)
+                leave_queue(record.node, lane, kind,
+                            session.state == SESSION_FILES ? Left::file_session : Left::request);
+        }
+}
 
 void release_all_sessions(HandleRecord& record, Drain drain)
 {

@@ -17,11 +17,12 @@ struct Session {
     HandleRecord* owner; // null: free
     u16 command;
     u16 path_index; // of the request
-    u8 state;       // SESSION_STREAM or SESSION_SHARED
+    u8 state;       // how it is used
 };
 enum : u8 {
     SESSION_STREAM = 0, // only its owner uses it, and keeps the channel from start to end
-    SESSION_SHARED = 1, // asynchronous request or file session: any handle of the node collects it
+    SESSION_SHARED = 1, // asynchronous request: any handle of the node collects it
+    SESSION_FILES = 2,  // file session: so it is, too
 };
 
 using SessionOwnerTable = Session[QUEUE_LANES][QUEUE_KINDS];
@@ -69,6 +70,9 @@ i16 file_session_restart(HandleRecord& record, const Question& job);
 i16 file_session_end(HandleRecord& record, const Question& job, Output answer, Reply& reply);
 
 // ---- The end of a node -------------------------------------------------------------------------------
+
+// A handle closes: nobody may collect what it has started.
+void leave_sessions(HandleRecord& record);
 
 void release_all_sessions(HandleRecord& record, Drain drain); // that nobody collected
 

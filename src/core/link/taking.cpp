@@ -93,7 +93,7 @@ void pay(HandleRecord& record, const Debt& debt)
     if (debt.after) {
         const int lane = request_lane(record, *debt.after), kind = debt.after->kind;
         job.emplace(record, lane, kind, false);
-        if (job->result() != RC_OK || queue_is_taken(record, lane, kind)) return;
+        if (job->result() != RC_OK || controller_works(record, lane, kind)) return;
     }
     Question question = debt.question;
     question.data.bytes = debt.data;

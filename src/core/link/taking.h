@@ -30,7 +30,7 @@ Taking take(HandleRecord& record, Send send)
 // Tries for some seconds, and owes what the controller has not seen by then: RC_BUSY or RC_TIMEOUT.
 i16 give_back(HandleRecord& record, const Question& question);
 
-// `after`: a job that still needs it. It is given back once the job has left its queue.
+// `after`: a job that still needs it. It is given back once the controller has done with that.
 void owe(HandleRecord& record, const Question& question, const Question* after = nullptr);
 bool owes(const HandleRecord& record); // something that this handle was to give back
 void pay_debts(HandleRecord& record);  // as far as the controller listens; leaves the caller's details alone

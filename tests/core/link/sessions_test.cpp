@@ -5,10 +5,13 @@
 #include <thread>
 
 #include "core/link/gateway.h"
+#include "core/link/queue_marks.h"
 #include "core/link/stream.h"
 #include "core/node_work_area.h"
 #include "support/channels.h"
 #include "support/machine.h"
+#include "support/part.h"
+#include "support/service.h"
 #include "support/system.h"
 
 namespace kalep
@@ -557,6 +560,77 @@ TEST(FileSessions, HandOutAnswersWhileTheyRun)
         EXPECT_EQ(file_session_end(record, job, progress, reply), RC_NOT_AVAILABLE);
     }
 }
+
+// ---- Jobs that are left ------------------------------------------------------------------------------
+
+i16 start_and_close(const Question& job)
+{
+    u16 starter;
+    if (i16 failed = cnc_allclibhndl2(0, &starter)) return failed;
+    HandleRecord& record = *get_handle_record(starter);
+    const i16 started =
+        job.command == COPY ? file_session_start(record, job) : kernel_request_async_start(record, job);
+    EXPECT_EQ(cnc_freelibhndl(starter), RC_OK);
+    return started;
+}
+
+TEST(LeftJobs, FreeTheirQueueForWhoeverNeedsIt)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    for (const u16 command : {OTHER_JOB, u16{0x3087}}) machine.controller.answer(command, {});
+    machine.controller.answer(JOB, {.delay = 30'000});
+    machine.controller.answer(COPY, {.silent = true});
+    i16 result;
+
+    // While the controller works on it, the queue is taken.
+    ASSERT_EQ(start_and_close(question(JOB)), RC_OK);
+    machine.controller.serve();
+    EXPECT_EQ(send(record, OTHER_JOB), RC_BUSY);
+    platform::sleep(30'000);
+    EXPECT_EQ(send(record, OTHER_JOB), RC_OK);
+    EXPECT_EQ(end_job(record, result), RC_NOT_AVAILABLE);
+
+    // A copy that has come to its end waits for somebody to tell it so.
+    const Question copy{.command = COPY, .kind = 3};
+    ASSERT_EQ(start_and_close(copy), RC_OK);
+    machine.controller.serve();
+    EXPECT_EQ(send(record, 0x3087, 3), RC_BUSY);
+    entry_of(record, 0, 3).answer_byte = 0x20;
+    EXPECT_EQ(send(record, 0x3087, 3), RC_OK);
+
+    // Whoever asks for it has it from then on.
+    ASSERT_EQ(start_and_close(question(JOB)), RC_OK);
+    machine.controller.serve();
+    EXPECT_EQ(end_job(record, result), RC_BUSY);
+    platform::sleep(30'000);
+    EXPECT_EQ(send(record, OTHER_JOB), RC_BUSY);
+    EXPECT_EQ(end_job(record, result), RC_OK);
+}
+
+const test::Part leaver("leave a job", [](const std::string&) {
+    u16 kept;
+    if (cnc_allclibhndl2(0, &kept) != RC_OK || start_and_close(question(JOB)) != RC_OK) return 1;
+    while (queue_is_marked(0, 2, 1)) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    HandleRecord& record = *get_handle_record(kept);
+    i16 result;
+    return end_job(record, result) == RC_NOT_AVAILABLE && send(record, OTHER_JOB) == RC_OK ? 0 : 2;
+});
+
+TEST(LeftJobs, AreTakenAwayByOtherPrograms)
+{
+    test::Service service;
+    for (const u16 command : {JOB, OTHER_JOB}) service.controller.answer(command, {});
+    u16 handle;
+    ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+    test::Child program(test::own_program(), {"leave a job", ""});
+    ASSERT_TRUE(test::comes_true([] { return left_in_queue(0, 2, 1) != Left::no; }));
+    EXPECT_TRUE(test::comes_true([&] { return send(*get_handle_record(handle), OTHER_JOB) == RC_OK; }));
+    EXPECT_EQ(program.wait(), 0);
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+}
+
+// ---- File sessions that end --------------------------------------------------------------------------
 
 TEST(FileSessions, TellThatTheKernelRefusedThem)
 {
