@@ -19,7 +19,10 @@
 
 /* Opens a handle for a node, 0 to 127. The variable is written only on RC_OK. RC_NO_SHARED_MEMORY: no
  * simulator runs for the node; RC_SIMULATOR_GONE says so, too, while other handles remain from the last one.
- * RC_BAD_HANDLE: the process has 1024 handles already. */
+ * RC_BAD_HANDLE: the process has 1024 handles already.
+ *
+ * The first handle of a node learns what the controller has. What it is too busy to tell counts as missing,
+ * mostly RC_NO_OPTION, for all handles of the process until another one is opened and learns it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl2(int32_t node, uint16_t* handle);
 
 /* The same for node 0. */

@@ -294,6 +294,12 @@ struct Check3dRing {
     u32 place;          // of the first slot in the common memory
 };
 
+// What the connect asked and nobody answered: a bit for each row of the tables in handle/configuration.cpp.
+struct MissingFacts {
+    u64 of_node;
+    u64 of_paths[MAX_PATHS];
+};
+
 struct NodeWorkArea {
     SystemWords system;
     PathSystemRow path_rows[MAX_PATHS];
@@ -311,6 +317,7 @@ struct NodeWorkArea {
     char last_copied[256]; // the file that a copy or move has told last (cnc/programs/file_sessions.cpp)
     NodeConfig config;
     PathBlock paths[MAX_PATHS];
+    MissingFacts missing;
     FolderReading folder_reading;
     Sampling sampling;
     Check3dRing check3d;

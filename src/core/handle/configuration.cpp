@@ -1,14 +1,20 @@
 // Which optional functions and table sizes a controller has: asked once, at the connect. Each row of the
 // tables below loads one fact, in the order in which the controller is asked; what cannot be had stays 0.
+//
+// Busy is no "no" here either. A fact that nobody tells stays missing and counts as "none" for now; its row
+// is loaded again, for a while by the connect, and once by each new handle of the node.
 #include <algorithm>
 #include <array>
+#include <atomic>
 
 #include "core/handle/connect.h"
 #include "core/handle/diagnoses.h"
 #include "core/handle/node_info.h"
+#include "core/handle/nodes.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
 #include "core/link/ask.h"
+#include "core/link/gateway.h"
 #include "core/tables/command_buffer.h"
 #include "core/tables/diagnosis_tables.h"
 #include "core/tables/node_tables.h"
@@ -24,17 +30,36 @@ namespace kalep
 namespace
 {
 
-struct Row {
-    i16 (*load)(HandleRecord& record); // only RC_OK, or RC_UNKNOWN when the controller cannot be used without
-    bool asked = false;                // by a request: skipped when the node information map knows the answer
+enum Source : u8 {
+    OWN,     // each process loads it for itself
+    ASKED,   // a request whose answer the node information map keeps: skipped when that is valid
+    DERIVED, // also what rows before it were answered: loaded again after them
 };
-constexpr bool ASKED = true;
 
-i16 load_rows(HandleRecord& record, std::span<const Row> rows, bool known)
+struct Row {
+    // RC_OK: the fact is known. RC_UNKNOWN: the controller cannot be used without it. Else nobody answered.
+    i16 (*load)(HandleRecord& record);
+    Source source = OWN;
+};
+
+constexpr u64 rows_from(std::span<const Row> rows, Source source)
 {
-    for (const Row& row : rows)
-        if (!row.asked || !known)
-            if (i16 failed = row.load(record)) return failed;
+    u64 bits = 0;
+    for (std::size_t row = 0; row < rows.size(); ++row) bits |= u64{rows[row].source == source} << row;
+    return bits;
+}
+
+// Loads the rows whose bits are set, and clears those that are known now.
+i16 load_rows(HandleRecord& record, std::span<const Row> rows, u64& missing)
+{
+    if (missing) missing |= rows_from(rows, DERIVED);
+    for (std::size_t row = 0; row < rows.size(); ++row) {
+        const u64 bit = u64{1} << row;
+        if (!(missing & bit)) continue;
+        const i16 result = rows[row].load(record);
+        if (result == RC_OK) missing &= ~bit;
+        if (result == RC_UNKNOWN || result == RC_TIMEOUT) return result;
+    }
     return RC_OK;
 }
 
@@ -56,6 +81,20 @@ template <typename T>
 T& place(HandleRecord& record, T PathAnswers::*field)
 {
     return nwa_path_block(record).answers.*field;
+}
+
+// Other handles may read a fact while it is loaded late. What tells them that there is something is written
+// last, and nothing is cleared first.
+template <typename T>
+void reveal(T& field, std::type_identity_t<T> value)
+{
+    std::atomic_ref(field).store(value, std::memory_order_release);
+}
+
+// What a row says of its question: a refusal is an answer, too.
+i16 unless_missing(const Reply& reply)
+{
+    return reply == RC_BUSY || reply == RC_TIMEOUT ? reply.result : i16{RC_OK};
 }
 
 // ---- Parameters and diagnoses ------------------------------------------------------------------------
@@ -85,8 +124,10 @@ i16 byte_of(HandleRecord& record)
 template <auto field, u32 number>
 i16 diagnosis_of(HandleRecord& record)
 {
-    place(record, field) = read_diagnosis(record, number);
-    return RC_OK;
+    i32 value;
+    const Reply reply = read_diagnosis(record, number, value);
+    place(record, field) = static_cast<u8>(value);
+    return unless_missing(reply);
 }
 
 // ---- Requests ----------------------------------------------------------------------------------------
@@ -96,9 +137,9 @@ template <auto field, u16 command>
 i16 answer_of(HandleRecord& record)
 {
     u32 answer = 0;
-    ask(record, {.command = command}, answer);
+    const Reply reply = ask(record, {.command = command}, answer);
     place(record, field) = answer;
-    return RC_OK;
+    return unless_missing(reply);
 }
 
 // ---- The node ----------------------------------------------------------------------------------------
@@ -111,15 +152,15 @@ i16 ask_channel_pairs(HandleRecord& record)
             u16 first, second;
         } pairs[8];
     } answer{};
+    const Reply reply = ask(record, {.command = 0x1067, .type = DATA_BYTES}, answer);
+    const u16 count = std::min<u16>(answer.count, std::size(answer.pairs));
     ChannelPairs& pairs = record.node_work_area->config.channel_pairs;
-    pairs = {};
-    if (ask(record, {.command = 0x1067, .type = DATA_BYTES}, answer) != RC_OK) return RC_OK;
-    pairs.count = std::min<u16>(answer.count, std::size(answer.pairs));
-    for (int i = 0; i < pairs.count; ++i) {
+    for (int i = 0; i < count; ++i) {
         pairs.first[i] = answer.pairs[i].first;
         pairs.second[i] = answer.pairs[i].second;
     }
-    return RC_OK;
+    reveal(pairs.count, count);
+    return unless_missing(reply);
 }
 
 i16 load_param_statistics(HandleRecord& record)
@@ -197,9 +238,10 @@ i16 load_transfer_mode(HandleRecord& record)
 i16 ask_capability_bits(HandleRecord& record)
 {
     u32 answer = 0;
-    ask(record, {.command = 0x0074, .type = DATA_WORDS}, answer);
-    record.node_work_area->config.capability_bits = answer & 0xFF007FF7;
-    return RC_OK;
+    const Reply reply = ask(record, {.command = 0x0074, .type = DATA_WORDS}, answer);
+    // Another handle may add bits at the same time (cnc_chkversion).
+    std::atomic_ref(record.node_work_area->config.capability_bits).fetch_or(answer & 0xFF007FF7);
+    return unless_missing(reply);
 }
 
 i16 load_combined_flags(HandleRecord& record)
@@ -230,9 +272,7 @@ i16 apply_feature_13104(HandleRecord& record)
 
 i16 ask_2218(HandleRecord& record)
 {
-    u16(&answer)[3] = record.node_work_area->config.answer_2218;
-    std::ranges::fill(answer, 0);
-    ask(record, {.command = 0x2218, .kind = 1}, std::span(answer));
+    ask(record, {.command = 0x2218, .kind = 1}, std::span(record.node_work_area->config.answer_2218));
     return RC_OK;
 }
 
@@ -252,9 +292,9 @@ i16 load_config_words(HandleRecord& record)
 i16 read_param_lock(HandleRecord& record)
 {
     i16 locked = 0;
-    ask(record, {.command = 0x1128}, locked);
+    const Reply reply = ask(record, {.command = 0x1128}, locked);
     record.node_work_area->config.param_lock = locked > 0;
-    return RC_OK;
+    return unless_missing(reply);
 }
 
 constexpr Row NODE_ROWS[] = {
@@ -281,7 +321,7 @@ constexpr Row NODE_ROWS[] = {
     {bit_of<&NodeConfig::feature_14_30, 9916, 7>},
     {bit_of<&NodeConfig::flag_11368, 11368, 3>},
     {bit_of<&NodeConfig::flag_11356, 11356, 5>},
-    {apply_feature_13104},
+    {apply_feature_13104, DERIVED},
     {ask_2218, ASKED},
     {load_bg_macro_enabled},
     {bit_of<&NodeConfig::flag_11375, 11375, 6>},
@@ -305,15 +345,16 @@ i16 ask_tool_offsets(HandleRecord& record)
 {
     PathAnswers& answers = nwa_path_block(record).answers;
     u32 answer[6] = {};
-    ask(record, {.command = 0x0012}, std::span(answer));
-    answers.tofs_compound = answer[0] == COMPOUND_TOOL_OFFSETS;
-    answers.tofs_type_word = answers.tofs_compound ? 4 : static_cast<u16>(answer[0]);
-    answers.tofs_count = answer[1];
+    const Reply reply = ask(record, {.command = 0x0012}, std::span(answer));
+    const bool compound = answer[0] == COMPOUND_TOOL_OFFSETS;
+    answers.tofs_compound = compound;
+    answers.tofs_type_word = compound ? 4 : static_cast<u16>(answer[0]);
     answers.tofs_flag_a = answer[2] == 2;
     answers.tofs_flag_b = answer[3] != 0;
     answers.tofs_flag_c = answer[4] != 0;
     answers.tofs_flag_d = answer[5] != 0;
-    return RC_OK;
+    reveal(answers.tofs_count, answer[1]);
+    return unless_missing(reply);
 }
 
 i16 load_tool_offset_layout(HandleRecord& record)
@@ -326,22 +367,27 @@ i16 load_tool_offset_layout(HandleRecord& record)
 i16 ask_tool_offset_flag_e(HandleRecord& record)
 {
     u32 answer = 0;
-    ask(record, {.command = 0x0070}, answer);
+    const Reply reply = ask(record, {.command = 0x0070}, answer);
     nwa_path_block(record).answers.tofs_flag_e = answer != 0;
-    return RC_OK;
+    return unless_missing(reply);
 }
 
 i16 ask_macro_range(HandleRecord& record)
 {
     PathAnswers& answers = nwa_path_block(record).answers;
     u32 range[2] = {};
-    ask(record, {.command = 0x0016}, std::span(range));
+    const Reply reply = ask(record, {.command = 0x0016}, std::span(range));
     answers.macro_local_first = range[0];
-    answers.macro_local_last = range[1];
+    reveal(answers.macro_local_last, range[1]);
+    return unless_missing(reply);
+}
+
+i16 ask_macro_code(HandleRecord& record)
+{
     u32 code = 0xFFFF;
-    ask(record, {.command = 0x0017}, code);
-    answers.macro_code = static_cast<u16>(code);
-    return RC_OK;
+    const Reply reply = ask(record, {.command = 0x0017}, code);
+    nwa_path_block(record).answers.macro_code = static_cast<u16>(code);
+    return unless_missing(reply);
 }
 
 i16 load_macro_name_table(HandleRecord& record)
@@ -353,7 +399,8 @@ i16 load_macro_name_table(HandleRecord& record)
 i16 ask_1035(HandleRecord& record)
 {
     PathAnswers& answers = nwa_path_block(record).answers;
-    if (ask(record, {.command = 0x1035}, std::span(answers.answer_1035)) != RC_OK) return RC_OK;
+    const Reply reply = ask(record, {.command = 0x1035}, std::span(answers.answer_1035));
+    if (reply != RC_OK) return unless_missing(reply);
     answers.max_1035_a = 999;
     answers.max_1035_b = 99999999;
     return RC_OK;
@@ -367,11 +414,18 @@ i16 load_operator_panel(HandleRecord& record)
     return RC_OK;
 }
 
+// The path can change between mill and lathe. Learned late, this makes the next reader renew the cache.
+i16 load_change_of_kind(HandleRecord& record)
+{
+    PathBlock& block = nwa_path_block(record);
+    block.cmd_cache.enabled = param_bit(record, 9820, 6) && block.answers.tofs_compound;
+    return RC_OK;
+}
+
 i16 load_command_cache(HandleRecord& record)
 {
     PathBlock& block = nwa_path_block(record);
     CmdCache& cache = block.cmd_cache;
-    cache.enabled = param_bit(record, 9820, 6) && block.answers.tofs_compound;
     if (cache.enabled) read_path_mt_kind(record, record.path_index, cache.kind);
     block.on_value.kind = cache.kind;
     const bool read = read_cmd_buffer_items(record, record.path_index, cache.items, cache.count) == 0 &&
@@ -390,23 +444,25 @@ bool read_pmacro_kind_flag(HandleRecord& record, int kind)
     return read_flags(record, record.path_index, flags) == 0 && flags.by_kind_from_last[2 - kind] != 0;
 }
 
-bool pmacro_variable_exists(HandleRecord& record, int kind, u32 number)
+// Succeeds when the variable exists.
+Reply ask_pmacro_variable(HandleRecord& record, int kind, u32 number)
 {
-    return ask(record, {.command = 0x108A, .arg1 = number, .arg2 = number, .arg3 = kind, .flags = 0x80}) ==
-           RC_OK;
+    return ask(record, {.command = 0x108A, .arg1 = number, .arg2 = number, .arg3 = kind, .flags = 0x80});
 }
 
-i16 ask_pmacro_kinds(HandleRecord& record)
+template <int kind>
+i16 ask_pmacro_kind(HandleRecord& record)
 {
+    if (!read_pmacro_kind_flag(record, kind)) return RC_OK;
+    const Reply first = ask_pmacro_variable(record, kind, 1);
+    if (first != RC_OK) return unless_missing(first);
+    const Reply last = ask_pmacro_variable(record, kind, 999);
     PathAnswers& answers = nwa_path_block(record).answers;
-    for (int kind = 0; kind < 3; ++kind) {
-        if (!read_pmacro_kind_flag(record, kind) || !pmacro_variable_exists(record, kind, 1)) continue;
-        answers.pmacro_kind_present[kind] = 1;
-        answers.pmacro_local_count[kind] = 33;
-        answers.pmacro_common1_count[kind] = 100;
-        answers.pmacro_common5_count[kind] = pmacro_variable_exists(record, kind, 999) ? 500 : 50;
-    }
-    return RC_OK;
+    answers.pmacro_local_count[kind] = 33;
+    answers.pmacro_common1_count[kind] = 100;
+    answers.pmacro_common5_count[kind] = last == RC_OK ? 500 : 50;
+    reveal(answers.pmacro_kind_present[kind], 1);
+    return unless_missing(last);
 }
 
 i16 read_pmacro_block_info(HandleRecord& record)
@@ -441,10 +497,11 @@ i16 ask_real_time_macros(HandleRecord& record)
 {
     PathAnswers& answers = nwa_path_block(record).answers;
     u32 answer[3] = {};
-    answers.rtm_present = ask(record, {.command = 0x0069}, std::span(answer)) == RC_OK;
+    const Reply reply = ask(record, {.command = 0x0069}, std::span(answer));
     answers.rtm_vars_count = answer[1];
     answers.rtm_var_count = answer[2];
-    return RC_OK;
+    reveal(answers.rtm_present, reply == RC_OK);
+    return unless_missing(reply);
 }
 
 i16 load_message_types(HandleRecord& record)
@@ -458,10 +515,10 @@ i16 load_message_types(HandleRecord& record)
 i16 ask_message_types(HandleRecord& record)
 {
     u32 rows[17][4] = {};
-    ask(record, {.command = 0x0038}, rows);
+    const Reply reply = ask(record, {.command = 0x0038}, rows);
     nwa_path_block(record).answers.opmsg_types_present = rows[0][0] != 0;
     nwa_path_block(record).answers.opmsg_type4_present = rows[4][0] != 0;
-    return RC_OK;
+    return unless_missing(reply);
 }
 
 i16 load_axis_mask_1006(HandleRecord& record)
@@ -502,14 +559,24 @@ i16 load_axis_parameters(HandleRecord& record)
 i16 load_laser_unit(HandleRecord& record)
 {
     PathBlock& block = nwa_path_block(record);
-    block.laser_unit_index = static_cast<u16>(read_diagnosis(record, 2548) - 1);
-    block.laser_pierce_limit = !param_bit(record, 29900, 0) && read_diagnosis(record, 908) > 0;
+    i32 number;
+    const Reply reply = read_diagnosis(record, 2548, number);
+    const u16 unit = static_cast<u16>(number - 1);
     u8 flags[2] = {};
-    if (block.laser_unit_index != LASER_UNIT_NONE)
-        read_laser_unit_flags(record, block.laser_unit_index, flags);
+    if (unit != LASER_UNIT_NONE) read_laser_unit_flags(record, unit, flags);
     block.laser_unit_ext1 = flags[0] == 1;
     block.laser_unit_ext2 = flags[1] == 1;
-    return RC_OK;
+    reveal(block.laser_unit_index, unit);
+    return unless_missing(reply);
+}
+
+i16 load_laser_pierce_limit(HandleRecord& record)
+{
+    if (param_bit(record, 29900, 0)) return RC_OK;
+    i32 limit;
+    const Reply reply = read_diagnosis(record, 908, limit);
+    nwa_path_block(record).laser_pierce_limit = limit > 0;
+    return unless_missing(reply);
 }
 
 i16 load_path_combined_flags(HandleRecord& record)
@@ -526,8 +593,9 @@ i16 load_path_combined_flags(HandleRecord& record)
 i16 ask_item_table(HandleRecord& record)
 {
     PathAnswers& answers = nwa_path_block(record).answers;
-    answers.item_table_present = ask(record, {.command = 0x1133}, answers.item_table_size) == RC_OK;
-    return RC_OK;
+    const Reply reply = ask(record, {.command = 0x1133}, answers.item_table_size);
+    reveal(answers.item_table_present, reply == RC_OK);
+    return unless_missing(reply);
 }
 
 constexpr Row PATH_ROWS[] = {
@@ -537,13 +605,17 @@ constexpr Row PATH_ROWS[] = {
     {answer_of<&PathAnswers::zofs_count, 0x0013>, ASKED},
     {answer_of<&PathAnswers::zofs_ext_count, 0x0014>, ASKED},
     {ask_macro_range, ASKED},
+    {ask_macro_code, ASKED},
     {load_macro_name_table},
     {ask_1035, ASKED},
     {load_operator_panel},
+    {load_change_of_kind, DERIVED},
     {load_command_cache},
     {answer_of<&PathAnswers::intchk_count, 0x005B>, ASKED},
     {bit_of<&PathBlock::o8_programs, 11317, 0>},
-    {ask_pmacro_kinds, ASKED},
+    {ask_pmacro_kind<0>, ASKED},
+    {ask_pmacro_kind<1>, ASKED},
+    {ask_pmacro_kind<2>, ASKED},
     {read_pmacro_block_info},
     {ask_real_time_macros, ASKED},
     {read_pmacro_word_info},
@@ -567,6 +639,7 @@ constexpr Row PATH_ROWS[] = {
     {bit_of<&PathBlock::laser_trend_enabled, 9961, 6>},
     {load_axis_parameters},
     {load_laser_unit},
+    {load_laser_pierce_limit},
     {load_path_combined_flags},
     {diagnosis_of<&PathBlock::laser_trend_ready, 8774>},
     {diagnosis_of<&PathBlock::diag8777_byte, 8777>},
@@ -579,21 +652,78 @@ constexpr Row PATH_ROWS[] = {
     {ask_item_table, ASKED},
 };
 
+static_assert(std::size(NODE_ROWS) < 64 && std::size(PATH_ROWS) < 64);
+
+// ---- The node and its paths --------------------------------------------------------------------------
+
+constexpr u64 rows_to_load(std::span<const Row> rows, bool map_is_valid)
+{
+    const u64 all = (u64{1} << rows.size()) - 1;
+    return map_is_valid ? all & ~rows_from(rows, ASKED) : all;
+}
+
+// Whether one of these rows is missing.
+bool lacks(const HandleRecord& record, u64 node_rows, u64 path_rows)
+{
+    const MissingFacts& missing = record.node_work_area->missing;
+    return missing.of_node & node_rows ||
+           std::ranges::any_of(missing.of_paths, [&](u64 rows) { return rows & path_rows; });
+}
+
+bool lacks_facts(const HandleRecord& record)
+{
+    return lacks(record, ~u64{}, ~u64{});
+}
+
+i16 load_missing(HandleRecord& record)
+{
+    NodeWorkArea& node = *record.node_work_area;
+    i16 result = load_rows(record, NODE_ROWS, node.missing.of_node);
+    for (u16 path = 0; result == RC_OK && path < node.system.path_count; ++path) {
+        const PathVisit visit(record, path);
+        result = load_rows(record, PATH_ROWS, node.missing.of_paths[path]);
+    }
+    return result;
+}
+
 } // namespace
 
 i16 configure_paths(HandleRecord& record)
 {
-    record.node_ready = false;
-    i16 result = load_rows(record, NODE_ROWS, restore_node_info(record));
-
-    const u16 paths = record.node_work_area->system.path_count;
-    for (u16 path = 0; result == RC_OK && path < paths; ++path) {
+    NodeWorkArea& node = *record.node_work_area;
+    node.missing.of_node = rows_to_load(NODE_ROWS, restore_node_info(record));
+    for (u16 path = 0; path < node.system.path_count; ++path) {
         const PathVisit visit(record, path);
-        nwa_path_block(record) = {};
-        result = load_rows(record, PATH_ROWS, restore_path_info(record));
+        node.missing.of_paths[path] = rows_to_load(PATH_ROWS, restore_path_info(record));
     }
+
+    record.node_ready = false;
+    i16 result = load_missing(record);
+    Patience patience = Patience::up_to(record, BUSY_PATIENCE);
+    while (result == RC_OK && lacks_facts(record) && patience.sleep() == RC_OK) result = load_missing(record);
     record.node_ready = true;
     return result;
+}
+
+void ask_again(HandleRecord& record)
+{
+    if (!lacks_facts(record)) return;
+    // The library lock is held. Whoever has a channel may be waiting for it, and a controller that hangs must
+    // not keep everybody waiting.
+    const auto load = [](void* context) {
+        HandleRecord& record = *static_cast<HandleRecord*>(context);
+        const Channel lane0(record, 0, 0, false), lane1(record, 1, 0, false);
+        if (lane0.result() == RC_OK && lane1.result() == RC_OK) load_missing(record);
+    };
+    const LibraryOptions options = record.options;
+    record.options[LIBOPT_REQUEST_TIMING] = record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    if (!platform::guarded(load, &record)) release_node_locks(record, Drain::yes);
+    record.options = options;
+}
+
+bool lacks_shared_facts(const HandleRecord& record)
+{
+    return lacks(record, rows_from(NODE_ROWS, ASKED), rows_from(PATH_ROWS, ASKED));
 }
 
 } // namespace kalep

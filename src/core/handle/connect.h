@@ -18,4 +18,10 @@ void load_queue_tables(HandleRecord& record);
 // Asks for the optional functions and table sizes of the node and its paths (configuration.cpp).
 i16 configure_paths(HandleRecord& record); // RC_OK or RC_UNKNOWN
 
+// Another handle of an open node asks once more for what nobody answered so far.
+void ask_again(HandleRecord& record);
+
+// Whether something is missing that the node information map would tell others.
+bool lacks_shared_facts(const HandleRecord& record);
+
 } // namespace kalep

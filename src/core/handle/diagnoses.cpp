@@ -13,48 +13,50 @@ namespace
 {
 
 template <typename Pair>
-i16 ask_for_values(HandleRecord& record, std::span<const WantedValue<Pair>> wanted, DataType type)
+Reply ask_for_values(HandleRecord& record, std::span<const WantedValue<Pair>> wanted, DataType type)
 {
     struct Entry {
         Pair value;
         u32 number, element;
     } entries[MAX_WANTED_DIAGNOSES];
-    if (wanted.size() > MAX_WANTED_DIAGNOSES) return RC_LENGTH;
+    if (wanted.size() > MAX_WANTED_DIAGNOSES) return {RC_LENGTH};
     const auto used = std::span(entries).first(wanted.size());
     for (u32 i = 0; i < used.size(); ++i) used[i] = {{}, wanted[i].number, wanted[i].element};
 
     const bool alternative = record.options[LIBOPT_ALT_AXIS_MODE];
     const Question question{.command = 0x1039, .arg1 = alternative, .data = used, .type = type};
-    if (i16 failed = ask(record, question, used)) return failed;
+    const Reply reply = ask(record, question, used);
+    if (reply != RC_OK) return reply;
     for (u32 i = 0; i < used.size(); ++i)
         *wanted[i].value = {used[i].value.value, std::max(used[i].value.decimals, 0)};
-    return RC_OK;
+    return reply;
 }
 
 } // namespace
 
-i16 read_diag_values_by_request(HandleRecord& record, std::span<const WantedDiagnosis> wanted)
+Reply read_diag_values_by_request(HandleRecord& record, std::span<const WantedDiagnosis> wanted)
 {
     return ask_for_values(record, wanted, DATA_QUADS);
 }
 
-i16 read_diag_values_by_request(HandleRecord& record, std::span<const WantedDiagnosis64> wanted)
+Reply read_diag_values_by_request(HandleRecord& record, std::span<const WantedDiagnosis64> wanted)
 {
     return ask_for_values(record, wanted, DATA_MONITORS);
 }
 
-i32 read_diagnosis(HandleRecord& record, u32 number)
+Reply read_diagnosis(HandleRecord& record, u32 number, i32& value)
 {
+    value = 0;
     DiagDescriptor found;
     if (find_diag_row_hint(record, number, found.row) != 0 ||
         find_diag_descriptor(record, number, found.row, found) != 0 ||
         found.number != static_cast<i32>(number))
-        return 0;
+        return {RC_OK};
     u32 element = 0;
     switch (found.axis_kind) {
     case PARAM_PER_AXIS:
     case PARAM_PER_SPINDLE:
-        return 0;
+        return {RC_OK};
     case PARAM_PER_PATH:
         element = record.path_index;
         break;
@@ -62,10 +64,11 @@ i32 read_diagnosis(HandleRecord& record, u32 number)
         read_path_group_index(record, record.path_index, element);
         break;
     }
-    ValuePair value{};
-    const WantedDiagnosis wanted{&value, number, element};
-    read_diag_values_by_request(record, std::span(&wanted, 1));
-    return value.value;
+    ValuePair pair{};
+    const WantedDiagnosis wanted{&pair, number, element};
+    const Reply reply = read_diag_values_by_request(record, std::span(&wanted, 1));
+    value = pair.value;
+    return reply;
 }
 
 } // namespace kalep

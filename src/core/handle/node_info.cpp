@@ -166,7 +166,7 @@ NodeInfoFill::NodeInfoFill(u16 node)
 
 void NodeInfoFill::finish(HandleRecord& record, i16 result)
 {
-    if (!fills_ || result != RC_OK) return;
+    if (!fills_ || result != RC_OK || lacks_shared_facts(record)) return;
     NodeInfoMap& map = *map_of(record.node);
     save(*record.node_work_area, map);
     map.valid = 1;

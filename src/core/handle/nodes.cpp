@@ -111,7 +111,10 @@ i16 join_node(HandleRecord& record)
 {
     record.node_work_area = node_of(record).work_area;
     pmc_initialize_handle_work_area(&record);
-    if (!record.first_connection) return RC_OK;
+    if (!record.first_connection) {
+        ask_again(record);
+        return RC_OK;
+    }
 
     pmc_release_node_work_area(&record);
     std::memset(record.node_work_area, 0, sizeof(NodeWorkArea));

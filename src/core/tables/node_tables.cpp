@@ -1,6 +1,7 @@
 #include "core/tables/node_tables.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include "core/handle_record.h"
 #include "core/node_work_area.h"
@@ -100,7 +101,7 @@ i32 read_capability_bits250(HandleRecord& record, u32& bits)
 {
     u32 more;
     if (i32 absent = NodeField<u32>{{.symbol = 250}}(record, more)) return absent;
-    bits |= more & 0xFF007FF7;
+    std::atomic_ref(bits).fetch_or(more & 0xFF007FF7); // another handle may learn more at the same time
     return 0;
 }
 

@@ -1,13 +1,18 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <map>
 #include <optional>
+#include <set>
 #include <sstream>
+#include <thread>
 
 #include <kalep/handles.h>
+#include <kalep/macros.h>
 
 #include "core/handle/node_info.h"
 #include "core/node_work_area.h"
+#include "core/tables/command_buffer.h"
 #include "support/machine.h"
 #include "support/system.h"
 
@@ -330,4 +335,154 @@ TEST(Configuration, AsksOnlyWhatTheNodeInformationDoesNotTell)
     const Learned asked = connect();
     EXPECT_EQ(asked.asked, first.asked);
     EXPECT_TRUE(asked.features == informed.features) << "every parameter is read anew";
+}
+
+// ---- A busy controller -------------------------------------------------------------------------------
+
+namespace
+{
+
+// Has something to tell whenever a connect asks, unless it is busy.
+class BusyMachine : public Machine
+{
+public:
+    using Busy = std::function<bool(const KernelQueueEntry& question)>;
+
+    explicit BusyMachine(Busy busy) : is_busy(std::move(busy))
+    {
+        controller.set_parameters(parameters(0x40));
+        controller.set_diagnoses({{908, 1, 0}, {2548, 1, 0}, {8774, 1, 0}, {8777, 1, 0}});
+        controller.set<u8>(123, 0, 1, 1, 1); // P-code macros of all kinds
+        controller.set<u8>(248, 0, 1, 1);    // the first laser unit has extensions
+        for (const u16 command : {0x0013, 0x0014, 0x0016, 0x0017, 0x0038, 0x005B, 0x0069, 0x0070, 0x0074,
+                                  0x1035, 0x1067, 0x108A, 0x1128, 0x1133})
+            answer(command, answer_of<u32>({3, 2, 3, 4, 5, 6}));
+        answer(0x0012, answer_of<u32>({10, 400, 2, 1, 1, 1}));
+        answer(0x1039, answer_of<u32>({1, 0, 0, 0}, DATA_QUADS));
+    }
+
+    // All that the node's handles know of its features, as bytes.
+    std::string features()
+    {
+        HandleRecord& first = record();
+        NodeWorkArea& node = *first.node_work_area;
+        for (u32 path = 0; path < 2; ++path) { // what readers renew by themselves
+            i32 value;
+            current_cmd_items(first, path);
+            read_on_value(first, path, OnAddress::o, value);
+        }
+        std::string bytes(reinterpret_cast<const char*>(&node.config), sizeof node.config);
+        bytes.append(reinterpret_cast<const char*>(&node.paths), sizeof node.paths);
+        return bytes.append(reinterpret_cast<const char*>(&node.system), sizeof node.system);
+    }
+
+    Busy is_busy;
+
+private:
+    void answer(u16 command, const simulator::Answer& answer)
+    {
+        controller.on(command, [this, answer](const KernelQueueEntry& question) {
+            return is_busy(question) ? simulator::refused(RC_BUSY) : answer;
+        });
+    }
+};
+
+// What another thread or program holds: for 2 seconds at most, so that a test that waits for it ends.
+class TakenChannel
+{
+public:
+    explicit TakenChannel(const std::string& name)
+        : thread_([this, name] {
+              const auto channel = platform::NamedMutex::create(name);
+              taken_ = channel.lock(0) == platform::Lock::obtained;
+              for (int i = 0; i < 400 && !over_; ++i)
+                  std::this_thread::sleep_for(std::chrono::milliseconds(5));
+              taken_ = false;
+              channel.release();
+          })
+    {
+        while (!taken_) std::this_thread::yield();
+    }
+    ~TakenChannel()
+    {
+        over_ = true;
+        thread_.join();
+    }
+    bool is_taken() const { return taken_; }
+
+private:
+    std::atomic<bool> taken_ = false, over_ = false;
+    std::thread thread_;
+};
+
+bool never(const KernelQueueEntry&)
+{
+    return false;
+}
+bool always(const KernelQueueEntry&)
+{
+    return true;
+}
+
+} // namespace
+
+TEST(Configuration, AsksABusyControllerAgain)
+{
+    const std::string features = BusyMachine(never).features();
+    std::set<std::tuple<u16, u8, u32, u32>> asked;
+    BusyMachine machine([&](const KernelQueueEntry& question) {
+        return asked.insert({question.command, question.path_index, question.arg1, question.arg3}).second;
+    });
+    EXPECT_TRUE(machine.features() == features);
+}
+
+TEST(Configuration, OpensANodeThatStaysBusyAndAsksAtTheNextHandle)
+{
+    const std::string features = BusyMachine(never).features();
+    BusyMachine machine(always);
+    const u32 begun = platform::ticks();
+    const u16 first = machine.handle();
+    EXPECT_LT(platform::ticks() - begun, 2500u);
+    MacroRecord macro;
+    machine.expect(cnc_rdmacro(first, 100, 10, &macro), "", RC_NO_OPTION);
+
+    machine.open();
+    EXPECT_FALSE(machine.features() == features);
+    machine.is_busy = never;
+    machine.open();
+    EXPECT_TRUE(machine.features() == features) << "for all handles";
+}
+
+TEST(Configuration, KeepsNobodyWaitingAtTheNextHandle)
+{
+    BusyMachine machine(always);
+    machine.handle();
+
+    machine.controller.answer(0x0013, {.silent = true});
+    const u32 begun = platform::ticks();
+    machine.open();
+    EXPECT_LT(platform::ticks() - begun, 1500u) << "for the answers of two paths";
+
+    machine.is_busy = never;
+    const TakenChannel channel("ZavorKRAXLibMutex_0_1_0");
+    machine.open();
+    EXPECT_TRUE(channel.is_taken()) << "its holder may need the library lock to go on";
+}
+
+TEST(Configuration, SharesOnlyWhatWasAnswered)
+{
+    const struct {
+        u16 busy; // for good
+        bool shared;
+    } cases[] = {{0x0013, false}, {0x0074, false}, {0x1128, true}, {0x1039, true}};
+    for (const auto& [busy, shared] : cases) {
+        const NodeInformation information;
+        const auto is_valid = [&] { return information.map.data()[0] != std::byte{}; };
+        BusyMachine machine([=](const KernelQueueEntry& question) { return question.command == busy; });
+        machine.handle();
+        EXPECT_EQ(is_valid(), shared) << busy;
+        machine.is_busy = never;
+        machine.open();
+        EXPECT_TRUE(is_valid()) << busy;
+    }
 }

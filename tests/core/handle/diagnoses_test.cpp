@@ -35,15 +35,20 @@ TEST(Diagnoses, AreAskedForThePathOrItsGroup)
     HandleRecord& record = machine.record();
     const PathVisit visit(record, 1);
 
+    i32 value;
     for (u32 row = 0; row < std::size(cases); ++row) {
-        EXPECT_EQ(read_diagnosis(record, 100 + 2 * row), cases[row].value) << row;
+        EXPECT_EQ(read_diagnosis(record, 100 + 2 * row, value), RC_OK);
+        EXPECT_EQ(value, cases[row].value) << row;
         EXPECT_EQ(machine.posted(), cases[row].request);
     }
 
-    EXPECT_EQ(read_diagnosis(record, 101), 0) << "the next number is another diagnosis";
+    EXPECT_EQ(read_diagnosis(record, 101, value), RC_OK);
+    EXPECT_EQ(value, 0) << "the next number is another diagnosis";
     EXPECT_EQ(machine.posted(), "");
     controller.answer(0x1039, simulator::refused(RC_NOT_AVAILABLE));
-    EXPECT_EQ(read_diagnosis(record, 100), 0);
+    value = -5;
+    EXPECT_EQ(read_diagnosis(record, 100, value), RC_NOT_AVAILABLE);
+    EXPECT_EQ(value, 0);
 }
 
 TEST(Diagnoses, AreAskedTogether)
