@@ -1,6 +1,7 @@
 #include "cnc/params/param_sets.h"
 
 #include <algorithm>
+#include <array>
 
 #include <kalep/params.h>
 
@@ -119,14 +120,26 @@ i16 read_listed(HandleRecord& record, ParamCursor& cursor, const Question& quest
     return RC_OK;
 }
 
+using McsCounts = std::array<u16, 3>;
+
+i16 read_mcs_counts(HandleRecord& record, McsCounts& counts)
+{
+    counts = std::to_array(record.node_work_area->config.answer_2218);
+    if (counts != McsCounts{}) return RC_OK;
+    // There are none, or the connect could not ask.
+    const Reply reply = ask_patiently(record, {.command = 0x2218, .kind = 1}, std::span(counts));
+    return reply.is_unanswered() ? reply.result : i16{RC_OK};
+}
+
 } // namespace
 
 i16 read_mcs_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take)
 {
+    McsCounts counts;
+    if (i16 failed = read_mcs_counts(record, counts)) return failed;
     ParamCursor cursor;
     if (param_cursor_init(record, cursor, {.highest = highest_param(record)}) != 0) return RC_UNKNOWN;
-    const u32 there = record.node_work_area->config.answer_2218[2];
-    u32 count = std::min({room, there, LIST_ROOM});
+    u32 count = std::min<u32>({room, counts[2], LIST_ROOM});
     NumberList list;
     const Question question{.command = 0x2219, .kind = 1, .arg1 = start, .arg2 = count};
     if (i16 failed = read_listed(record, cursor, question, count, list, take)) return failed;
@@ -212,8 +225,10 @@ KALEP_EXPORT i16 KALEP_CALL cnc_s5s_wractset(u16 handle, i16 set)
 KALEP_EXPORT i16 KALEP_CALL cnc_mcs_rdparanum(u16 handle, u16* words)
 {
     return framed<Gate::capability>(handle, {words}, [=](HandleRecord& record) -> i16 {
-        std::ranges::copy(record.node_work_area->config.answer_2218, words);
-        return RC_OK;
+        McsCounts counts;
+        const i16 result = read_mcs_counts(record, counts);
+        if (result == RC_OK) std::ranges::copy(counts, words);
+        return result;
     });
 }
 KALEP_EXPORT i16 KALEP_CALL cnc_s5s_rdparanum(u16 handle, void* counts)

@@ -270,9 +270,13 @@ i16 apply_feature_13104(HandleRecord& record)
     return RC_OK;
 }
 
+// Transfers of other programs can have its queue for minutes. Nobody waits for them here: who needs the
+// answer and has none asks again (read_mcs_counts).
 i16 ask_2218(HandleRecord& record)
 {
+    record.lock_wait = false;
     ask(record, {.command = 0x2218, .kind = 1}, std::span(record.node_work_area->config.answer_2218));
+    record.lock_wait = true;
     return RC_OK;
 }
 

@@ -9,6 +9,7 @@
 
 #include <kalep/handles.h>
 #include <kalep/macros.h>
+#include <kalep/params.h>
 
 #include "core/handle/node_info.h"
 #include "core/node_work_area.h"
@@ -467,6 +468,23 @@ TEST(Configuration, KeepsNobodyWaitingAtTheNextHandle)
     const TakenChannel channel("ZavorKRAXLibMutex_0_1_0");
     machine.open();
     EXPECT_TRUE(channel.is_taken()) << "its holder may need the library lock to go on";
+}
+
+TEST(Configuration, LeavesTheCountsOfParameterSetsToThoseWhoNeedThem)
+{
+    Machine machine;
+    machine.controller.answer(0x2218, answer_of<u16>({11, 22, 33}));
+    u16 words[3] = {7, 7, 7};
+    {
+        const TakenChannel channel("ZavorKRAXLibMutex_0_2_1"); // by a transfer
+        const u16 handle = machine.handle();
+        EXPECT_TRUE(channel.is_taken());
+        machine.record().lock_wait = false;
+        machine.expect(cnc_mcs_rdparanum(handle, words), "", RC_BUSY);
+        EXPECT_EQ(words[0], 7);
+    }
+    machine.expect(cnc_mcs_rdparanum(machine.handle(), words), "2218()");
+    EXPECT_EQ(words[2], 33);
 }
 
 TEST(Configuration, SharesOnlyWhatWasAnswered)
