@@ -72,9 +72,10 @@ KALEP_EXPORT i16 KALEP_CALL cnc_clrmofs(u16 handle, i16 first, i16 type)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
         if (nwa_mt_type(record) != MT_MILL) return RC_NOT_AVAILABLE;
-        const u16 offsets = nwa_path_block(record).answers.tofs_type_word;
-        if (offsets >= std::size(CLEARED) || type < -1 || type > 4) return RC_ATTRIBUTE;
-        const i16 cleared = CLEARED[offsets][type + 1];
+        const PathAnswers& path = nwa_path_block(record).answers;
+        const bool is_known = path.tofs_count > 0 && path.tofs_type_word < std::size(CLEARED);
+        if (!is_known || type < -1 || type > 4) return RC_ATTRIBUTE;
+        const i16 cleared = CLEARED[path.tofs_type_word][type + 1];
         if (cleared == 0) return RC_ATTRIBUTE;
         return ask(record, {.command = 0x2130, .kind = 1, .arg1 = first, .arg2 = cleared});
     });

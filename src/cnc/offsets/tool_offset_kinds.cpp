@@ -174,6 +174,7 @@ i16 map_tofs_type(HandleRecord& record, i16 kind)
 i16 tofs_item_list(HandleRecord& record, i16 kind, ToolOffsetItems& list)
 {
     const PathAnswers& path = nwa_path_block(record).answers;
+    if (path.tofs_count == 0) return RC_ATTRIBUTE; // none, or the controller did not tell of which type
     const u8 type = path.tofs_type_word <= 4 ? 1 << path.tofs_type_word : u8{OTHERS};
     const u8 features = (path.tofs_flag_a ? A : 0) | (path.tofs_flag_b ? B : 0) | (path.tofs_flag_c ? C : 0) |
                         (path.tofs_flag_e ? E : 0) | (path.tofs_compound ? COMPOUND : 0);

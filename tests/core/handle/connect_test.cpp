@@ -9,6 +9,7 @@
 
 #include <kalep/handles.h>
 #include <kalep/macros.h>
+#include <kalep/offsets.h>
 #include <kalep/params.h>
 
 #include "core/handle/node_info.h"
@@ -446,6 +447,8 @@ TEST(Configuration, OpensANodeThatStaysBusyAndAsksAtTheNextHandle)
     EXPECT_LT(platform::ticks() - begun, 2500u);
     MacroRecord macro;
     machine.expect(cnc_rdmacro(first, 100, 10, &macro), "", RC_NO_OPTION);
+    machine.expect(cnc_clrtofs(first, 0), "", RC_ATTRIBUTE); // which memory that is depends on their type
+    machine.expect(cnc_clrmofs(first, 1, 0), "", RC_ATTRIBUTE);
 
     machine.open();
     EXPECT_FALSE(machine.features() == features);
