@@ -8,9 +8,10 @@
  *     do result = cnc_sdreadsmpl(handle, &status, 100, buffers); while (result == RC_OK && status != 0);
  *     cnc_sdendsmpl(handle);
  *
- * The channels belong to the controller: whoever declares some replaces those of other handles. One sampling
- * runs at a time, and only the handle that started it reads and ends it. What data numbers,
- * codes of signals and the arguments of the starts mean is up to the controller.
+ * The channels belong to the controller: whoever declares some replaces those of other handles. A handle
+ * reads by those that it declared itself. Once others have replaced them by different ones, it has to declare
+ * them again before it starts. One sampling runs at a time, and only the handle that started it reads and
+ * ends it. What data numbers, codes of signals and the arguments of the starts mean is up to the controller.
  */
 #ifndef KALEP_SAMPLING_H
 #define KALEP_SAMPLING_H

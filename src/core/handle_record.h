@@ -2,6 +2,7 @@
 // it and never looks a handle up again.
 #pragma once
 
+#include <array>
 #include <type_traits>
 
 #include "core/handle/options.h"
@@ -118,6 +119,16 @@ enum class Closing : u8 {
     gave_up, // as it has waited in vain: nothing is sent or waited for any more
 };
 
+inline constexpr u32 SAMPLING_CHANNELS = 8;
+
+// A channel as it was declared to the controller (cnc/servo/sampling.h).
+struct SampledChannel {
+    u32 total; // samples in all
+    u16 words; // samples in each record; 0: not in use
+    bool operator==(const SampledChannel&) const = default;
+};
+using SampledChannels = std::array<SampledChannel, SAMPLING_CHANNELS>;
+
 // Also lives in memory that a caller of the remote server brings: it stays trivial, and its size is fixed.
 struct HandleRecord {
     NodeWorkArea* node_work_area; // shared by the node's handles; null before and after the connection
@@ -152,7 +163,8 @@ struct HandleRecord {
     TransferState transfer;
     u8 data_server_stream; // cnc/programs/files/data_server_streams.h; 0: none is open
 
-    u16 sampled_channels; // of the node's Sampling, those that the handle declared last
+    SampledChannels sampled_channels;         // those that the handle declared last
+    u32 delivered_samples[SAMPLING_CHANNELS]; // of each, since the sampling's start
 
     bool remote_locked;
     u8 remote_challenge[4];

@@ -2,6 +2,7 @@
 // without a lock afterwards.
 #pragma once
 
+#include "core/handle_record.h"
 #include "core/link/image.h"
 #include "core/link/queues.h"
 #include "core/link/sessions.h"
@@ -271,18 +272,12 @@ struct DataServerPlaces {
     CncAddress read_state, write_state;
 };
 
-inline constexpr u32 SAMPLING_CHANNELS = 8;
-
 // What the controller samples for the node's handles (cnc/servo/sampling.h).
 struct Sampling {
-    struct Channel {
-        u32 total; // samples in all
-        u16 words; // samples in each record; 0: not in use
-    } channels[SAMPLING_CHANNELS];
-    u16 width;                        // of a record, in words
-    u32 delivered[SAMPLING_CHANNELS]; // samples of each channel, since the start
-    u32 key;                          // from the controller; goes along with most requests
-    u16 position_items;               // cnc/servo/position_sampling.cpp
+    SampledChannels channels;      // those that any handle declared last
+    SampledChannels next_channels; // others while the controller is asked for them
+    u32 key;                       // from the controller; goes along with most requests
+    u16 position_items;            // cnc/servo/position_sampling.cpp
 };
 
 // Where the 3D interference check writes its findings, as the last start found it (cnc/check3d/rings.cpp).

@@ -23,17 +23,14 @@ constexpr Form SECOND{SAMPLES2, 2, false};
 // How a sampling goes on, as callers read it.
 enum Course : u16 { OVER = 0, RUNS = 1, DRY = 0xFFFF };
 
-// The handle's channels as they were when its call began: another handle may declare others meanwhile.
+// Those of the handle, whatever others have declared since.
 struct Channels {
-    u16 width = 0; // of a record, which has the channels of other handles, too
-    u32 count;     // up to the last one in use
-    Sampling::Channel rows[SAMPLING_CHANNELS];
+    const SampledChannels& rows;
+    u16 width;                     // of a record
+    u32 count = SAMPLING_CHANNELS; // up to the last one in use
 
-    explicit Channels(const HandleRecord& record)
+    explicit Channels(const HandleRecord& record) : rows(record.sampled_channels), width(record_width(rows))
     {
-        std::ranges::copy(record.node_work_area->sampling.channels, rows);
-        for (const Sampling::Channel& row : rows) width += row.words;
-        count = record.sampled_channels;
         while (count > 0 && rows[count - 1].words == 0) --count;
     }
 };
@@ -47,7 +44,7 @@ struct SampleRecord {
 };
 
 // The last record, cut off, holds what is left over of each channel's total.
-u32 samples_in_last(const Sampling::Channel& channel, u32 delivered)
+u32 samples_in_last(const SampledChannel& channel, u32 delivered)
 {
     const u32 rest = channel.total % channel.words;
     return rest == 0 && delivered < channel.total ? channel.words : rest;
@@ -57,7 +54,7 @@ SampleRecord split_record(std::span<const u16> samples, const Channels& channels
 {
     SampleRecord split{};
     for (u32 i = 0; i < channels.count; ++i) {
-        const Sampling::Channel& row = channels.rows[i];
+        const SampledChannel& row = channels.rows[i];
         if (row.words == 0) continue;
         const std::size_t there = cut ? samples_in_last(row, delivered[i]) : row.words;
         auto& channel = split.channels[i];
@@ -108,8 +105,8 @@ i16 read_records(HandleRecord& record, const Form& form, const Channels& channel
                 course = DRY;
             return RC_OK;
         }
-        SampleRecord split = split_record(whole.subspan(form.head, came - form.head), channels, cut,
-                                          record.node_work_area->sampling.delivered);
+        SampleRecord split =
+            split_record(whole.subspan(form.head, came - form.head), channels, cut, record.delivered_samples);
         split.status = form.head ? words[1] : 0;
         take(split);
         if (read.end == STREAM_ENDED) course = OVER;
@@ -197,7 +194,7 @@ i16 read_samples(HandleRecord& record, u16* status, i32 count, const SdReadBuffe
 i16 read_samples2(HandleRecord& record, u16* status, i32 count, const SdReadBuffer* buffers)
 {
     constexpr u16 THAT_WAS_ALL = 0x8000;
-    if (record.node_work_area->sampling.width == 0) return RC_NOT_AVAILABLE;
+    if (record_width(record.sampled_channels) == 0) return RC_NOT_AVAILABLE;
     Course course;
     u16 last = 0;
     const i16 result = fill_buffers(record, SECOND, count, buffers, course, last);

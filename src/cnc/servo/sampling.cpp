@@ -6,7 +6,9 @@
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
+#include "core/link/gateway.h"
 #include "core/link/sessions.h"
+#include "core/link/taking.h"
 
 namespace kalep
 {
@@ -46,31 +48,50 @@ u16 words_of(const ChannelToSample& channel, u8 basic, Form form)
     return rate <= (fast ? 4 : 2) ? basic << rate : basic;
 }
 
-void clear_channels(Sampling& sampling)
+i16 find_words(HandleRecord& record, std::span<const ChannelToSample> channels, Form form,
+               SampledChannels& found)
 {
-    std::ranges::fill(sampling.channels, Sampling::Channel{});
-    sampling.width = 0;
-}
-
-// What the controller has accepted counts from here on.
-i16 take_channels(HandleRecord& record, std::span<const ChannelToSample> channels, Form form)
-{
-    Sampling& sampling = sampling_of(record);
-    clear_channels(sampling);
-    record.sampled_channels = channels.size();
     u8 basic;
     if (read_param_axis_bytes(record, BASIC_RATE, {&basic, 1}) != RC_OK) return RC_UNKNOWN;
+    SampledChannels sampled{};
     for (u32 i = 0; i < channels.size(); ++i) {
         if (!(channels[i].flags & SD_CHANNEL_USED)) continue;
         const u16 words = words_of(channels[i], basic, form);
-        if (words == 0) {
-            clear_channels(sampling);
-            return RC_UNKNOWN;
-        }
-        sampling.channels[i] = {channels[i].samples, words};
-        sampling.width += words;
+        if (words == 0) return RC_UNKNOWN;
+        sampled[i] = {channels[i].samples, words};
     }
+    found = sampled;
     return RC_OK;
+}
+
+// What the controller has accepted counts, also when nobody knows how fast it samples: there are none then.
+i16 declare(HandleRecord& record, const Question& question, std::span<const ChannelToSample> channels,
+            Form form)
+{
+    const int lane = request_lane(record, request_of(question));
+    const Channel one_by_one(record, lane, question.kind, record.lock_wait);
+    if (one_by_one.result() != RC_OK) return one_by_one.result();
+    SampledChannels declared{};
+    const i16 found = find_words(record, channels, form, declared);
+    Sampling& sampling = sampling_of(record);
+    sampling.next_channels = declared;
+    const auto [result, late] = take(record, [&]() -> i16 { return ask(record, question); });
+    if (result != RC_OK) {
+        sampling.next_channels = late ? SampledChannels{} : sampling.channels;
+        return result;
+    }
+    sampling.channels = sampling.next_channels = record.sampled_channels = declared;
+    return found;
+}
+
+// With which a start of the handle samples: its own, unless another handle has declared different ones, or is
+// about to.
+SampledChannels channels_to_start(const HandleRecord& record)
+{
+    const SampledChannels& own = record.sampled_channels;
+    const Sampling sampling = sampling_of(record); // others may be changing it
+    const bool replaced = record_width(own) > 0 && own != sampling.channels;
+    return replaced || sampling.channels != sampling.next_channels ? SampledChannels{} : sampling.channels;
 }
 
 u32* add_words(u32* next, const ChannelToSample& channel)
@@ -116,6 +137,13 @@ i16 find_parted(HandleRecord& record, std::span<const ChannelToSample> channels,
 
 } // namespace
 
+u32 record_width(const SampledChannels& channels)
+{
+    u32 width = 0;
+    for (const SampledChannel& channel : channels) width += channel.words;
+    return width;
+}
+
 i16 cnc_sdsetchnl_impl(HandleRecord& record, u16 count, const ChannelToSample* channels)
 {
     if (!is_channel_count(count)) return RC_NUMBER;
@@ -123,12 +151,12 @@ i16 cnc_sdsetchnl_impl(HandleRecord& record, u16 count, const ChannelToSample* c
     u32 words[5 * SAMPLING_CHANNELS];
     u32* end = words;
     for (const ChannelToSample& channel : declared) end = add_words(end, channel);
-    const i16 result = ask(record, {.command = 0x2092,
-                                    .kind = 1,
-                                    .arg1 = sampling_of(record).key,
-                                    .data = std::span(words, end),
-                                    .flags = request_flags(record)});
-    return result == RC_OK ? take_channels(record, declared, Form::first) : result;
+    const Question question = {.command = 0x2092,
+                               .kind = 1,
+                               .arg1 = sampling_of(record).key,
+                               .data = std::span(words, end),
+                               .flags = request_flags(record)};
+    return declare(record, question, declared, Form::first);
 }
 
 i16 cnc_sdsetchnl2_impl(HandleRecord& record, u16 count, const ChannelToSample* channels,
@@ -148,14 +176,14 @@ i16 cnc_sdsetchnl2_impl(HandleRecord& record, u16 count, const ChannelToSample* 
     u32* end = words;
     for (const ChannelToSample& channel : declared) end = add_words(end, channel);
     for (const SdChannelPart& part : std::span(parts, sent)) end = add_words(end, part);
-    const i16 result = ask(record, {.command = 0x21A9,
-                                    .kind = 1,
-                                    .arg1 = count,
-                                    .arg2 = sent,
-                                    .arg3 = sampling_of(record).key,
-                                    .data = std::span(words, end),
-                                    .flags = request_flags(record)});
-    return result == RC_OK ? take_channels(record, declared, Form::second) : result;
+    const Question question = {.command = 0x21A9,
+                               .kind = 1,
+                               .arg1 = count,
+                               .arg2 = sent,
+                               .arg3 = sampling_of(record).key,
+                               .data = std::span(words, end),
+                               .flags = request_flags(record)};
+    return declare(record, question, declared, Form::second);
 }
 
 i16 declare_with_parts(HandleRecord& record, std::span<const ChannelToSample> channels,
@@ -188,7 +216,7 @@ i16 cnc_sdclrchnl_impl(HandleRecord& record)
     Sampling& sampling = sampling_of(record);
     const i16 result =
         ask(record, {.command = 0x2093, .kind = 1, .arg1 = sampling.key, .flags = request_flags(record)});
-    if (result != RC_REJECTED) clear_channels(sampling);
+    if (result != RC_REJECTED) sampling.channels = sampling.next_channels = {};
     return result;
 }
 
@@ -197,18 +225,23 @@ i16 cnc_sdclrchnl_impl(HandleRecord& record)
 namespace
 {
 
-// `start` is one of the streams with its arguments.
+// `start` is one of the streams with its arguments; `without_channels`, what it answers then.
 i16 start_sampling(HandleRecord& record, i32 path, Question start, std::span<const u32> words,
-                   SdChannelInfo* channels)
+                   SdChannelInfo* channels, i16 without_channels)
 {
+    const SampledChannels sampled = channels_to_start(record);
+    if (record_width(sampled) == 0) return without_channels;
     if (path > record.node_work_area->system.path_count) return RC_PATH;
     start.data = words;
     start.flags = request_flags(record);
     const PathVisit first_path(record, 0);
     if (i16 failed = stream_session_start(record, start)) return failed;
-    Sampling& sampling = sampling_of(record);
-    std::ranges::fill(sampling.delivered, 0);
-    for (const Sampling::Channel& channel : sampling.channels)
+    if (channels_to_start(record) != sampled) { // another handle has declared some while this one waited
+        stream_session_end(record, start, Ending::cancel);
+        return without_channels;
+    }
+    std::ranges::fill(record.delivered_samples, 0);
+    for (const SampledChannel& channel : sampled)
         *channels++ = {static_cast<i32>(channel.total), channel.words};
     return RC_OK;
 }
@@ -226,39 +259,33 @@ i16 cancel_sampling(HandleRecord& record, const Question& stream)
 
 i16 cnc_sdstartsmpl_impl(HandleRecord& record, i32 path, i32 value, SdChannelInfo* channels)
 {
-    const Sampling& sampling = sampling_of(record);
-    if (sampling.width == 0) return RC_DATA;
     Question start = SAMPLES;
-    start.arg1 = sampling.key;
+    start.arg1 = sampling_of(record).key;
     const u32 words[] = {static_cast<u32>(path), static_cast<u32>(value)};
-    return start_sampling(record, path, start, words, channels);
+    return start_sampling(record, path, start, words, channels, RC_DATA);
 }
 
 i16 cnc_sdstartsmpl2_impl(HandleRecord& record, i16 path, i16 second, const SdStart2Params* params,
                           SdChannelInfo* channels)
 {
-    const Sampling& sampling = sampling_of(record);
-    if (sampling.width == 0) return RC_NOT_AVAILABLE;
     Question start = SAMPLES2;
     start.arg1 = path;
     start.arg2 = second;
-    start.arg3 = sampling.key;
+    start.arg3 = sampling_of(record).key;
     const auto& [a, b, c, d, e] = *params;
     const u32 words[] = {static_cast<u32>(a), static_cast<u32>(b), static_cast<u32>(c), d, e};
-    return start_sampling(record, path, start, words, channels);
+    return start_sampling(record, path, start, words, channels, RC_NOT_AVAILABLE);
 }
 
 i16 cnc_sdstartsmplb_impl(HandleRecord& record, i32 path, const u32* words, SdChannelInfo* channels)
 {
     without_current_values = true;
-    const Sampling& sampling = sampling_of(record);
-    if (sampling.width == 0) return RC_DATA;
     Question start = SAMPLES;
     start.arg1 = words[0];
     start.arg2 = words[1];
     start.arg3 = words[2];
-    const u32 sent[] = {static_cast<u32>(path), words[3], sampling.key};
-    return start_sampling(record, path, start, sent, channels);
+    const u32 sent[] = {static_cast<u32>(path), words[3], sampling_of(record).key};
+    return start_sampling(record, path, start, sent, channels, RC_DATA);
 }
 
 i16 cnc_sdendsmpl_impl(HandleRecord& record)
@@ -384,9 +411,10 @@ KALEP_EXPORT i16 KALEP_CALL cnc_sdstartsmpl(u16 handle, i16 path, i32 value, i16
 KALEP_EXPORT i16 KALEP_CALL cnc_sdstartsmpl2(u16 handle, i16 path, i16 second, const SdStart2Params* params)
 {
     return framed<Gate::capability>(handle, {params}, [&](HandleRecord& record) -> i16 {
-        if (sampling_of(record).width == 0) return RC_REJECTED;
         SdChannelInfo channels[SAMPLING_CHANNELS];
-        return cnc_sdstartsmpl2_impl(record, path, second, params, channels);
+        const i16 result = cnc_sdstartsmpl2_impl(record, path, second, params, channels);
+        const bool has_channels = record_width(channels_to_start(record)) > 0;
+        return result == RC_NOT_AVAILABLE && !has_channels ? i16{RC_REJECTED} : result;
     });
 }
 

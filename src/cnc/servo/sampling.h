@@ -28,6 +28,8 @@ constexpr bool is_channel_count(i32 count)
     return count >= 1 && count <= static_cast<i32>(SAMPLING_CHANNELS);
 }
 
+u32 record_width(const SampledChannels& channels); // in words; 0: none is in use
+
 struct ChannelToSample {
     u16 number;
     i16 signal;

@@ -269,7 +269,7 @@ TEST(SampleReading, StopsAtAWordOfTheController)
 TEST(SampleReading, TouchesOnlyTheBuffersOfTheHandlesChannels)
 {
     SampledMachine machine;
-    const u16 h = machine.handle(), other = machine.open();
+    const u16 h = machine.handle();
     const SdChannel used{1, 1, {}, 1000, USED, 5}, unused{1, 1, {}, 1000, 0, 5};
     u16 status = 77;
 
@@ -280,13 +280,10 @@ TEST(SampleReading, TouchesOnlyTheBuffersOfTheHandlesChannels)
     EXPECT_EQ(cnc_sdreadsmpl(h, &status, 2, one.list.data()), RC_OK);
     EXPECT_EQ(one.counts[0], 8u);
 
-    machine.declare(other, {unused, used, used});
+    machine.declare(h, {unused});
     one.counts[0] = 5;
-    EXPECT_EQ(cnc_sdreadsmpl(h, &status, 2, one.list.data()), RC_DATA) << "the handle has none in use";
+    EXPECT_EQ(cnc_sdreadsmpl(h, &status, 2, one.list.data()), RC_DATA) << "none is in use";
     EXPECT_EQ(one.counts[0], 5u);
-    machine.declare(other, {used, used});
-    EXPECT_EQ(cnc_sdreadsmpl(h, &status, 2, one.list.data()), RC_OK);
-    EXPECT_EQ(one.counts[0], 8u);
 
     machine.declare(h, {unused, used});
     Buffers two(2);
@@ -297,9 +294,36 @@ TEST(SampleReading, TouchesOnlyTheBuffersOfTheHandlesChannels)
 
     // Fewer samples than have come.
     machine.declare(h, {used});
-    machine.record().node_work_area->sampling.channels[0].total = 3;
+    machine.record().sampled_channels[0].total = 3;
     EXPECT_EQ(cnc_sdreadsmpl(h, &status, 1, one.list.data()), RC_OK);
     EXPECT_EQ(one.counts[0], 0u);
+    EXPECT_EQ(cnc_sdcancelsmpl(h), RC_OK);
+}
+
+TEST(SampleReading, GoesOnWhenAnotherHandleDeclaresChannels)
+{
+    SampledMachine machine(2);
+    const u16 h = machine.handle(), other = machine.open();
+    const SdChannel slow{1, 1, {}, 1000, USED, 5}, fast{1, 1, {}, 1000, USED | 4, 5};
+    machine.declare(h, {slow, slow});
+    machine.send(0x005C, {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}, STILL_SAMPLING);
+    machine.start(h);
+    const std::vector<SdChannel> others[] = {{slow}, {fast, fast, fast}};
+    for (u16 first = 1; const std::vector<SdChannel>& channels : others) {
+        machine.declare(other, channels);
+        Buffers buffers(2, 2);
+        u16 status;
+        ASSERT_EQ(cnc_sdreadsmpl(h, &status, 1, buffers.list.data()), RC_OK);
+        EXPECT_EQ(buffers.samples[0], (std::vector<u16>{first, u16(first + 1)}));
+        EXPECT_EQ(buffers.samples[1], (std::vector<u16>{u16(first + 2), u16(first + 3)}));
+        first += 4;
+    }
+    EXPECT_EQ(cnc_sdclrchnl(other), RC_OK);
+    u16 status, records;
+    u32 words = 1;
+    std::vector<u16> room(5);
+    EXPECT_EQ(cnc_sdreadsmpl_impl(machine.record(), status, words, records, room), RC_OK);
+    EXPECT_EQ(room, (std::vector<u16>{4, 9, 10, 11, 12}));
     EXPECT_EQ(cnc_sdcancelsmpl(h), RC_OK);
 }
 

@@ -22,11 +22,12 @@ struct Sampled : Machine {
                                    {1023, simulator::BYTE | simulator::PER_AXIS, {1, 2, 3, -4, 5}}});
         controller.sampler().rate = rate;
     }
-    const Sampling& sampling() { return record().node_work_area->sampling; }
+    const SampledChannels& channels() { return record().node_work_area->sampling.channels; }
+    u32 width() { return record_width(channels()); }
     std::vector<u16> words() // of each channel
     {
         std::vector<u16> words;
-        for (const Sampling::Channel& channel : sampling().channels) words.push_back(channel.words);
+        for (const SampledChannel& channel : channels()) words.push_back(channel.words);
         return words;
     }
     // What the last handle needs to start.
@@ -84,10 +85,10 @@ TEST(SampledChannels, AreAsFastAsTheirSignalAllows)
     for (const auto& [signal, rate, first, second] : cases) {
         const u16 flags = USED | rate;
         EXPECT_EQ(machine.declare(h, {{1, static_cast<i8>(signal), {}, 1000, flags, 5}}), RC_OK);
-        EXPECT_EQ(machine.sampling().width, first) << signal << ", rate " << rate;
+        EXPECT_EQ(machine.width(), first) << signal << ", rate " << rate;
         const SdChannel2 channel{1, signal, 1000, flags, 5, {}};
         EXPECT_EQ(cnc_sdsetchnl2(h, 1, &channel), RC_OK);
-        EXPECT_EQ(machine.sampling().width, second) << signal << ", rate " << rate;
+        EXPECT_EQ(machine.width(), second) << signal << ", rate " << rate;
     }
 }
 
@@ -99,7 +100,7 @@ TEST(SampledChannels, CountOnceTheControllerHasThem)
         {1, 1, {}, 1000, USED | 1, 5}, {2, -1, {}, 20, 0, -6}, {8, 2, {}, 30, USED, 7}};
     machine.expect(machine.declare(h, three), "2092() 1 1 1000 1025 5 2 -1 20 0 -6 8 2 30 1024 7");
     EXPECT_EQ(machine.words(), (std::vector<u16>{8, 0, 4, 0, 0, 0, 0, 0}));
-    EXPECT_EQ(machine.sampling().width, 12);
+    EXPECT_EQ(machine.width(), 12);
 
     for (const i16 count : {0, 9, -1}) machine.expect(cnc_sdsetchnl(h, count, three.data()), "", RC_NUMBER);
     const ChannelToSample channels[9] = {};
@@ -107,19 +108,18 @@ TEST(SampledChannels, CountOnceTheControllerHasThem)
     EXPECT_EQ(cnc_sdsetchnl2_impl(machine.record(), 9, channels, nullptr), RC_NUMBER);
     machine.controller.answer(0x2092, simulator::refused(RC_DATA));
     EXPECT_EQ(machine.declare(h, {three[0]}), RC_DATA);
-    EXPECT_EQ(machine.sampling().width, 12);
-    EXPECT_EQ(machine.record().sampled_channels, 3);
+    EXPECT_EQ(machine.width(), 12);
+    EXPECT_EQ(machine.record().sampled_channels, machine.channels());
 
     machine.controller.answer(0x2092, {});
     EXPECT_EQ(machine.declare(h, {three[1], three[2]}), RC_OK);
     EXPECT_EQ(machine.words(), (std::vector<u16>{0, 4, 0, 0, 0, 0, 0, 0}));
-    EXPECT_EQ(machine.record().sampled_channels, 2);
 
     // Signals that don't need the rate come before the one that has none.
     machine.set_rate(0);
     EXPECT_EQ(machine.declare(h, {{1, -60, {}, 9, USED, 5}, three[0]}), RC_UNKNOWN);
     EXPECT_EQ(machine.words(), std::vector<u16>(8));
-    EXPECT_EQ(machine.sampling().width, 0);
+    EXPECT_EQ(machine.width(), 0);
     machine.controller.set_parameters({});
     EXPECT_EQ(machine.declare(h, three), RC_UNKNOWN);
     EXPECT_EQ(machine.start(h), RC_DATA);
@@ -169,8 +169,57 @@ TEST(SampledChannels, AreClearedUnlessTheControllerKeepsThem)
         ASSERT_EQ(machine.declare(h, {{1, 1, {}, 10, USED, 5}}), RC_OK);
         machine.controller.answer(0x2093, simulator::refused(result));
         EXPECT_EQ(cnc_sdclrchnl(h), result);
-        EXPECT_EQ(machine.sampling().width, width);
+        EXPECT_EQ(machine.width(), width);
     }
+}
+
+// ... or others have replaced them by different ones.
+TEST(SampledChannels, OfAHandleAreStartedWhileTheControllerHasThem)
+{
+    Sampled machine;
+    const u16 h = machine.handle(), other = machine.open(), third = machine.open();
+    const SdChannel slow{1, 1, {}, 1000, USED, 5}, fast{1, 1, {}, 1000, USED | 3, 5};
+    const SdStart2Params params{};
+    const auto expect_none = [&](std::string_view posted = {}) {
+        machine.posted();
+        machine.expect(machine.start(h), posted, RC_DATA);
+        machine.expect(cnc_sdstartsmplb(h, 0, 0, 0, 1, 0), "", RC_DATA);
+        machine.expect(cnc_sdstartsmpl2(h, 1, 0, &params), "", RC_REJECTED);
+    };
+    const auto expect_start = [&](u16 handle) {
+        EXPECT_EQ(machine.start(handle), RC_OK);
+        EXPECT_EQ(cnc_sdcancelsmpl(handle), RC_OK);
+    };
+
+    ASSERT_EQ(machine.declare(h, {slow}), RC_OK);
+    for (const std::vector<SdChannel>& others : {std::vector{fast}, {slow, slow}, {fast, slow}}) {
+        ASSERT_EQ(machine.declare(other, others), RC_OK);
+        expect_none();
+        expect_start(other);
+        expect_start(third); // has declared none
+    }
+    ASSERT_EQ(machine.declare(other, {slow}), RC_OK);
+    expect_start(h);
+
+    // Others declare them while the start waits, or have begun to.
+    const auto replace = [&] { EXPECT_EQ(machine.declare(other, {fast}), RC_OK); };
+    machine.at_next_sleep(replace);
+    expect_none("2092() 1 1 1000 1027 5; 005C(kind 2) 1 0");
+    ASSERT_EQ(machine.declare(h, {slow}), RC_OK);
+    machine.at_next_sleep([&] { EXPECT_EQ(machine.start(h), RC_DATA); });
+    replace();
+    machine.at_next_sleep([&] { expect_start(other); });
+    replace(); // by the same ones
+
+    // The controller may still take what the call has given up.
+    ASSERT_EQ(machine.declare(h, {slow}), RC_OK);
+    machine.controller.answer(0x2092, simulator::refused(RC_BUSY));
+    EXPECT_EQ(machine.declare(other, {fast}), RC_BUSY);
+    expect_start(h);
+    machine.controller.answer(0x2092, {.silent = true});
+    get_handle_record(other)->options[LIBOPT_REQUEST_TIMING] = 1;
+    EXPECT_EQ(machine.declare(other, {fast}), RC_BUSY);
+    expect_none();
 }
 
 // ---- Samplings ---------------------------------------------------------------------------------------
