@@ -164,7 +164,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdtclrocp(uint16_t handle);
 
 /* ---- Positions ---------------------------------------------------------------------------------------- */
 
-/* Starts the sampling of items that are named by a byte each. */
+/* Starts the sampling of items that are named by a byte each. RC_BUSY while another handle of the thread has
+ * a sampling. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stpossmpl(uint16_t handle, uint16_t count, const uint8_t* items);
 
 typedef struct {

@@ -18,6 +18,13 @@ namespace
 constexpr Question POSITIONS = {.command = 0x006C, .kind = 2};
 constexpr Question FORGET_ITEMS = {.command = 0x2106, .kind = 1};
 
+// While it is kept, items are declared and forgotten for nobody's sampling but the handle's own.
+StreamQueue take_queue(HandleRecord& record, bool wait)
+{
+    const PathVisit first_path(record, 0);
+    return StreamQueue(record, POSITIONS, wait);
+}
+
 constexpr u32 HEAD = 2; // words of a sample before its values
 
 i16 check_options(HandleRecord& record)
@@ -51,6 +58,8 @@ i16 result_without_sample(const StreamRecord& read, bool others_came)
 i16 possmpl_start(HandleRecord& record, u16 count, const u8* items)
 {
     if (count > QUEUE_DATA_BYTES) return RC_NUMBER;
+    const StreamQueue queue = take_queue(record, true);
+    if (queue.result() != RC_OK) return queue.result();
     const Reply declared =
         ask(record, {.command = 0x2105, .kind = 1, .data = std::span(items, count), .type = DATA_BYTES_4});
     if (declared == RC_SYSTEM) return RC_NUMBER;
@@ -93,10 +102,20 @@ i16 possmpl_read(HandleRecord& record, i32* count, PosSample* samples)
 i16 possmpl_end(HandleRecord& record)
 {
     const PathVisit first_path(record, 0);
-    const bool owned = stream_session_owned(record, POSITIONS);
-    const i16 ended = stream_session_end(record, POSITIONS, Ending::cancel);
+    if (!stream_session_owned(record, POSITIONS)) {
+        stream_session_end(record, POSITIONS,
+                           Ending::cancel); // of one that was dropped, the queue may be left
+        const StreamQueue queue = take_queue(record, false);
+        if (queue.result() == RC_BUSY) return RC_OK; // what is declared belongs to another sampling
+        return queue.result() != RC_OK ? queue.result() : i16{ask(record, FORGET_ITEMS)};
+    }
+    // The stream ends last: who waits for its queue declares items at once.
+    const int lane = request_lane(record, request_of(POSITIONS));
+    if (KernelQueueEntry* entry = queue_entry(record, record.path_index, lane, POSITIONS.kind))
+        free_entry(record, *entry, Drain::yes);
     const i16 forgotten = ask(record, FORGET_ITEMS);
-    return forgotten != RC_OK ? forgotten : owned ? ended : i16{RC_OK};
+    const i16 ended = stream_session_end(record, POSITIONS, Ending::cancel);
+    return forgotten != RC_OK ? forgotten : ended;
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_stpossmpl(u16 handle, u16 count, const u8* items)

@@ -1,7 +1,5 @@
 #include "core/link/stream.h"
 
-#include "core/link/gateway.h"
-
 namespace kalep
 {
 
@@ -38,6 +36,14 @@ Reply Stream::end()
     if (!open_) return {result_};
     open_ = false;
     return stream_session_end(record_, question_, Ending::cancel);
+}
+
+StreamQueue::StreamQueue(HandleRecord& record, const Question& stream, bool wait)
+    : channel_(record, request_lane(record, request_of(stream)), stream.kind, wait),
+      result_(channel_.result())
+{
+    if (result_ == RC_OK && queue_is_taken(record, request_lane(record, request_of(stream)), stream.kind))
+        result_ = RC_BUSY;
 }
 
 StreamRecord read_stream_record(HandleRecord& record, const Question& stream, std::span<std::byte> room)

@@ -7,6 +7,7 @@
 //     return stream.end();
 #pragma once
 
+#include "core/link/gateway.h"
 #include "core/link/sessions.h"
 
 namespace kalep
@@ -32,6 +33,19 @@ private:
     Question question_;
     i16 result_;
     bool open_;
+};
+
+// Keeps the queue of a stream on the current path for the length of a block, so that it can start after what
+// must go before it.
+class StreamQueue
+{
+public:
+    StreamQueue(HandleRecord& record, const Question& stream, bool wait);
+    i16 result() const { return result_; } // RC_BUSY: it has a stream
+
+private:
+    Channel channel_;
+    i16 result_;
 };
 
 // The next record of a stream that an earlier call opened (sessions.h). One that has begun is waited for

@@ -1,3 +1,6 @@
+#include <atomic>
+#include <thread>
+
 #include "cnc/servo/position_sampling.h"
 #include "cnc/servo/sampling.h"
 #include "support/machine.h"
@@ -388,21 +391,52 @@ TEST(PositionSampling, ThatIsRefusedForgetsItsItems)
     SampledMachine machine;
     const u16 h = machine.handle();
     const std::vector<u8> items(2000);
+    machine.expect(cnc_stpossmpl(h, 2000, items.data()), "", RC_NUMBER);
+    machine.controller.answer(0x2105, simulator::refused(RC_DATA, 3));
+    machine.expect(cnc_stpossmpl(h, 5, items.data()), "2105(type 4) 00*5", RC_DATA);
+    EXPECT_EQ(machine.record().detail_error2, 3);
+
+    machine.controller.answer(0x2105, {});
+    machine.controller.answer(0x006C, simulator::refused(RC_REJECTED));
+    for (const i16 forgotten : {RC_OK, RC_PROTECTED}) {
+        machine.controller.answer(0x2106, simulator::refused(forgotten));
+        machine.expect(cnc_stpossmpl(h, 5, items.data()), "2105(type 4) 00*5; 006C(kind 2); 2106()",
+                       forgotten ? forgotten : i16{RC_REJECTED});
+        machine.expect(cnc_endpossmpl(h), "2106()", forgotten);
+    }
+}
+
+TEST(PositionSampling, IsLeftAloneByOtherHandles)
+{
+    SampledMachine machine;
+    const u16 h = machine.handle(), other = machine.open();
+    const u8 items[] = {4, 5, 6};
     machine.controller.answer(0x2105, {});
     machine.controller.answer(0x2106, {});
     machine.send(0x006C, {}, STILL_SAMPLING);
-    ASSERT_EQ(cnc_stpossmpl(h, 3, items.data()), RC_OK);
+    ASSERT_EQ(cnc_stpossmpl(h, 3, items), RC_OK);
     machine.posted();
-    const u16 other = machine.open();
-    machine.expect(cnc_stpossmpl(other, 5, items.data()), "2105(type 4) 00*5; 2106()", RC_BUSY);
-    EXPECT_EQ(machine.record().node_work_area->sampling.position_items, 3) << "it still runs";
-    machine.controller.answer(0x2106, simulator::refused(RC_PROTECTED));
-    machine.expect(cnc_stpossmpl(other, 5, items.data()), "2105(type 4) 00*5; 2106()", RC_PROTECTED);
-    machine.expect(cnc_endpossmpl(other), "2106()", RC_PROTECTED);
-    machine.expect(cnc_stpossmpl(other, 2000, items.data()), "", RC_NUMBER);
-    machine.controller.answer(0x2105, simulator::refused(RC_DATA, 3));
-    EXPECT_EQ(cnc_stpossmpl(h, 3, items.data()), RC_DATA);
-    EXPECT_EQ(machine.record().detail_error2, 3);
-    machine.controller.answer(0x2106, {});
+    for (const u16 handle : {h, other}) machine.expect(cnc_stpossmpl(handle, 1, items), "", RC_BUSY);
+    machine.expect(cnc_endpossmpl(other), "");
+    EXPECT_EQ(machine.record().node_work_area->sampling.position_items, 3);
+
+    // One that waits for its turn declares its items when those of the last one are forgotten.
+    std::atomic<bool> waits = false;
+    std::thread next([&] {
+        u16 handle;
+        ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+        waits = true;
+        EXPECT_EQ(cnc_stpossmpl(handle, 1, items), RC_OK);
+        EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+    });
+    while (!waits) std::this_thread::yield();
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    HandleRecord& record = machine.record();
+    machine.controller.on(0x2106, [&](const KernelQueueEntry&) {
+        EXPECT_TRUE(stream_session_owned(record, {.command = 0x006C, .kind = 2})) << "the next one declares";
+        return simulator::Answer{};
+    });
     EXPECT_EQ(cnc_endpossmpl(h), RC_OK);
+    next.join();
+    EXPECT_EQ(machine.posted(), "2106(); 2105(type 4) 04; 006C(kind 2)");
 }

@@ -12,6 +12,7 @@
 #include "core/handle/settings.h"
 #include "core/link/gateway.h"
 #include "core/link/sessions.h"
+#include "core/link/stream.h"
 
 namespace kalep
 {
@@ -80,7 +81,7 @@ struct QueueOfRead {
 template <typename Read>
 i16 read_alone(HandleRecord& record, const Question& question, Step step, Read read)
 {
-    const TransferQueue queue(record, question);
+    const StreamQueue queue(record, question, record.lock_wait);
     if (queue.result() != RC_OK) return queue.result();
     if (reads_several_files(record)) return RC_BUSY; // it is between two of them
     if (i16 failed = hold_other_paths(record)) return failed;
@@ -212,7 +213,7 @@ i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, St
 
 void release_held_paths(HandleRecord& record)
 {
-    const TransferQueue queue(record, folder_question(record, READ_FOLDER, 0));
+    const StreamQueue queue(record, folder_question(record, READ_FOLDER, 0), false);
     if (queue.result() == RC_OK && !reads_several_files(record)) release_other_paths(record);
 }
 

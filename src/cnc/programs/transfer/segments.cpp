@@ -88,16 +88,8 @@ i16 start_transfer(HandleRecord& record, const Question& start, Text name)
 }
 
 TransferQueue::TransferQueue(HandleRecord& record)
-    : TransferQueue(record, {.command = 0x2011, .kind = transfer_kind(record)})
+    : queue_(record, {.command = 0x2011, .kind = transfer_kind(record)}, record.lock_wait)
 {
-}
-
-TransferQueue::TransferQueue(HandleRecord& record, const Question& start)
-    : channel_(record, request_lane(record, request_of(start)), start.kind, record.lock_wait),
-      result_(channel_.result())
-{
-    if (result_ == RC_OK && queue_is_taken(record, request_lane(record, request_of(start)), start.kind))
-        result_ = RC_BUSY;
 }
 
 bool has_open_stream(const HandleRecord& record)

@@ -11,7 +11,7 @@
 #include <initializer_list>
 
 #include "core/function_ref.h"
-#include "core/link/gateway.h"
+#include "core/link/stream.h"
 #include "core/text/text.h"
 
 namespace kalep
@@ -31,12 +31,10 @@ class TransferQueue
 {
 public:
     explicit TransferQueue(HandleRecord& record);
-    TransferQueue(HandleRecord& record, const Question& start); // that of a particular transfer
-    i16 result() const { return result_; }                      // RC_BUSY: another transfer is open
+    i16 result() const { return queue_.result(); } // RC_BUSY: another transfer is open
 
 private:
-    Channel channel_;
-    i16 result_;
+    StreamQueue queue_;
 };
 
 // Whether the handle has such a stream open on its path.
