@@ -25,6 +25,13 @@ bool is_last(const HandleRecord& record, const Direction& direction)
     return command == direction.older || command == direction.extended;
 }
 
+// The controller doesn't tell whose transfer is ended: it must not be that of another handle.
+i16 end(HandleRecord& record, u16 command)
+{
+    const TransferQueue queue(record);
+    return queue.result() != RC_OK ? queue.result() : i16{ask(record, {.command = command, .kind = 1})};
+}
+
 i16 start(HandleRecord& record, const Direction& direction, i16 number)
 {
     const TransferQueue queue(record); // the stop must not reach a transfer that is already open
@@ -66,7 +73,7 @@ i16 cnc_svdtendrd_impl(HandleRecord& record)
 {
     if (!is_last(record, READ)) return RC_NOT_AVAILABLE;
     upload_end(record);
-    return ask(record, {.command = END_READ, .kind = 1});
+    return end(record, END_READ);
 }
 
 i16 cnc_svdtstartwr_impl(HandleRecord& record, i16 number)
@@ -83,7 +90,7 @@ i16 cnc_svdtwrdata_impl(HandleRecord& record, u16* status, u32* size, const void
 i16 cnc_svdtendwr_impl(HandleRecord& record)
 {
     u16& command = record.transfer.last.command;
-    if (command == END_WRITE) return ask(record, {.command = END_WRITE, .kind = 1});
+    if (command == END_WRITE) return end(record, END_WRITE);
     if (!is_last(record, WRITE) || !has_open_stream(record)) return RC_NOT_AVAILABLE;
     download_end(record); // the controller tells with the second end what became of the data
     command = END_WRITE;

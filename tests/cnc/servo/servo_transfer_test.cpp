@@ -138,4 +138,11 @@ TEST_P(ServoTransfer, TakesBackAStartThatFails)
     EXPECT_EQ(cnc_svdtwrdata(h, &status, &size, "SERVO"), RC_OK);
     EXPECT_EQ(cnc_svdtendwr(h), RC_BUSY);
     EXPECT_EQ(received, "SERVO%\n%");
+
+    // ... also when another one has ended, or is about to.
+    ASSERT_EQ(cnc_svdtstartwr(other, 1), RC_OK);
+    machine.posted();
+    machine.expect(cnc_svdtendwr(h), "", RC_BUSY);
+    ASSERT_EQ(cnc_svdtendwr(other), RC_BUSY);
+    machine.expect(cnc_svdtendwr(h), "2157()");
 }
