@@ -102,13 +102,26 @@ i16 read_tool_data2(Call& call)
     return RC_OK;
 }
 
+std::vector<SocDataCell> sent_cells(std::span<const SocEntry> entries)
+{
+    std::vector<SocDataCell> cells(entries.size());
+    std::ranges::transform(entries, cells.begin(), &SocEntry::cell);
+    return cells;
+}
+
+// As far as a cut window goes among the client's entries, whose rows are as wide as it said.
+u32 cells_sent(const Call& call, const SocToolWindow& cut)
+{
+    return cell_count(cut) ? (cut.row_count - 1) * A4W.get<i16>(call) + cut.column_count : 0;
+}
+
 i16 write_tool_data(Call& call)
 {
     SocToolWindow window;
     if (i16 refused = get_window(call, SOC_DATA, window)) return refused;
-    SocDataCell cells[SOC_DATA.cells];
-    std::ranges::transform(call.data_list<188, SocEntry>(cell_count(window)), cells, &SocEntry::cell);
-    return cnc_wrsoc_tldat_impl(call.record, window, cells);
+    const std::vector cells = sent_cells(call.data_list<188, SocEntry>(cells_sent(call, window)));
+    window.column_count = A4W.get<i16>(call);
+    return cnc_wrsoc_tldat_impl(call.record, window, cells.data());
 }
 
 // The first row tells the types of the columns. Clients read the counts in the host's byte order.
@@ -118,11 +131,9 @@ i16 write_tool_data2(Call& call)
     if (i16 refused = get_window(call, SOC_WRITE_DATA2, window)) return refused;
     const std::span entries = call.data_list<188, SocEntry>(cell_count(window));
     i16(&counts)[2] = call.answer<BYTES, i16[2]>();
-    SocDataCell cells[SOC_WRITE_DATA2.cells];
     i8 types[SOC_WRITE_DATA2.cells];
-    std::ranges::transform(entries, cells, &SocEntry::cell);
     std::ranges::transform(entries, types, [](const SocEntry& entry) { return static_cast<i8>(entry.type); });
-    const i16 result = cnc_wrsoc_tldat2_impl(call.record, window, types, cells);
+    const i16 result = cnc_wrsoc_tldat2_impl(call.record, window, types, sent_cells(entries).data());
     counts[0] = window.row_count;
     counts[1] = window.column_count;
     return result;

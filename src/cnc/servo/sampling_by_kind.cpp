@@ -115,8 +115,8 @@ i16 read_length(HandleRecord& record, u16* status, i32 length, const SdReadBuffe
     u8 in_record;
     if (read_param_axis_bytes(record, BASIC_RATE, {&in_record, 1}) != RC_OK || in_record == 0)
         return RC_UNKNOWN;
-    if (length < 8) return RC_NUMBER;
-    return read(record, status, 8 / in_record * (length / 8), buffers);
+    const i32 records = in_record > 8 ? length / in_record : 8 / in_record * (length / 8);
+    return length < 8 || records == 0 ? i16{RC_NUMBER} : read(record, status, records, buffers);
 }
 
 } // namespace

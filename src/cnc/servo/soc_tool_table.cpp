@@ -38,6 +38,12 @@ void copy_value(i8 type, const SocDataCell& from, SocDataCell& to)
         std::memcpy(&to, &from, WIDTHS[type]);
 }
 
+// A cell of a cut window among those of the caller, whose rows are as wide as he said.
+const SocDataCell& cell_of(const SocDataCell* cells, i16 width, const SocToolWindow& cut, u32 cell)
+{
+    return cells[cell / cut.column_count * width + cell % cut.column_count];
+}
+
 // ---- The table that the library knows -----------------------------------------------------------------
 
 i8 column_type(const SocToolWindow& window, u32 cell)
@@ -88,10 +94,12 @@ i16 cnc_rdsoc_tldat_impl(HandleRecord& record, SocToolWindow& window, SocDataCel
 
 i16 cnc_wrsoc_tldat_impl(HandleRecord& record, SocToolWindow& window, const SocDataCell* cells)
 {
+    const i16 width = window.column_count;
     if (i16 refused = cut_soc_window(record, SOC_DATA, window)) return refused;
     const u32 count = cell_count(window);
     SocDataCell sent[SOC_DATA.cells]{};
-    for (u32 i = 0; i < count; ++i) copy_value(column_type(window, i), cells[i], sent[i]);
+    for (u32 i = 0; i < count; ++i)
+        copy_value(column_type(window, i), cell_of(cells, width, window, i), sent[i]);
     Question question = ask_for_cells(0x2285, window);
     question.data = std::span(sent, count);
     return ask(record, question);
@@ -164,10 +172,12 @@ i16 cnc_rdsoc_tldat2_impl(HandleRecord& record, SocToolWindow& window, SocDataCe
 i16 cnc_wrsoc_tldat2_impl(HandleRecord& record, SocToolWindow& window, const i8* column_types,
                           const SocDataCell* cells)
 {
+    const i16 width = window.column_count;
     if (i16 refused = cut_soc_window(record, SOC_WRITE_DATA2, window)) return refused;
     const u32 count = cell_count(window);
     SocDataCell sent[SOC_WRITE_DATA2.cells]{};
-    for (u32 i = 0; i < count; ++i) copy_value(column_types[i % window.column_count], cells[i], sent[i]);
+    for (u32 i = 0; i < count; ++i)
+        copy_value(column_types[i % window.column_count], cell_of(cells, width, window, i), sent[i]);
     Question question = ask_for_window(0x22B6, window);
     question.data = std::span(sent, count);
     SocToolWindow taken;

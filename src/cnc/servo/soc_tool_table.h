@@ -37,6 +37,7 @@ i16 cut_soc_window(HandleRecord& record, const SocLimits& limits, SocToolWindow&
 
 i16 cnc_rdsoc_tlatrr_impl(HandleRecord& record, SocToolWindow& window, SocAttrCell* cells);
 i16 cnc_rdsoc_tldat_impl(HandleRecord& record, SocToolWindow& window, SocDataCell* cells);
+// Takes the cells of the whole window, also of the columns that it cuts.
 i16 cnc_wrsoc_tldat_impl(HandleRecord& record, SocToolWindow& window, const SocDataCell* cells);
 
 // The controller answers the window.

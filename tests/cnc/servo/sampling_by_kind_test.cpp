@@ -118,7 +118,11 @@ TEST(SamplingByKind, ReadsByTheLengthOfABasicChannel)
     const SdReadBuffer buffer{samples, &count};
     EXPECT_EQ(cnc_sdtreadsmpl(h, &status, 7, &buffer), RC_NUMBER);
     EXPECT_EQ(cnc_sdtreadsmpl(h, &status, 20, &buffer), RC_OK);
-    EXPECT_EQ(count, 16u); // eight times two
+    EXPECT_EQ(count, 16u);                                              // eight times two
+    machine.controller.set_parameters({{9800, simulator::BYTE, {16}}}); // more than 8 samples in a record
+    EXPECT_EQ(cnc_sdtreadsmpl(h, &status, 15, &buffer), RC_NUMBER);
+    EXPECT_EQ(cnc_sdtreadsmpl(h, &status, 40, &buffer), RC_OK);
+    EXPECT_EQ(count, 4u); // of two records, as they were declared with two each
     machine.controller.set_parameters({{9800, simulator::BYTE, {0}}});
     EXPECT_EQ(cnc_sdtreadsmpl(h, &status, 20, &buffer), RC_UNKNOWN);
     EXPECT_EQ(cnc_sdtreadsmpl2(h, &status, 20, &buffer), RC_UNKNOWN);

@@ -126,6 +126,14 @@ TEST(SocToolTable, MovesValuesInTheWidthsOfItsColumns)
     machine.expect(cnc_wrsoc_tldat(h, 0, &n.rows, 1, &n.columns, data), "2285(1, 1, 2) 1 0 2569 0",
                    "u32"_record);
 
+    // The last two columns of the table, of rows that are three wide.
+    SocDataCell rows[6] = {};
+    for (int i = 0; i < 6; ++i) std::memset(&rows[i], i + 1, 1);
+    n = {2, 3};
+    machine.expect(cnc_wrsoc_tldat(h, 0, &n.rows, 24, &n.columns, rows), "2285(24, 2, 2) 1 0 2 0 4 0 5 0",
+                   "u32"_record);
+    n = {1, 2};
+
     machine.controller.answer(0x2284, refused(RC_REJECTED)); // cells are 0 then
     EXPECT_EQ(cnc_rdsoc_tldat(h, 0, &n.rows, 1, &n.columns, 0, data), RC_REJECTED);
     EXPECT_EQ(hex(data, sizeof data), "00EEEEEEEEEEEEEE0000EEEEEEEEEEEE");
