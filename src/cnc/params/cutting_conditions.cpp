@@ -7,6 +7,7 @@
 #include "cnc/machine/controller.h"
 #include "cnc/params/param_values.h"
 #include "cnc/params/param_writer.h"
+#include "cnc/params/path_params.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 
@@ -68,8 +69,13 @@ bool can_select(HandleRecord& record)
 void read_range_of(HandleRecord& record, i16 type, int place, CutCondRange& range)
 {
     if (type == RANGE_TYPE) {
-        i16 number = read_value<i16>(record, RANGE_NUMBERS[place]), last = number, length = sizeof range;
-        read_range(record, PARAM_ITEMS, &number, ALL_ELEMENTS, &last, &length, &range);
+        struct {
+            CutCondRange range;
+            std::byte more[sizeof(RealPair) * MAX_AXES];
+        } whole{}; // nothing is read where not all values find room
+        i16 number = read_value<i16>(record, RANGE_NUMBERS[place]), last = number, length = sizeof whole;
+        read_range(record, PARAM_ITEMS, &number, ALL_ELEMENTS, &last, &length, &whole);
+        range = whole.range;
         return;
     }
     range.head = {RANGES[type - 1][place], PARAM_TYPE_TWO_WORD << 8 | 0xFF};
@@ -79,6 +85,7 @@ void read_range_of(HandleRecord& record, i16 type, int place, CutCondRange& rang
 // Parameters that can't be read are 0.
 i16 read_conditions(HandleRecord& record, i16 type, u16* flags, CutCondSelectRecord* conditions)
 {
+    const OwnParams own(record);
     if (!can_select(record)) return RC_NO_OPTION;
     if (type < 1 || type > RANGE_TYPE) return RC_ATTRIBUTE;
     *flags = ALWAYS;
@@ -104,6 +111,7 @@ i16 read_conditions(HandleRecord& record, i16 type, u16* flags, CutCondSelectRec
 i16 select_level(HandleRecord& record, i16 kind, i16 level)
 {
     constexpr i32 LEVEL = 13634; // parameter
+    const OwnParams own(record);
     if (!can_select(record)) return RC_NO_OPTION;
     if (level < 1 || level > 10) return RC_ATTRIBUTE;
     if (kind != 0) return RC_DATA;

@@ -2,6 +2,7 @@
 
 #include <kalep/params.h>
 
+#include "cnc/params/path_params.h"
 #include "core/handle/frame.h"
 
 namespace kalep
@@ -125,6 +126,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdoptfuncinfo(u16 handle, i16 function)
         } FUNCTIONS[] = {{9928, 0x01}, {9932, 0x40}, {9922, 0x80}, {9930, 0x01}, {9933, 0x08},
                          {9945, 0x02}, {9945, 0x10}, {9927, 0x02}, {9943, 0x10}};
         if (function < 0 || function >= std::ssize(FUNCTIONS)) return RC_ATTRIBUTE;
+        const OwnParams own(record);
         const auto [parameter, mask] = FUNCTIONS[function];
         const auto look = [&](const ParamReadRecord& read) -> i16 {
             return read.values[0].value & mask ? RC_OK : RC_NO_OPTION;

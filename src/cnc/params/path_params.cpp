@@ -1,24 +1,10 @@
 #include "cnc/params/path_params.h"
 
-#include <utility>
-
 #include "cnc/params/param_source.h"
 #include "cnc/params/param_writer.h"
 
 namespace kalep
 {
-
-PathParams::PathParams(HandleRecord& record)
-    : record_(record), common_(std::exchange(record.options[LIBOPT_PARAM_COMMON], 0)),
-      numbering_(std::exchange(record.options[LIBOPT_ALT_AXIS_MODE], 0))
-{
-}
-
-PathParams::~PathParams()
-{
-    record_.options[LIBOPT_PARAM_COMMON] = common_;
-    record_.options[LIBOPT_ALT_AXIS_MODE] = numbering_;
-}
 
 i16 PathParams::read(i32 number, ValuePair& value, i32 axis)
 {

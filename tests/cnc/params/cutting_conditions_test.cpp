@@ -71,6 +71,38 @@ TEST(CuttingConditions, AreReadFromTheParametersOfTheirType)
     EXPECT_EQ(read.ranges[1].head.number, 0);
 }
 
+// A controller with more axes than the record has room for.
+TEST(CuttingConditions, ShowARangeAsFarAsThereIsRoom)
+{
+    Machine machine;
+    machine.controller.set<u32>(0, 4, 48);
+    std::vector<Parameter> all = parameters(0x18);
+    all.push_back({13628, WORD, {13624}});
+    machine.controller.set_parameters(all);
+    u16 flags;
+    CutCondSelectRecord read;
+    EXPECT_EQ(cnc_rdcdslctprmm(machine.handle(), 3, &flags, &read), RC_OK);
+    EXPECT_EQ(read.ranges[0].head.number, 13624);
+    EXPECT_EQ(read.ranges[0].values[1], 13724);
+}
+
+TEST(CuttingConditions, AreThoseOfThePathWhateverTheHandleReadsElse)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    machine.controller.set_parameters(
+        {{SELECTION, BIT | PER_PATH, {0, 8}}, {9925, BIT, {8}}, {9928, BIT | PER_PATH, {0, 1}}});
+    const u32 common = 1;
+    ASSERT_EQ(cnc_setlibopt(h, LIBOPT_PARAM_COMMON, &common, sizeof common), RC_OK);
+    u16 flags;
+    CutCondSelectRecord read;
+    for (const auto& [path, result] : {std::pair(1, RC_NO_OPTION), {2, RC_OK}}) {
+        ASSERT_EQ(cnc_setpath(h, path), RC_OK);
+        EXPECT_EQ(cnc_rdcdslctprmm(h, 1, &flags, &read), result);
+        EXPECT_EQ(cnc_rdoptfuncinfo(h, 0), result);
+    }
+}
+
 TEST(CuttingConditions, NeedTheFunction)
 {
     Machine machine;
