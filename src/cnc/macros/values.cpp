@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <bit>
+#include <cctype>
 #include <cmath>
+#include <cstdio>
 #include <cstdlib>
+#include <cstring>
 
 #include "core/numbers.h"
 
@@ -22,7 +25,6 @@ constexpr i32 POWERS_OF_TEN[] = {1,       10,        100,        1'000,       10
 
 constexpr MacroMantissaValue BILLION{2'000'000'000, 1};
 constexpr MacroMantissaValue BILLIONTH{1'152'921'504, 60};
-constexpr MacroMantissaValue ONE_HALF{0x40000000, 31};
 
 constexpr i64 HIGHEST_BIT = i64{1} << 30;
 
@@ -59,35 +61,6 @@ MacroMantissaValue bfp_div(MacroMantissaValue a, MacroMantissaValue b)
     return bfp_normalize(dividend / b.mantissa, exponent);
 }
 
-// The rest serves positive values only.
-
-MacroMantissaValue bfp_add(MacroMantissaValue a, MacroMantissaValue b)
-{
-    if (a.exponent > b.exponent) std::swap(a, b); // b is the smaller one
-    const i32 distance = b.exponent - a.exponent;
-    if (distance >= 32) return a;
-    i64 sum = i64{a.mantissa} + (b.mantissa >> distance);
-    if (sum <= 0x7FFFFFFF) return bfp_normalize(sum, a.exponent);
-    return bfp_normalize(sum / 2, a.exponent - 1);
-}
-
-bool bfp_reaches(MacroMantissaValue a, MacroMantissaValue b)
-{
-    return a.exponent == b.exponent ? a.mantissa >= b.mantissa : a.exponent < b.exponent;
-}
-
-i32 bfp_to_int(MacroMantissaValue value) // below 2^31
-{
-    return value.exponent >= 32 ? 0 : value.mantissa >> value.exponent;
-}
-
-i32 digits_of(i32 value)
-{
-    i32 digits = 1;
-    while (digits < 9 && value >= POWERS_OF_TEN[digits]) ++digits;
-    return digits;
-}
-
 } // namespace
 
 // ---- Conversions -------------------------------------------------------------------------------------
@@ -115,36 +88,54 @@ MacroMantissaValue macro_fixed_to_binary(MacroValue value)
     return bfp_mul(x, bfp_from_int(POWERS_OF_TEN[-decimals]));
 }
 
+namespace
+{
+
+// So many digits, and zeros up to the ninth.
+MacroValue round_to(int digits, MacroMantissaValue x)
+{
+    const f64 exact = std::ldexp(f64{static_cast<f64>(x.mantissa)}, -x.exponent);
+    if (exact == 0) return {0, 0};
+    char text[32]; // "-1.234e-05"
+    std::snprintf(text, sizeof text, "%.*e", digits - 1, std::clamp(exact, -1e300, 1e300));
+    const char* const exponent = std::strchr(text, 'e') + 1;
+    i32 value = 0;
+    for (const char* next = text; next != exponent; ++next)
+        if (std::isdigit(*next)) value = 10 * value + (*next - '0');
+    value *= POWERS_OF_TEN[9 - digits];
+    return {x.mantissa < 0 ? -value : value, 8 - std::atoi(exponent)};
+}
+
+bool reads_as(MacroValue fixed, MacroMantissaValue x)
+{
+    // The controller may have told it with fewer zeros.
+    for (;; fixed = {fixed.value / 10, fixed.decimals - 1}) {
+        const MacroMantissaValue read = macro_fixed_to_binary(fixed);
+        if (read.mantissa == x.mantissa && read.exponent == x.exponent) return true;
+        if (fixed.value % 10 != 0) return false;
+    }
+}
+
+} // namespace
+
+// Reading has lost some bits: what comes back is the value that reads as this mantissa, the roundest if there
+// are several, and else the nearest.
 MacroValue macro_binary_to_fixed(MacroMantissaValue value)
 {
     if (value.mantissa == 0) return {value.mantissa, value.exponent};
-    MacroMantissaValue x = bfp_normalize(value.mantissa, value.exponent);
-    const bool negative = x.mantissa < 0;
-    if (x.mantissa == INT32_MIN)
-        x = {0x40000000, x.exponent - 1};
-    else if (negative)
-        x.mantissa = -x.mantissa;
-
-    const bool below_one = x.exponent > 30;
-    i32 decimals = 0, scaled = 0;
-    for (; x.exponent > 30; ++scaled, decimals += 9) x = bfp_mul(x, BILLION);
-    for (; bfp_reaches(x, BILLION); decimals -= 9) x = bfp_mul(x, BILLIONTH);
-
-    const i32 missing = 9 - digits_of(bfp_to_int(x));
-    if (below_one) {
-        for (; scaled > 0; --scaled) x = bfp_add(x, ONE_HALF);
-        x = bfp_from_int(bfp_to_int(x));
+    constexpr i32 LOST = 8; // units of the ninth digit, at most
+    const MacroMantissaValue x = bfp_normalize(value.mantissa, std::clamp(value.exponent, -9999, 9999));
+    MacroValue nearest;
+    for (int digits = 1; digits <= 9; ++digits) {
+        nearest = round_to(digits, x);
+        if (reads_as(nearest, x)) return nearest;
     }
-    decimals += missing;
-    x = bfp_mul(x, bfp_from_int(POWERS_OF_TEN[missing]));
-    if (!below_one) x = bfp_add(x, ONE_HALF);
-
-    i32 digits = bfp_to_int(x);
-    if (digits >= POWERS_OF_TEN[9]) {
-        digits /= 10;
-        --decimals;
-    }
-    return {negative ? -digits : digits, decimals};
+    for (i32 away = 1; away <= LOST; ++away)
+        for (const i32 step : {away, -away}) {
+            const MacroValue other{nearest.value + step, nearest.decimals};
+            if (check_macro_value(other.value) && reads_as(other, x)) return other;
+        }
+    return nearest;
 }
 
 // ---- Integer variables of P-code macros --------------------------------------------------------------

@@ -63,6 +63,18 @@ TEST(MacroValues, BecomeMantissasAndComeBack)
     EXPECT_EQ(macro_binary_to_fixed({0, -1}), EMPTY_MACRO);
 }
 
+TEST(MacroValues, ComeBackAsTheyWereRead)
+{
+    const f64 values[] = {0.001, 1.5e-9, 1.234567891e-6, 0.3, -9.67e-19, 7, 123456.789, -0.000999999997};
+    for (const f64 value : values) {
+        const MacroValue fixed = macro_double_to_fixed(value);
+        EXPECT_EQ(macro_binary_to_fixed(macro_fixed_to_binary(fixed)), fixed) << value;
+    }
+    EXPECT_EQ(macro_binary_to_fixed({1431655766, 32}), (MacroValue{333333333, 9}))
+        << "the nearest to a third";
+    EXPECT_EQ(macro_binary_to_fixed({1, INT32_MAX}), (MacroValue{0, 0}));
+}
+
 TEST(MacroValues, OfIntegerVariables)
 {
     MacroValue value{12345, 2};
