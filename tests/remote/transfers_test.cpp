@@ -299,6 +299,22 @@ TEST_F(RemoteTransfers, TellThatAnUploadStopped)
     EXPECT_EQ(remote.end(), "1 0 0");
 }
 
+TEST_F(RemoteTransfers, MayTakeLongerThanATimeoutWhileTheyMove)
+{
+    u32 taken = 0;
+    machine.controller.on(0x2011, [&](KernelQueueEntry& entry) {
+        const std::optional<Answer> answer = test::open_stream(entry);
+        std::byte piece[20]; // in a millisecond
+        if (taken < 60000) taken += stream_ring_read(entry, piece);
+        return answer;
+    });
+    HandleRecord& record = static_cast<EthWorkArea*>(client.area())->session.record;
+    record.options[LIBOPT_REQUEST_TIMING] = record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    ASSERT_EQ(remote.start_download(0, ""), "ok");
+    EXPECT_EQ(remote.send(std::string(60000, 'X')), "ok");
+    EXPECT_EQ(remote.send(std::string(2000, 'X')), "0 0 0"); // it ended well, but not all was taken
+}
+
 TEST_F(RemoteTransfers, AreOverWhateverTheirEndAnswers)
 {
     machine.controller.on(0x2011, [](KernelQueueEntry& entry) {
