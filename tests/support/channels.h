@@ -1,6 +1,9 @@
 // The channels of a node, as other programs find them.
 #pragma once
 
+#include <gtest/gtest.h>
+
+#include <atomic>
 #include <string>
 #include <thread>
 
@@ -32,5 +35,33 @@ inline std::string taken_channels(u16 node = 0)
     }).join();
     return taken;
 }
+
+// Another program that holds a channel: unless it is named, that of writes.
+class Holder
+{
+public:
+    explicit Holder(int lane = 2, int kind = 1)
+    {
+        std::atomic<bool> holds = false;
+        thread_ = std::thread([&, lane, kind] {
+            const auto mutex = platform::NamedMutex::create(channel_name(lane, kind));
+            EXPECT_EQ(mutex.lock(0), platform::Lock::obtained);
+            holds = true;
+            while (!released_) std::this_thread::yield();
+            mutex.release();
+        });
+        while (!holds) std::this_thread::yield();
+    }
+    ~Holder()
+    {
+        release();
+        thread_.join();
+    }
+    void release() { released_ = true; }
+
+private:
+    std::atomic<bool> released_ = false;
+    std::thread thread_;
+};
 
 } // namespace kalep::test

@@ -34,7 +34,7 @@ void free_queue(HandleRecord& record, int lane, int kind)
 
 // Works on the entry of the request's shared session, with its channel held.
 template <typename Work>
-i16 with_shared_session(HandleRecord& record, KernelRequest& request, Work work)
+i16 with_shared_session(HandleRecord& record, KernelRequest& request, Patience& patience, Work work)
 {
     Session& session = session_of(record, request);
     const int lane = request_lane(record, request);
@@ -43,7 +43,7 @@ i16 with_shared_session(HandleRecord& record, KernelRequest& request, Work work)
                queue_is_own(record.node, lane, request.kind);
     };
     if (!exists()) return RC_NOT_AVAILABLE;
-    const Channel channel(record, lane, request.kind, false);
+    const Channel channel(record, lane, request.kind, true, patience);
     if (channel.result() != RC_OK) return channel.result();
     if (!exists()) return RC_NOT_AVAILABLE;                           // another handle was faster
     if (left_in_queue(record.node, lane, request.kind) != Left::no) { // it is this one's from now on
@@ -52,6 +52,14 @@ i16 with_shared_session(HandleRecord& record, KernelRequest& request, Work work)
     }
     clear_answer(record, request);
     return if_simulator_lives(record, work(*queue_entry(record, session.path_index, lane, request.kind)));
+}
+
+// At once, or RC_BUSY: the caller asks again anyway.
+template <typename Work>
+i16 with_shared_session(HandleRecord& record, KernelRequest& request, Work work)
+{
+    Patience none = Patience::up_to(record, 0);
+    return with_shared_session(record, request, none, work);
 }
 
 } // namespace
@@ -282,10 +290,11 @@ i16 file_session_restart(HandleRecord& record, const Question& job)
 i16 file_session_end(HandleRecord& record, const Question& job, Output answer, Reply& reply)
 {
     KernelRequest request = request_of(job);
-    return with_shared_session(record, request, [&](KernelQueueEntry& entry) -> i16 {
+    Patience patience(record); // also with those who only look at the session
+    return with_shared_session(record, request, patience, [&](KernelQueueEntry& entry) -> i16 {
         request.data_length = 0;
         continue_request(entry, request, {});
-        if (i16 in_vain = wait_for_answer(Patience(record), [&] { return poll_request(entry, request); })) {
+        if (i16 in_vain = wait_for_answer(patience, [&] { return poll_request(entry, request); })) {
             free_entry(record, entry, Drain::yes);
             return in_vain;
         }

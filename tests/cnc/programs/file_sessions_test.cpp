@@ -2,6 +2,7 @@
 
 #include "core/link/queues.h"
 #include "core/text/text.h"
+#include "support/channels.h"
 #include "support/machine.h"
 
 using namespace kalep;
@@ -118,6 +119,23 @@ TEST(FileCopies, GoOnUntilTheyAreEnded)
         EXPECT_EQ(entry.arg2, 5u);
         EXPECT_EQ(copy.end(h), RC_NOT_AVAILABLE);
     }
+}
+
+TEST(FileCopies, EndAlsoWhileAnotherHandlePolls)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    Job job(machine, 0x307B);
+    ASSERT_EQ(cnc_pdf_cpmv_start(h, 0, "//A/F1", "//B/", 0), RC_OK);
+    job.end();
+    test::Holder poll(0, 3);
+    std::thread later([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        poll.release();
+    });
+    EXPECT_EQ(cnc_pdf_cpmv_end(h), RC_OK);
+    later.join();
+    EXPECT_EQ(cnc_pdf_cpmv_end(h), RC_NOT_AVAILABLE);
 }
 
 TEST(FileCopies, RefuseWrongArguments)

@@ -19,6 +19,7 @@ namespace
 {
 
 using test::channel_name;
+using test::Holder;
 using test::Machine;
 using test::taken_channels;
 
@@ -211,34 +212,6 @@ TEST(Gateway, WaitsTwoSecondsForACancelledRequest)
 }
 
 // ---- Channels ----------------------------------------------------------------------------------------
-
-// Another program that holds the channel of writes.
-class Holder
-{
-public:
-    Holder()
-    {
-        std::atomic<bool> holds = false;
-        thread_ = std::thread([&] {
-            const auto mutex = platform::NamedMutex::create(channel_name(2, 1));
-            EXPECT_EQ(mutex.lock(0), platform::Lock::obtained);
-            holds = true;
-            while (!released_) std::this_thread::yield();
-            mutex.release();
-        });
-        while (!holds) std::this_thread::yield();
-    }
-    ~Holder()
-    {
-        release();
-        thread_.join();
-    }
-    void release() { released_ = true; }
-
-private:
-    std::atomic<bool> released_ = false;
-    std::thread thread_;
-};
 
 TEST(Channels, AreWaitedForUnlessTheHandleOnlyTries)
 {
