@@ -155,7 +155,7 @@ i16 download_whole(HandleRecord& record, const void* data, u32 count)
 {
     u32 done = 0;
     i16 result = RC_OK;
-    const i16 in_vain = wait_for_answer(Patience(record), [&] {
+    const i16 in_vain = wait_for_answer(Patience(record, false), [&] {
         u32 size = count - done;
         result = download_data(record, &size, static_cast<const std::byte*>(data) + done);
         if (result == RC_OK) done += size;

@@ -52,7 +52,8 @@ i16 download_data(HandleRecord& record, u32* count, const void* data);
 i16 upload_segment(HandleRecord& record, u32* count, void* buffer);
 i16 download_segment(HandleRecord& record, u32* count, const void* data);
 
-// Sends all of it, and waits for room once it has begun. RC_NOT_READY: it has not.
+// Sends all of it, and waits for room as long as it takes once it has begun: the caller could only repeat
+// what the controller has already got. RC_NOT_READY: it has not.
 i16 download_whole(HandleRecord& record, const void* data, u32 count);
 
 // To be called whatever became of the segments.

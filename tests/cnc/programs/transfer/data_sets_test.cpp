@@ -124,6 +124,41 @@ TEST(VersionData, AreReadAndWritten)
     EXPECT_EQ(written, "VERSION 2%\n%");
 }
 
+// Callers aren't told how much of a segment has gone: they could only send all of it again.
+TEST(ProgramTransfer, WaitsForTheRestOfASegmentInTheOlderFunctions)
+{
+    constexpr struct {
+        u16 command;
+        decltype(&cnc_dwnstart) start;
+        decltype(&cnc_download) send;
+        decltype(&cnc_dwnend) end;
+    } cases[] = {{0x2011, cnc_dwnstart, cnc_download, cnc_dwnend},
+                 {0x2013, cnc_vrfstart, cnc_verify, cnc_vrfend}};
+    const std::string data(256, 'X');
+    for (const auto& [command, start, send, end] : cases)
+        for (const bool dies : {false, true}) {
+            test::MortalMachine machine;
+            const u16 h = machine.handle();
+            machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+            machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 1;
+            const u32 begun = platform::ticks();
+            u32 taken = 0;
+            machine.controller.on(command, [&](KernelQueueEntry& entry) {
+                const std::optional<Answer> answer = open_stream(entry);
+                std::byte piece[512];
+                if (platform::ticks() - begun > 5000) taken += stream_ring_read(entry, piece);
+                return answer;
+            });
+            ASSERT_EQ(start(h), RC_OK);
+            EXPECT_EQ(send(h, data.data(), 256), RC_OK);
+            if (dies) machine.at_next_sleep([&] { machine.kill(); });
+            EXPECT_EQ(send(h, data.data(), 256), dies ? RC_SIMULATOR_GONE : RC_OK); // room for 255 bytes
+            if (dies) continue;
+            EXPECT_EQ(end(h), RC_OK);
+            EXPECT_EQ(taken, 515u); // with the closing text
+        }
+}
+
 TEST(ProgramTransfer, TellsLessInTheOlderFunctions)
 {
     const struct {
