@@ -76,6 +76,7 @@ inline constexpr u32 NO_PROGRAM = 0xFFFFFFFF;
 struct Transfer {
     u16 command; // of its stream
     i16 kind;
+    enum Way : u8 { upload, download } way;
     bool at_end;  // an upload has delivered everything
     bool is_text; // an upload that is converted for the PC
     UploadText text;

@@ -13,10 +13,11 @@ namespace
 
 // A transfer is prepared by one request, and then opened as a stream.
 struct Direction {
+    Transfer::Way way;
     u16 prepare, older, extended; // commands
 };
-constexpr Direction READ = {0x2152, 0x2153, 0x304D};
-constexpr Direction WRITE = {0x2155, 0x2156, 0x304E};
+constexpr Direction READ = {Transfer::upload, 0x2152, 0x2153, 0x304D};
+constexpr Direction WRITE = {Transfer::download, 0x2155, 0x2156, 0x304E};
 constexpr u16 END_READ = 0x2154, END_WRITE = 0x2157, STOP = 0x2158;
 
 bool is_last(const HandleRecord& record, const Direction& direction)
@@ -40,7 +41,7 @@ i16 start(HandleRecord& record, const Direction& direction, i16 number)
     if (i16 refused = ask(record, {.command = direction.prepare, .kind = 1, .arg1 = number})) return refused;
     const i16 kind = transfer_kind(record);
     const u16 command = kind == EXTENDED_COMMANDS ? direction.extended : direction.older;
-    const i16 result = start_transfer(record, {.command = command, .kind = kind});
+    const i16 result = start_transfer(record, direction.way, {.command = command, .kind = kind});
     if (result != RC_OK) cnc_svdtstopexec_impl(record);
     return result;
 }

@@ -34,7 +34,7 @@ bool is_wave(const HandleRecord& record)
 i16 start_wave(HandleRecord& record, const Question& question)
 {
     if (record.node_work_area->system.ctrl_spindles == 0) return RC_NO_OPTION;
-    return start_transfer(record, question);
+    return start_transfer(record, Transfer::upload, question);
 }
 
 // The second byte of a word that has begun: left behind, it would be taken for the first of the next one.

@@ -39,6 +39,7 @@ struct DataSet {
 
 // A controller has the extended commands or the older ones.
 struct DataSets {
+    Transfer::Way way;
     std::span<const DataSet> extended, older;
 };
 
@@ -78,7 +79,7 @@ constexpr DataSet OLDER_UPLOADS[] = {
     {{5}, 0x2063},  {{7}, 0x2057},          {{8}, 0x2056},           {{9}, 0x2058},
     {{10}, 0x2059}, {{36}, 0x215A},         {{SRAM_BACKUP}, 0x216F},
 };
-constexpr DataSets UPLOADS{EXTENDED_UPLOADS, OLDER_UPLOADS};
+constexpr DataSets UPLOADS{Transfer::upload, EXTENDED_UPLOADS, OLDER_UPLOADS};
 
 constexpr DataSet EXTENDED_DOWNLOADS[] = {
     {{PROGRAMS}, 0x3004},
@@ -110,17 +111,17 @@ constexpr DataSet OLDER_DOWNLOADS[] = {
     {{PROGRAMS}, 0x2011}, {{1}, 0x205E}, {{PARAMETERS}, 0x202B}, {{3}, 0x2060},  {{4}, 0x2064},
     {{5}, 0x2062},        {{8}, 0x2132}, {{36}, 0x2159},         {{45}, 0x2189}, {{PROGRAM_VERIFY}, 0x2013},
 };
-constexpr DataSets DOWNLOADS{EXTENDED_DOWNLOADS, OLDER_DOWNLOADS};
+constexpr DataSets DOWNLOADS{Transfer::download, EXTENDED_DOWNLOADS, OLDER_DOWNLOADS};
 
 // With a name.
 constexpr DataSet EXTENDED_NAMED_UPLOADS[] = {{{PROGRAMS}, 0x3032}, {{NAMED_DATA}, 0x307E, 1}};
 constexpr DataSet OLDER_NAMED_UPLOADS[] = {{{PROGRAMS}, 0x20ED}};
-constexpr DataSets NAMED_UPLOADS{EXTENDED_NAMED_UPLOADS, OLDER_NAMED_UPLOADS};
+constexpr DataSets NAMED_UPLOADS{Transfer::upload, EXTENDED_NAMED_UPLOADS, OLDER_NAMED_UPLOADS};
 
 constexpr DataSet EXTENDED_NAMED_DOWNLOADS[] = {
     {{PROGRAMS}, 0x3033}, {{PROGRAM_VERIFY_BY_NAME}, 0x3036}, {{NAMED_DATA}, 0x307F}};
 constexpr DataSet OLDER_NAMED_DOWNLOADS[] = {{{PROGRAMS}, 0x20EE}, {{PROGRAM_VERIFY_BY_NAME}, 0x20F6}};
-constexpr DataSets NAMED_DOWNLOADS{EXTENDED_NAMED_DOWNLOADS, OLDER_NAMED_DOWNLOADS};
+constexpr DataSets NAMED_DOWNLOADS{Transfer::download, EXTENDED_NAMED_DOWNLOADS, OLDER_NAMED_DOWNLOADS};
 
 // ---- Starts ------------------------------------------------------------------------------------------
 
@@ -141,7 +142,7 @@ i16 start_data_set(HandleRecord& record, const DataSets& data_sets, i16 type, i3
         .arg2 = argument(row->arg2),
         .flags = static_cast<u8>(flags),
     };
-    const i16 result = start_transfer(record, start, name);
+    const i16 result = start_transfer(record, data_sets.way, start, name);
     if (result == RC_OK) record.transfer.last.is_text = row->is_text;
     return result;
 }
@@ -182,7 +183,7 @@ i16 upload_programs(HandleRecord& record, i32 start, i32 end)
         question.arg1 = start;
         question.arg2 = end;
     }
-    return with_detail(record, start_transfer(record, question));
+    return with_detail(record, start_transfer(record, Transfer::upload, question));
 }
 
 // Sends the companion request first, unless a parameter says no.

@@ -11,24 +11,26 @@ namespace kalep
 namespace
 {
 
-i16 start_file(HandleRecord& record, i16 type, Text name, const Question& start)
+i16 start_file(HandleRecord& record, Transfer::Way way, i16 type, Text name, const Question& start)
 {
     constexpr u32 LONGEST_FILE_NAME = 12;
     if (type != 0) return RC_ATTRIBUTE;
     if (name.size() > LONGEST_FILE_NAME) return refuse(record, RC_DATA, 1);
-    return start_transfer(record, start, name);
+    return start_transfer(record, way, start, name);
 }
 
 } // namespace
 
 i16 file_read_start(HandleRecord& record, i16 type, Text name)
 {
-    return start_file(record, type, name, {.command = 0x3082, .kind = transfer_kind(record)});
+    return start_file(record, Transfer::upload, type, name,
+                      {.command = 0x3082, .kind = transfer_kind(record)});
 }
 
 i16 file_write_start(HandleRecord& record, i16 type, Text name, i16 value)
 {
-    return start_file(record, type, name, {.command = 0x3083, .kind = transfer_kind(record), .arg2 = value});
+    return start_file(record, Transfer::download, type, name,
+                      {.command = 0x3083, .kind = transfer_kind(record), .arg2 = value});
 }
 
 } // namespace kalep

@@ -25,6 +25,11 @@ Question open_stream(const HandleRecord& record)
     return {.command = record.transfer.last.command, .kind = record.transfer.last.kind};
 }
 
+bool moves(const HandleRecord& record, Transfer::Way way)
+{
+    return has_open_stream(record) && record.transfer.last.way == way;
+}
+
 // Moves bytes until all are moved or nothing moves any more. That is no failure once some have.
 i16 move_segments(u32* count, FunctionRef<i16(u32 done, u32& size)> move)
 {
@@ -70,7 +75,7 @@ i16 transfer_kind(HandleRecord& record)
     return read_transfer_mode(record) ? EXTENDED_COMMANDS : OLDER_COMMANDS;
 }
 
-i16 start_transfer(HandleRecord& record, const Question& start, Text name)
+i16 start_transfer(HandleRecord& record, Transfer::Way way, const Question& start, Text name)
 {
     // Another path or queue may be free: the open transfer would lose its segments all the same.
     const bool is_for_card = record.transfer.card && memcard_wants_stream(record);
@@ -83,7 +88,8 @@ i16 start_transfer(HandleRecord& record, const Question& start, Text name)
     }
     const i16 result = stream_session_start(record, question);
     if (result == RC_OK)
-        record.transfer.last = {.command = start.command, .kind = start.kind, .program = NO_PROGRAM};
+        record.transfer.last = {
+            .command = start.command, .kind = start.kind, .way = way, .program = NO_PROGRAM};
     return result;
 }
 
@@ -109,9 +115,9 @@ bool has_open_transfer(const HandleRecord& record)
 i16 upload_data(HandleRecord& record, u32* count, void* buffer)
 {
     if (memcard_transfers(record)) return memcard_upload_read(record, count, static_cast<char*>(buffer));
+    if (!moves(record, Transfer::upload)) return RC_NOT_AVAILABLE;
     Transfer& transfer = record.transfer.last;
     const Question stream = open_stream(record);
-    if (!stream_session_owned(record, stream)) return RC_NOT_AVAILABLE;
     if (transfer.at_end) {
         *count = 0;
         return SESSION_ENDED;
@@ -128,8 +134,8 @@ i16 upload_data(HandleRecord& record, u32* count, void* buffer)
 i16 download_data(HandleRecord& record, u32* count, const void* data)
 {
     if (memcard_transfers(record)) return memcard_write(record, *count, static_cast<const char*>(data));
+    if (!moves(record, Transfer::download)) return RC_NOT_AVAILABLE;
     const Question stream = open_stream(record);
-    if (!stream_session_owned(record, stream)) return RC_NOT_AVAILABLE;
     return move_segments(count, [&](u32 done, u32& size) {
         return stream_write_segment(record, stream, static_cast<const std::byte*>(data) + done, size);
     });
@@ -172,6 +178,7 @@ i16 upload_end(HandleRecord& record)
 
 i16 finish_download(HandleRecord& record)
 {
+    if (moves(record, Transfer::upload)) return upload_end(record);
     if (memcard_transfers(record)) return memcard_end(record);
     std::string_view closing = "%\n%";
     wait_for_answer(Patience(record), [&] {

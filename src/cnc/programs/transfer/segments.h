@@ -1,8 +1,8 @@
 // Data that travel in segments. A transfer is a start, any number of segments and an end, on one handle and
 // one path: it owns a stream (core/link/sessions.h), and its channel stays taken until the end.
 //
-//     if (i16 refused = start_transfer(record, {.command = 0x3082, .kind = transfer_kind(record)}, name))
-//         return refused;
+//     const Question start{.command = 0x3082, .kind = transfer_kind(record)};
+//     if (i16 refused = start_transfer(record, Transfer::upload, start, name)) return refused;
 //
 // What a data type asks the controller for is a row in the tables of data_sets.cpp. A handle may close in the
 // middle: what a transfer holds besides its stream is given back in open_transfers.cpp.
@@ -11,6 +11,7 @@
 #include <initializer_list>
 
 #include "core/function_ref.h"
+#include "core/handle_record.h"
 #include "core/link/stream.h"
 #include "core/text/text.h"
 
@@ -24,7 +25,7 @@ i16 transfer_kind(HandleRecord& record);
 
 // Opens the stream that the question asks for, with its data or else with the name of what is moved. That has
 // at most 240 characters; RC_DATA.
-i16 start_transfer(HandleRecord& record, const Question& start, Text name = {});
+i16 start_transfer(HandleRecord& record, Transfer::Way way, const Question& start, Text name = {});
 
 // Keeps the queue of transfers for the length of a block, so that one can start after what must go before it.
 class TransferQueue
@@ -43,8 +44,8 @@ bool has_open_stream(const HandleRecord& record);
 bool has_open_transfer(const HandleRecord& record);
 
 // Move as much as they can: `count` is the bytes wanted, then those that were moved. RC_NOT_READY when there
-// were none for now, RC_END_OF_DATA when nothing more comes; RC_NOT_AVAILABLE without a transfer of this
-// handle and path.
+// were none for now, RC_END_OF_DATA when nothing more comes; RC_NOT_AVAILABLE without such a transfer of
+// this handle and path.
 i16 upload_data(HandleRecord& record, u32* count, void* buffer);
 i16 download_data(HandleRecord& record, u32* count, const void* data);
 
@@ -56,7 +57,7 @@ i16 download_segment(HandleRecord& record, u32* count, const void* data);
 // what the controller has already got. RC_NOT_READY: it has not.
 i16 download_whole(HandleRecord& record, const void* data, u32 count);
 
-// To be called whatever became of the segments.
+// To be called whatever became of the segments. The end of a download ends an upload, too.
 i16 upload_end(HandleRecord& record);
 i16 download_end(HandleRecord& record);
 

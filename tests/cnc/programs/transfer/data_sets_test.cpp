@@ -6,6 +6,7 @@
 #include <kalep/programs.h>
 #include <kalep/waves.h>
 
+#include "cnc/programs/card.h"
 #include "cnc/programs/transfer/data_sets.h"
 #include "cnc/programs/transfer/moves.h"
 #include "core/node_work_area.h"
@@ -374,6 +375,23 @@ TEST(TransferSegments, BelongToTheHandleAndPathOfTheStart)
     EXPECT_EQ(machine.controller.programs.count(1), 1u);
 }
 
+TEST(TransferSegments, GoTheWayOfTheStart)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    char data[] = "O1\n";
+    u32 count = 3;
+    ASSERT_EQ(cnc_dwnstart3(handle, 0), RC_OK);
+    EXPECT_EQ(cnc_download3(handle, &count, data), RC_OK);
+    EXPECT_EQ(cnc_upload3(handle, &count, data), RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_dwnend3(handle), RC_OK);
+    EXPECT_EQ(machine.controller.programs[1], "O1\n");
+
+    ASSERT_EQ(cnc_upstart3(handle, 0, 1, 1), RC_OK);
+    EXPECT_EQ(cnc_download3(handle, &count, data), RC_NOT_AVAILABLE);
+    EXPECT_EQ(upload(machine, 10), "%\nO1\n%");
+}
+
 TEST(TransferSegments, LeaveTheCountWhenNothingMoves)
 {
     Machine machine;
@@ -692,6 +710,22 @@ TEST(NumberedDownload, SelectsTheProgramOfItsOwnStart)
     EXPECT_EQ(selected([h] { return cnc_dwnstart3m(h, 0, 0); }), "200B()");
     EXPECT_EQ(selected([h] { return cnc_dwnstart3m(h, 0, 0xFFFFFFFF); }), "");
     EXPECT_EQ(selected([h] { return cnc_dwnstart3(h, 0); }), "");
+}
+
+TEST(DownloadEnd, EndsAnUploadThatHasMoreToBring)
+{
+    test::CardMachine machine;
+    const u16 h = machine.handle(), other = machine.open();
+    machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+    machine.controller.programs[7] = long_program(7);
+    for (const std::string& name : {"//STORAGE/O7"s, test::CARD_FOLDER})
+        for (const auto end : {cnc_dwnend3, cnc_vrfend}) {
+            ASSERT_EQ(cnc_upstart4(h, 0, name.c_str()), RC_OK) << name;
+            machine.controller.serve();
+            EXPECT_EQ(end(h), RC_OK) << name;
+            EXPECT_EQ(cnc_upstart4(other, 0, test::CARD_FOLDER.c_str()), RC_OK) << name;
+            EXPECT_EQ(cnc_upend4(other), RC_OK);
+        }
 }
 
 TEST(DownloadEnd, DoesNotWaitForEverToSendItsClosingText)
