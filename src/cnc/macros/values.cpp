@@ -112,7 +112,7 @@ bool reads_as(MacroValue fixed, MacroMantissaValue x)
     for (;; fixed = {fixed.value / 10, fixed.decimals - 1}) {
         const MacroMantissaValue read = macro_fixed_to_binary(fixed);
         if (read.mantissa == x.mantissa && read.exponent == x.exponent) return true;
-        if (fixed.value % 10 != 0) return false;
+        if (fixed.value % 10 != 0 || fixed.value == 0) return false;
     }
 }
 

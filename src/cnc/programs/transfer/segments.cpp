@@ -170,15 +170,35 @@ i16 download_whole(HandleRecord& record, const void* data, u32 count)
     return in_vain ? in_vain : result;
 }
 
-i16 upload_end(HandleRecord& record)
+namespace
+{
+
+// The companion request goes out before the next transfer can begin.
+i16 end_with_companion(HandleRecord& record, i16 (&end)(HandleRecord&))
+{
+    const Question stream = open_stream(record);
+    const Channel queue(record, request_lane(record, request_of(stream)), stream.kind, false);
+    const i16 result = end(record);
+    const i16 companion = end_companion(record);
+    return result == RC_OK ? companion : result;
+}
+
+i16 cancel_transfer(HandleRecord& record)
 {
     if (memcard_transfers(record)) memcard_end(record);
     return stream_session_end(record, open_stream(record), Ending::cancel);
 }
 
+} // namespace
+
+i16 upload_end(HandleRecord& record)
+{
+    return end_with_companion(record, cancel_transfer);
+}
+
 i16 finish_download(HandleRecord& record)
 {
-    if (moves(record, Transfer::upload)) return upload_end(record);
+    if (moves(record, Transfer::upload)) return cancel_transfer(record);
     if (memcard_transfers(record)) return memcard_end(record);
     std::string_view closing = "%\n%";
     wait_for_answer(Patience(record), [&] {
@@ -198,12 +218,7 @@ i16 end_download_stream(HandleRecord& record)
 
 i16 download_end(HandleRecord& record)
 {
-    // The companion request goes out before the next transfer can begin.
-    const Question stream = open_stream(record);
-    const Channel queue(record, request_lane(record, request_of(stream)), stream.kind, false);
-    const i16 result = finish_download(record);
-    const i16 companion = end_companion(record);
-    return result == RC_OK ? companion : result;
+    return end_with_companion(record, finish_download);
 }
 
 i16 older_result(i16 result, std::initializer_list<i16> system, std::initializer_list<i16> busy)
