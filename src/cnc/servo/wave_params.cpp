@@ -20,7 +20,7 @@ constexpr u16 KINDS[] = {WAVE_KIND_NONE, 0, 1, 2, 4, 5, 6, 7, 9, 10, 11, 12,
 
 constexpr std::string_view LETTERS{"\0XGYFMN", 7}; // by their codes
 constexpr u8 CODES_OF_CONTROLLER = 5;
-constexpr u8 NO_LETTER = 0xFF;
+constexpr u8 OTHER_LETTER = 0xFF; // M and N for the controller: it goes there and back as it is
 
 } // namespace
 
@@ -38,17 +38,19 @@ i32 wave_kind_to_kernel(u16 kind)
 
 u8 wave_letter_code(u32 letter)
 {
+    if (letter == OTHER_LETTER) return OTHER_LETTER;
     const std::size_t code = LETTERS.substr(0, CODES_OF_CONTROLLER).find(static_cast<char>(letter));
     return code != LETTERS.npos ? code : 0;
 }
 
 u8 wave_letter_char(u8 code)
 {
-    return code < CODES_OF_CONTROLLER ? LETTERS[code] : NO_LETTER;
+    return code < CODES_OF_CONTROLLER ? LETTERS[code] : OTHER_LETTER;
 }
 
 char wave_letter_to_api(u8 code)
 {
+    if (code == OTHER_LETTER) return static_cast<char>(OTHER_LETTER);
     return code < LETTERS.size() ? LETTERS[code] : '\0';
 }
 
@@ -56,7 +58,7 @@ u8 wave_letter_from_api(char letter)
 {
     const int upper = std::toupper(static_cast<unsigned char>(letter));
     const std::size_t code = LETTERS.find(static_cast<char>(upper));
-    return code != LETTERS.npos ? code : NO_LETTER;
+    return code != LETTERS.npos ? code : OTHER_LETTER;
 }
 
 // ---- Conditions ----------------------------------------------------------------------------------------

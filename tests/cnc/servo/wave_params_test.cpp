@@ -98,6 +98,7 @@ TEST(WaveParams, ComeBackAsTheyWere)
     machine.channels[1].signal = {};
     for (u32 i = FIRST_SIGNAL; i < WAVE_CHANNELS; ++i)
         machine.channels[i].signal.address = i % 2 ? i : NO_SIGNAL;
+    machine.channels[0].signal.letter = machine.channels[13].signal.letter = 0xFF; // of other signals
     for (const auto& [code, mode, number, sub_type] : conditions) {
         machine.condition = {.mode = mode,
                              .number = number,
