@@ -1,5 +1,7 @@
 #include "cnc/punch_tools/control_data.h"
 
+#include <cstring>
+
 #include "cnc/params/path_params.h"
 #include "cnc/punch_tools/tool_table.h"
 #include "core/handle/frame.h"
@@ -52,15 +54,17 @@ i16 cnc_rdtlctldata_impl(HandleRecord& record, ToolCtlData* data)
         }
         if (params.read(VALUES[i].number, read[i], axis) != RC_OK) return RC_DATA;
     }
-    *data = {.items = 0x1F,
-             .item1 = static_cast<i16>(read[0].value),
-             .item2 = static_cast<i16>(read[1].value),
-             .reserved = 0,
-             .item3 = read[2].value,
-             .item4 = read[3].value,
-             .item5 = {read[4].value, read[5].value},
-             .decimals = static_cast<i8>(read[3].decimals),
-             .reserved2 = {}};
+    const ToolCtlData all{.items = 0x1F,
+                          .item1 = static_cast<i16>(read[0].value),
+                          .item2 = static_cast<i16>(read[1].value),
+                          .reserved = 0,
+                          .item3 = read[2].value,
+                          .item4 = read[3].value,
+                          .item5 = {read[4].value, read[5].value},
+                          .decimals = static_cast<i8>(read[3].decimals),
+                          .reserved2 = {}};
+    constexpr u32 BYTES = offsetof(ToolCtlData, reserved2) + sizeof ToolCtlData::reserved2;
+    std::memcpy(data, &all, BYTES); // callers may have no more: the record ends before its last word does
     return RC_OK;
 }
 

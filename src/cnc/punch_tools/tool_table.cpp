@@ -157,14 +157,15 @@ void read_item(HandleRecord& record, const PunchItem& item, i16 size, CncAddress
     }
 }
 
-// From one tool to the next.
+// From one tool to the next. Some items of tools and multi-tools lie in the same slots.
 i16 stride_of(HandleRecord& record, const ToolDataInfo& info, u8 slot, i16 size)
 {
     const bool of_tools =
         path_tool_data_flag(record) && path_multi_tool_flag(record) && !path_multi_tool_flag2(record);
-    if (slot == SHARED_SLOTS[0]) return of_tools ? info.sizes[7] : info.multi_sizes[1];
-    if (slot == SHARED_SLOTS[1]) return of_tools ? info.sizes[8] : info.multi_sizes[2];
-    return size;
+    i16 shared = 0;
+    if (slot == SHARED_SLOTS[0]) shared = of_tools ? info.sizes[7] : info.multi_sizes[1];
+    if (slot == SHARED_SLOTS[1]) shared = of_tools ? info.sizes[8] : info.multi_sizes[2];
+    return shared ? shared : size; // a path without multi-tools may tell no size for theirs
 }
 
 } // namespace

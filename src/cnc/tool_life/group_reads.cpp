@@ -1,6 +1,7 @@
 #include "cnc/tool_life/group_reads.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "cnc/tool_life/groups.h"
 #include "core/handle/frame.h"
@@ -208,16 +209,17 @@ i16 cnc_rdexchgtgrp_impl(HandleRecord& record, u32 start, i16* count, TlifeExcha
     const i32 there = tlife_group_count(record);
     if (*count >= 1 && there == 0) return RC_NO_OPTION;
     if (*count < 1 || *count > there) return RC_LENGTH;
-    std::fill_n(groups, *count, TlifeExchangeGroup{});
+    std::vector<TlifeExchangeGroup> read(*count);
     i16 result = read_exchange_groups(record, start, count, GROUPS_IN_REQUEST,
-                                      [&](u32 place, u32 group) { groups[place].group = group; });
+                                      [&](u32 place, u32 group) { read[place].group = group; });
     for (i16 i = 0; i < *count && result == RC_OK; ++i) {
-        u16 group = groups[i].group;
+        u16 group = read[i].group;
         u32 info2 = 0;
         result = tlife_read_info2_range(record, &group, &group, &info2);
         if (result == TLIFE_SWITCHED_OFF) result = RC_OK;
-        groups[i].info2 = info2;
+        read[i].info2 = info2;
     }
+    if (result == RC_OK) std::ranges::copy(read, groups);
     return result == RC_NUMBER ? i16{RC_LENGTH} : result;
 }
 
@@ -229,9 +231,11 @@ i16 tlife_read_exchange_from1(HandleRecord& record, i16* count, TlifeExchangeGro
 i16 cnc_rdtoolchggrp_impl(HandleRecord& record, i16 start, i16 count, u32* groups)
 {
     if (count < 1) return ask(record, {.command = 0x10AF, .arg1 = start, .arg2 = count, .type = DATA_WORDS});
-    std::fill_n(groups, count, 0);
-    return read_exchange_groups(record, start, &count, 1,
-                                [&](u32 place, u32 group) { groups[place] = group; });
+    std::vector<u32> read(count);
+    const i16 result =
+        read_exchange_groups(record, start, &count, 1, [&](u32 place, u32 group) { read[place] = group; });
+    if (result == RC_OK) std::ranges::copy(read, groups);
+    return result;
 }
 
 // ---- The path ----------------------------------------------------------------------------------------

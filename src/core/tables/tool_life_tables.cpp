@@ -148,11 +148,8 @@ i32 tlife_count_used_groups(HandleRecord& record, u32 path, u32& groups)
     if (i32 absent = table.read(path)) return absent;
     if (table.limits.max_groups == 0) return GROUP_OUT_OF_RANGE;
     groups = 0;
-    for (u32 group = 1; group <= table.limits.max_groups; ++group) {
-        TlifeQueryResult tool;
-        tlife_query_tool(record, path, group, 0, TLQ_INFO | TLQ_BY_INDEX, tool);
-        if (tool.info != 0) ++groups;
-    }
+    for (u32 group = 1; group <= table.limits.max_groups; ++group)
+        if ((table.group(group).flags & TLIFE_REGISTERED) && table.tools(group).count() > 0) ++groups;
     return 0;
 }
 

@@ -36,6 +36,11 @@ TEST(ToolControl, IsReadAndWritten)
     machine.set_axis_word(TOOL_AXIS, 1);
     const u16 h = machine.handle();
     EXPECT_EQ(read_all(h), (std::vector<i32>{11, 12, 13, 2000, 3, 15, 16}));
+    alignas(ToolCtlData) u8 caller[sizeof(ToolCtlData)];
+    std::memset(caller, 0xEE, sizeof caller);
+    EXPECT_EQ(cnc_rdtlctldata(h, reinterpret_cast<ToolCtlData*>(caller)), RC_OK);
+    EXPECT_EQ(caller[45], 0);
+    EXPECT_EQ(caller[46], 0xEE) << "callers have 46 bytes";
     const ToolCtlData data{.items = 0x1F,
                            .item1 = 9999,
                            .item2 = 0,

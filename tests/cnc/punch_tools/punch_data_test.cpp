@@ -131,6 +131,17 @@ TEST(PunchTools, ShareItemsWithMultiTools)
     }
 }
 
+TEST(PunchTools, OfAPathWithoutMultiToolsHaveTheirOwnSizes)
+{
+    PunchPress machine({{16282, simulator::BYTE, {0}}}, TOOL_DATA);
+    set_punch_tools(machine.controller, {{0, 0, 0, 0, 0, 0, 0, 1e9}, {0, 0, 0, 0, 0, 0, 0, 2e9}});
+    for (const u32 multi_item : {16 + 1, 16 + 2}) machine.set_size(multi_item, 0);
+    ToolDataRecord tool;
+    i16 count = 1;
+    EXPECT_EQ(cnc_rdtooldata(machine.handle(), 2, &count, &tool), RC_OK);
+    EXPECT_EQ(tool.item8, 2000);
+}
+
 TEST(PunchTools, MustExist)
 {
     PunchPress machine({}, TOOL_DATA | MULTI_TOOL_DATA);

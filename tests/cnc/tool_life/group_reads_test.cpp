@@ -102,6 +102,9 @@ TEST_F(ToolLifeGroups, HaveLimits)
     TlifeMaximum maximum{};
     EXPECT_EQ(cnc_rdngrp(handle, &used), RC_OK);
     EXPECT_EQ(used.number, 3);
+    groups.set(150, {IN_USE, 4, 15, 1, 0, {{150, 3, 1, 1}}}); // its tool in use is none
+    EXPECT_EQ(cnc_rdngrp(handle, &used), RC_OK);
+    EXPECT_EQ(used.number, 3);
     EXPECT_EQ(cnc_rdmaxgrp(handle, &maximum), RC_OK);
     EXPECT_EQ(maximum.number, 200);
     EXPECT_EQ(cnc_rdmaxtool(handle, &maximum), RC_OK);
@@ -360,6 +363,7 @@ TEST_F(ToolLifeGroups, DueForExchange)
     machine.expect(cnc_rdtoolchggrp(handle, 5, 0, numbers), "10AF(5)", RC_NUMBER); // as the controller says
     EXPECT_EQ(numbers[0], 6u);
     machine.expect(cnc_rdtoolchggrp(handle, 161, 2, numbers), "10AF(161, 2)", RC_NUMBER);
+    EXPECT_EQ(numbers[0], 6u) << "as it was";
     machine.expect(cnc_rdtoolchggrp(handle, 33, 64, numbers), "10AF(33, 64)");
     EXPECT_EQ(numbers[63], 160u);
     machine.expect(cnc_rdtoolchggrp(handle, 33, 65, numbers), "10AF(33, 64); 10AF(161, 1)"); // ends the list
@@ -380,7 +384,9 @@ TEST_F(ToolLifeGroups, DueForExchange)
     EXPECT_EQ(count, 0);
     machine.controller.answer(0x10AF, refused(RC_NUMBER));
     count = 3;
+    due[0].group = 77;
     EXPECT_EQ(cnc_rdexchgtgrp(handle, &count, due), RC_LENGTH);
+    EXPECT_EQ(due[0].group, 77);
 }
 
 TEST_F(ToolLifeGroups, KeepToTheRoomOfBodies)
