@@ -64,7 +64,7 @@ i16 cnc_rdlfiberdata_impl(HandleRecord& record, i16 kind, i16 number, i16* count
     if (i16 failed = check_laser_unit(record)) return failed;
     if ((nwa_path_block(record).laser_bits_29900 & HAS_DATA) != HAS_DATA) return RC_CNC_CODE_9;
     if (kind < 1 || kind > 6) return RC_ATTRIBUTE;
-    if (wanted < 1) return RC_LENGTH;
+    if (wanted < 0) return RC_LENGTH;
 
     i16 words[0x7FFF / sizeof(i16)]; // the longest answer
     Question question{.command = 0x227D, .kind = 1, .arg1 = number, .arg2 = wanted, .flags = 0x04};

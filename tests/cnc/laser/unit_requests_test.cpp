@@ -71,7 +71,10 @@ TEST(LaserUnitRequests, ReadFiberData)
         EXPECT_EQ(count, 0);
     };
     for (const i16 kind : {0, 7}) expect(kind, 2, RC_ATTRIBUTE);
-    for (const i16 wanted : {0, -1}) expect(1, wanted, RC_LENGTH);
+    expect(1, -1, RC_LENGTH);
+    machine.posted();
+    expect(1, 0, RC_OK);
+    EXPECT_EQ(machine.posted(), "227D(7)") << "the controller is asked all the same";
     machine.controller.answer(0x227D, {.type = DATA_BYTES, .length = -2});
     machine.controller.answer(0x228A, {.type = DATA_BYTES, .length = -2});
     for (const i16 kind : {1, 2}) expect(kind, 2, RC_LENGTH);
