@@ -85,8 +85,8 @@ i32 run_in_session(void* work_area, const ErrorWords& errors, FunctionRef<i32(Ha
     if (pending != RC_OK) return errors.report(pending);
     if (!is_open(record)) return errors.report(RC_BAD_HANDLE);
 
-    give_back_left_channels();
     const GuestCall call(record.node);
+    give_back_left_channels();
     i32 answer = -1;
     const auto checked = [&](HandleRecord& record) -> i16 {
         if (i16 gone = check_node_connection(record)) return gone;
@@ -128,11 +128,15 @@ KALEP_EXPORT i32 KALEP_CALL eth_init(void* work_area, u16* summary, u16, i16* er
     if (!work_area || !summary) return errors.report(RC_DATA);
     EthWorkArea& area = *static_cast<EthWorkArea*>(work_area);
     if (is_open(area.session.record)) eth_exit(work_area, 0, nullptr, nullptr, nullptr);
-    give_back_left_channels();
-    const LibraryLock lock; // nobody connects the node anew meanwhile
-    if (i16 failed = open_session(area)) return errors.report(failed);
+    u32 bytes = 0;
+    const auto open = [&]() -> i16 {
+        if (i16 failed = open_session(area)) return failed;
+        bytes = write_summary(area.session.record, summary); // nobody connects the node anew meanwhile
+        return RC_OK;
+    };
+    if (i16 failed = until_connected(open)) return errors.report(failed);
     errors.report(RC_OK);
-    return write_summary(area.session.record, summary);
+    return bytes;
 }
 
 KALEP_EXPORT i32 KALEP_CALL eth_exit(void* work_area, u32, i16* error, u16* detail, u16* detail2)

@@ -265,14 +265,15 @@ i16 node_connect(HandleRecord& record)
     image_lay_out(record, node.system.path_count, max_spindles_of_node(record));
     if (node.image.mode != 2 || !restore_node_image(record)) image_copy(record);
     load_queue_tables(record);
-    if (i16 failed = pmc_initialize_node_work_area(&record)) return failed;
-    if (i16 failed = pmc_initialize_handle_work_area(&record)) return failed;
 
     // Somebody may have a stream open for hours on the queues that the configuration is asked through.
-    Patience patience = Patience::up_to(record, CONNECT_PATIENCE);
+    Patience patience = Patience::up_to(record, CONNECT_TURN);
     const Channel reads(record, 0, 0, true, patience), more_reads(record, 1, 0, true, patience);
     for (const Channel* channel : {&reads, &more_reads})
         if (i16 taken = channel->result()) return taken;
+
+    if (i16 failed = pmc_initialize_node_work_area(&record)) return failed;
+    if (i16 failed = pmc_initialize_handle_work_area(&record)) return failed;
     return configure_paths(record);
 }
 

@@ -6,8 +6,9 @@
 namespace kalep
 {
 
-// Milliseconds that a connect waits at most for anybody else, as it holds the library lock.
-inline constexpr u32 CONNECT_PATIENCE = 3000;
+// As a connect holds the library lock, it waits for others only in short turns (until_connected).
+inline constexpr int CONNECT_TURNS = 30;
+inline constexpr u32 CONNECT_TURN = 100; // milliseconds
 
 // Fills the node's block; the first failing step's result. Under the library lock.
 i16 node_connect(HandleRecord& record);

@@ -21,6 +21,7 @@ constexpr u64 A_MOMENT = 100'000;
 i16 begin_call(HandleRecord& record)
 {
     LibraryLock lock;
+    give_back_left_channels();
     if (record.call.pending_error == RC_OK) {
         record.call.busy = true;
         return RC_OK;
@@ -59,7 +60,6 @@ i16 check_and_run(HandleRecord& record, Gate gate, bool null_argument, BoundBody
 
 i16 run_framed(u16 handle, Gate gate, bool null_argument, BoundBody body)
 {
-    give_back_left_channels();
     HandleRecord* record = get_handle_record(handle);
     if (!record) return RC_BAD_HANDLE;
     if (i16 pending = begin_call(*record)) return pending;

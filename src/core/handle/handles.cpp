@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <chrono>
+#include <thread>
 
+#include "core/handle/connect.h"
 #include "core/handle/frame.h"
 #include "core/handle/library.h"
 #include "core/handle/node_info.h"
@@ -70,7 +73,6 @@ i16 open_and_check(HandleRecord& record)
 
 i16 claim_and_connect(u16 node, HandleRecord*& claimed)
 {
-    LibraryLock lock;
     if (i16 busy = prepare_connect(node)) return busy;
     HandleRecord* record = claim_place(node);
     if (!record) return RC_BAD_HANDLE;
@@ -114,6 +116,18 @@ i16 prepare_connect(u16 node)
     return !get_node_connected(node) && call_runs(node) ? RC_BUSY : RC_OK;
 }
 
+i16 until_connected(FunctionRef<i16()> connect)
+{
+    i16 result = RC_BUSY;
+    for (int turn = 0; turn < CONNECT_TURNS && result == RC_BUSY; ++turn) {
+        if (turn > 0) std::this_thread::sleep_for(std::chrono::milliseconds(1)); // whoever waits for the lock
+        const LibraryLock lock;
+        give_back_left_channels();
+        result = connect();
+    }
+    return result;
+}
+
 i16 connect_record(HandleRecord& record)
 {
     record.first_connection = !get_node_connected(record.node);
@@ -130,9 +144,9 @@ i16 allocate_handle(i32 node, u16* handle)
     if (node < 0 || node >= MAX_NODES) return RC_NO_SHARED_MEMORY;
     if (!handle) return RC_DATA;
 
-    give_back_left_channels();
     HandleRecord* record = nullptr;
-    if (i16 failed = claim_and_connect(static_cast<u16>(node), record)) return failed;
+    if (i16 failed = until_connected([&] { return claim_and_connect(static_cast<u16>(node), record); }))
+        return failed;
     read_libopt_registry(*record);
     record->call.handle_value = static_cast<u16>(record - table.data() + 1);
     record->call.capability = record->node_work_area->system.capability_word & 1;

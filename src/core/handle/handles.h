@@ -4,6 +4,7 @@
 #include <mutex>
 #include <span>
 
+#include "core/function_ref.h"
 #include "core/handle_record.h"
 
 namespace kalep
@@ -27,7 +28,12 @@ std::span<HandleRecord> handle_table(); // every place, in use or not
 HandleRecord* get_handle_record(u16 handle);
 
 // ---- Connecting --------------------------------------------------------------------------------------
-// Both under one library lock, for a place of the table or a record that a caller brings.
+// Takes turns for some seconds while others keep the queues that a connect needs (RC_BUSY). Each has the
+// library lock for itself, but not the time in between: who has to give a queue back may be waiting for the
+// lock.
+i16 until_connected(FunctionRef<i16()> connect);
+
+// Both in one turn, for a place of the table or a record that a caller brings.
 
 i16 prepare_connect(u16 node); // RC_BUSY while calls run that a new connection would disturb
 i16 connect_record(HandleRecord& record);

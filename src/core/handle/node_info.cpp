@@ -150,7 +150,7 @@ NodeInfoFill::NodeInfoFill(u16 node)
     if (own.mutex) {
         // Whoever has it may be waiting for somebody who waits for the library lock. Without it, the
         // controller is asked, and the map stays as it is.
-        const platform::Lock lock = own.mutex.lock(CONNECT_PATIENCE);
+        const platform::Lock lock = own.mutex.lock(CONNECT_TURNS * CONNECT_TURN);
         if (lock == platform::Lock::obtained || lock == platform::Lock::abandoned) mutex_ = &own.mutex;
     }
     if (!own.map)
