@@ -152,7 +152,7 @@ i16 read_items(Call& call)
     const std::span items = std::as_writable_bytes(call.list<type>(A4.get<u32>(call)));
     std::byte* memory;
     if (i16 wrong = find_shared(call, items.size(), memory)) return wrong;
-    std::copy_n(memory, items.size(), items.data());
+    copy_shared(memory, items.data(), items.size());
     return RC_OK;
 }
 
@@ -162,7 +162,7 @@ i16 write_items(Call& call)
     const std::span items = std::as_bytes(call.data_list<type>());
     std::byte* memory;
     if (i16 wrong = find_shared(call, items.size(), memory)) return wrong;
-    std::ranges::copy(items, memory);
+    copy_shared(items.data(), memory, items.size());
     return RC_OK;
 }
 

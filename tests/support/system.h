@@ -2,6 +2,7 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <thread>
@@ -39,6 +40,10 @@ private:
     std::intptr_t handle_ = -1;
     u32 id_ = 0;
 };
+
+// Runs `body`, and `other` after each of its machine instructions: all that another processor can do
+// meanwhile.
+void between_instructions(const std::function<void()>& other, const std::function<void()>& body);
 
 // Polls on the real clock until another process has done its part. False after five minutes: an emulated and
 // busy machine may need one to start a program.

@@ -7,6 +7,7 @@
 #include <spawn.h>
 #include <sys/prctl.h>
 #include <sys/wait.h>
+#include <ucontext.h>
 #include <unistd.h>
 
 #include "support/system.h"
@@ -96,6 +97,36 @@ int Child::wait()
     int status = 0;
     waitpid(std::exchange(handle_, -1), &status, 0);
     return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+}
+
+// ---- Steps ---------------------------------------------------------------------------------------------
+
+namespace
+{
+
+const std::function<void()>* between = nullptr;
+
+void trap(int, siginfo_t*, void* context)
+{
+    constexpr int SINGLE_STEP = 0x100;
+    greg_t& flags = static_cast<ucontext_t*>(context)->uc_mcontext.gregs[REG_EFL];
+    flags = between ? flags | SINGLE_STEP : flags & ~SINGLE_STEP;
+    if (between) (*between)();
+}
+
+} // namespace
+
+void between_instructions(const std::function<void()>& other, const std::function<void()>& body)
+{
+    struct sigaction action = {}, old;
+    action.sa_sigaction = trap;
+    action.sa_flags = SA_SIGINFO;
+    sigaction(SIGTRAP, &action, &old);
+    between = &other;
+    std::raise(SIGTRAP);
+    body();
+    between = nullptr;
+    sigaction(SIGTRAP, &old, nullptr);
 }
 
 // ---- Settings ------------------------------------------------------------------------------------------

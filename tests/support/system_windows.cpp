@@ -118,6 +118,35 @@ int Child::wait()
     return static_cast<int>(code);
 }
 
+// ---- Steps ---------------------------------------------------------------------------------------------
+
+namespace
+{
+
+const std::function<void()>* between = nullptr;
+
+LONG NTAPI trap(EXCEPTION_POINTERS* exception)
+{
+    if (exception->ExceptionRecord->ExceptionCode != EXCEPTION_SINGLE_STEP) return EXCEPTION_CONTINUE_SEARCH;
+    constexpr DWORD SINGLE_STEP = 0x100;
+    DWORD& flags = exception->ContextRecord->EFlags;
+    flags = between ? flags | SINGLE_STEP : flags & ~SINGLE_STEP;
+    if (between) (*between)();
+    return EXCEPTION_CONTINUE_EXECUTION;
+}
+
+} // namespace
+
+void between_instructions(const std::function<void()>& other, const std::function<void()>& body)
+{
+    void* const handler = AddVectoredExceptionHandler(1, trap);
+    between = &other;
+    RaiseException(EXCEPTION_SINGLE_STEP, 0, 0, nullptr);
+    body();
+    between = nullptr;
+    RemoveVectoredExceptionHandler(handler);
+}
+
 // ---- Settings ------------------------------------------------------------------------------------------
 
 namespace

@@ -151,7 +151,7 @@ i32 read_log(PthisContext& context, const ReadKind& kind, i32 first, i32 second)
     if (logged < 0) return PTHIS_BAD_LOG;
     const i32 count = std::min(logged, room);
     u8 bytes[127][3];
-    kread(*context.record, context.item + 4 + 3 * (logged - count), bytes[0], 3 * count);
+    kread(*context.record, context.item + 4 + 3 * (logged - count), bytes, count);
     if (has_changed(context)) return PTHIS_LOG_CHANGED;
     auto* entries = static_cast<PtHistoryLogEntry*>(context.out);
     for (i32 i = 0; i < count; ++i) {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cstring>
 #include <string>
 #include <string_view>
 
@@ -62,13 +63,35 @@ inline std::byte* view_address(CncAddress address, ByteCount length)
 }
 u32 view_bytes_from(const std::byte* place); // to the end of its area; 0 for a place in none
 
+// Copies memory that others may be using: one machine access moves each value that lies at a multiple of its
+// width among the bytes. These may begin at any address, which std::atomic_ref would not allow.
+inline void copy_shared(const std::byte* from, std::byte* to, u32 bytes)
+{
+    using Whole = std::uint64_t;
+    static_assert(std::atomic_ref<Whole>::is_always_lock_free);
+    for (; bytes >= sizeof(Whole); bytes -= sizeof(Whole), from += sizeof(Whole), to += sizeof(Whole))
+        __atomic_store_n(reinterpret_cast<Whole*>(to),
+                         __atomic_load_n(reinterpret_cast<const Whole*>(from), __ATOMIC_RELAXED),
+                         __ATOMIC_RELAXED);
+    const auto copy_rest = [&](auto value) {
+        if (!(bytes & sizeof value)) return;
+        std::memcpy(&value, from, sizeof value);
+        std::memcpy(to, &value, sizeof value);
+        from += sizeof value;
+        to += sizeof value;
+    };
+    copy_rest(u32{});
+    copy_rest(u16{});
+    copy_rest(u8{});
+}
+
 // Copies the items that stand at `source`; without one they become zeros, and the answer is false.
 template <typename T>
 bool copy_items(const std::byte* source, T* items, u32 count)
 {
     std::byte* const target = reinterpret_cast<std::byte*>(items);
     if (source)
-        std::copy_n(source, sizeof(T) * count, target);
+        copy_shared(source, target, sizeof(T) * count);
     else
         std::fill_n(target, sizeof(T) * count, std::byte{});
     return source != nullptr;
@@ -86,7 +109,7 @@ template <typename T>
 bool view_write(u16 area, u32 offset, const T* items, u32 count)
 {
     std::byte* const target = view_address(area, offset, sizeof(T) * std::uint64_t{count});
-    if (target) std::copy_n(reinterpret_cast<const std::byte*>(items), sizeof(T) * count, target);
+    if (target) copy_shared(reinterpret_cast<const std::byte*>(items), target, sizeof(T) * count);
     return target != nullptr;
 }
 

@@ -28,10 +28,10 @@ void copy_items(std::span<const LayoutItem> layout, u32 source_size, std::span<s
         const std::byte* found = find(item.from, (available - 1) * item.apart + item.size);
         if (!found) continue;
         if (item.apart == item.size)
-            std::memcpy(target, found, available * item.size);
+            copy_shared(found, target, available * item.size);
         else
             for (u32 i = 0; i < available; ++i)
-                std::memcpy(target + i * item.size, found + i * item.apart, item.size);
+                copy_shared(found + i * item.apart, target + i * item.size, item.size);
     }
 }
 

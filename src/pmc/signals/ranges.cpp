@@ -1,10 +1,9 @@
 #include "pmc/signals/ranges.h"
 
 #include <algorithm>
-#include <atomic>
-#include <cstring>
 
 #include "core/handle/frame.h"
+#include "core/link/views.h"
 
 namespace kalep
 {
@@ -48,39 +47,13 @@ bool may_write(u16 attribute, PmcWriteClass write_class)
     return extended || attribute & PMC_WRITE_RANGES;
 }
 
-// One access moves each value, as the PMC works on meanwhile: a copy of bytes may take a value in halves.
-template <typename T>
-void copy_each(std::span<const std::byte> from, std::byte* to)
-{
-    for (; !from.empty(); from = from.subspan(sizeof(T)), to += sizeof(T)) {
-        T value;
-        std::memcpy(&value, from.data(), sizeof value);
-        std::atomic_signal_fence(std::memory_order_seq_cst); // else the compiler makes the loop such a copy
-        std::memcpy(to, &value, sizeof value);
-    }
-}
-
-void copy_values(u16 type, std::span<const std::byte> from, std::byte* to)
-{
-    switch (pmc_data_type_width(type)) {
-    case 2:
-        return copy_each<u16>(from, to);
-    case 4:
-        return copy_each<u32>(from, to);
-    case 8:
-        return copy_each<double>(from, to);
-    default:
-        std::memcpy(to, from.data(), from.size());
-    }
-}
-
 } // namespace
 
 i16 pmc_rdpmcrng_impl(HandleRecord& record, const PmcRange& range, std::span<std::byte> data)
 {
     RangeMemory memory;
     if (i16 failed = find_range(record, range, data.size(), memory)) return failed;
-    copy_values(range.type, memory.bytes, data.data());
+    copy_shared(memory.bytes.data(), data.data(), memory.bytes.size());
     return RC_OK;
 }
 
@@ -90,7 +63,7 @@ i16 pmc_wrpmcrng_impl(HandleRecord& record, const PmcRange& range, std::span<con
     RangeMemory memory;
     if (i16 failed = find_range(record, range, data.size(), memory)) return failed;
     if (!may_write(memory.attribute, write_class)) return RC_ATTRIBUTE;
-    copy_values(range.type, data.first(memory.bytes.size()), memory.bytes.data());
+    copy_shared(data.data(), memory.bytes.data(), memory.bytes.size());
     return RC_OK;
 }
 

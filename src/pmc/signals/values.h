@@ -2,9 +2,9 @@
 #pragma once
 
 #include <atomic>
-#include <cstring>
 
 #include "core/handle_record.h"
+#include "core/link/views.h"
 #include "pmc/signals/addresses.h"
 
 namespace kalep
@@ -27,9 +27,7 @@ i16 pmc_read_value(HandleRecord& record, PmcResolve resolve, PmcAddress address,
 {
     std::byte* place;
     if (i16 failed = pmc_find_value(record, resolve, address, sizeof(T), place)) return failed;
-    T read;
-    std::memcpy(&read, place, sizeof read);
-    *value = read;
+    copy_items(place, value, 1);
     return RC_OK;
 }
 
@@ -38,7 +36,7 @@ i16 pmc_write_value(HandleRecord& record, PmcResolve resolve, PmcAddress address
 {
     std::byte* place;
     if (i16 failed = pmc_find_value(record, resolve, address, sizeof(T), place)) return failed;
-    std::memcpy(place, &value, sizeof value);
+    copy_shared(reinterpret_cast<const std::byte*>(&value), place, sizeof value);
     return RC_OK;
 }
 

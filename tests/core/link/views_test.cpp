@@ -1,8 +1,13 @@
 #include "core/link/views.h"
 
+#include <bit>
 #include <cstdio>
+#include <cstring>
 #include <filesystem>
 
+#include "core/tables/layout.h"
+#include "pmc/signals/ranges.h"
+#include "pmc/signals/values.h"
 #include "support/machine.h"
 #include "support/system.h"
 
@@ -86,6 +91,94 @@ TEST(Views, TheFirstPartOfTheCommonMemoryLiesBehindTheRest)
     view_put<u8>(COMMON_AREA, 0x40000, 2);
     EXPECT_EQ(memory.data()[0x230100], std::byte{1});
     EXPECT_EQ(memory.data()[0x40000], std::byte{2});
+}
+
+// Another processor writes a value of 8 bytes, or looks at it, between any two instructions of ours.
+TEST(Views, AValueOfEightBytesIsNeverSeenHalfWritten)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    simulator::Pmc& pmc = machine.controller.pmc();
+    constexpr u32 D = 12;
+    constexpr CncAddress START = cnc_address(AREA, 0);
+    struct Row {
+        u32 word;
+        f64 value;
+    };
+    const struct {
+        const char* what;
+        std::byte* place;
+        std::function<void(f64&)> read;
+        std::function<void(const f64&)> write;
+    } cases[] = {
+        {"a value", machine.controller.memory(START + 8, 8),
+         [](f64& value) { value = view_get<f64>(AREA, 8); },
+         [](const f64& value) { view_put<f64>(AREA, 8, value); }},
+        {"the second of three", machine.controller.memory(START + 20, 8),
+         [](f64& value) {
+             f64 values[3];
+             view_read(AREA, 12, values, 3);
+             value = values[1];
+         },
+         [](const f64& value) {
+             const f64 values[] = {0, value, 0};
+             view_write(AREA, 12, values, 3);
+         }},
+        {"a field", machine.controller.memory(START + 41, 8),
+         [&](f64& value) { value = kread<Row>(record, START + 33).value; },
+         [](const f64& value) {
+             view_put<Row>(AREA, 33, {0, value});
+         }},
+        {"a field of a layout",
+         machine.controller.memory(START + 20, 8),
+         [&](f64& value) {
+             constexpr LayoutItem FIELD[] = {moved<f64>(0, 20)};
+             copy_by_layout(record, FIELD, START, 28, std::as_writable_bytes(std::span(&value, 1)));
+         },
+         {}},
+        {"a value of the PMC", pmc.memory(pmc.area(0, 'D').address + 4, 8),
+         [&](f64& value) {
+             pmc_read_value<double>(record, pmc_resolve_pmc_address, pmc_address(0, D, 4), &value);
+         },
+         [&](const f64& value) {
+             pmc_write_value<double>(record, pmc_resolve_pmc_address, pmc_address(0, D, 4), value);
+         }},
+        {"a range of the PMC", pmc.memory(pmc.area(0, 'D').address + 11, 8),
+         [&](f64& value) {
+             f64 values[2];
+             pmc_rdpmcrng_impl(record, {PMC_D, PMC_DOUBLES, 3, 18},
+                               std::as_writable_bytes(std::span(values)));
+             value = values[1];
+         },
+         [&](const f64& value) {
+             const f64 values[] = {0, value};
+             pmc_wrpmcrng_impl(record, {PMC_D, PMC_DOUBLES, 3, 18}, std::as_bytes(std::span(values)),
+                               PmcWriteClass::any);
+         }},
+    };
+    // All values have equal halves.
+    const auto is_whole = [](const void* value) {
+        u32 halves[2];
+        std::memcpy(halves, value, sizeof halves);
+        return halves[0] == halves[1] && halves[0] != 0;
+    };
+    for (const auto& [what, place, read, write] : cases) {
+        f64 value;
+        read(value); // the first one maps the memory
+        std::uint64_t changing = 0;
+        const auto change = [&] {
+            changing += 0x1'0000'0001;
+            std::memcpy(place, &changing, sizeof changing);
+        };
+        test::between_instructions(change, [&] { read(value); });
+        EXPECT_TRUE(is_whole(&value)) << what << " is read";
+        if (!write) continue;
+        bool always_whole = true;
+        const auto look = [&] { always_whole &= is_whole(place); };
+        test::between_instructions(look, [&] { write(std::bit_cast<f64>(0x7777'7777'7777'7777)); });
+        EXPECT_TRUE(always_whole) << what << " is written";
+        EXPECT_EQ(*reinterpret_cast<u8*>(place), 0x77) << what;
+    }
 }
 
 // ---- Attachment --------------------------------------------------------------------------------------

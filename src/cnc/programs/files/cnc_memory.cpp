@@ -130,7 +130,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdfbusmem(u16 handle, i16 type, u32 area, i32 of
     return framed(handle, {items}, [&](HandleRecord&) -> i16 {
         std::byte* shared;
         if (i16 wrong = find_items(type, area, offset, count, shared)) return wrong;
-        std::memcpy(items, shared, static_cast<u32>(count) << type);
+        copy_shared(shared, static_cast<std::byte*>(items), static_cast<u32>(count) << type);
         return RC_OK;
     });
 }
@@ -141,7 +141,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrfbusmem(u16 handle, i16 type, u32 area, i32 of
     return framed(handle, {items}, [&](HandleRecord&) -> i16 {
         std::byte* shared;
         if (i16 wrong = find_items(type, area, offset, count, shared)) return wrong;
-        std::memcpy(shared, items, static_cast<u32>(count) << type);
+        copy_shared(static_cast<const std::byte*>(items), shared, static_cast<u32>(count) << type);
         return RC_OK;
     });
 }

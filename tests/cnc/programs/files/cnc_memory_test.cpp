@@ -3,6 +3,7 @@
 #include <kalep/memory.h>
 
 #include "support/machine.h"
+#include "support/system.h"
 
 using namespace kalep;
 using simulator::answer_of;
@@ -37,6 +38,20 @@ TEST(MemoryAreas, AreReachedInItems)
         EXPECT_EQ(cnc_rdfbusmem(h, c.type, c.area, c.offset, c.count, read), c.result) << &c - cases;
         EXPECT_EQ(cnc_wrfbusmem(h, c.type, c.area, c.offset, c.count, read), c.result) << &c - cases;
     }
+}
+
+// The controller changes a double word between any two instructions of ours.
+TEST(MemoryAreas, GiveWholeItemsForAnyBuffer)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    const CncAddress memory = machine.controller.table(350);
+    u8 byte = 0;
+    const auto change = [&] { machine.controller.write<u32>(memory, 0x01010101u * ++byte); };
+    alignas(4) u8 read[6];
+    test::between_instructions(
+        change, [&] { cnc_rdfbusmem(h, 2, address_area(memory), address_offset(memory), 1, read + 2); });
+    EXPECT_EQ(std::vector(read + 2, read + 6), std::vector<u8>(4, read[2]));
 }
 
 TEST(ControllerMemory, TravelsInDoubleWords)
