@@ -35,14 +35,19 @@ inline BusyByte path_seq_byte(HandleRecord& record, u32 path, u32 number)
     return {record, address ? address + 32 * path + number : 0};
 }
 
+struct Tries {
+    int polls = 1000;  // milliseconds to wait while the kernel writes
+    int passes = 1000; // to read anew when it has written
+};
+inline constexpr Tries ONCE{0, 1};
+
 // 0, or NOT_CONSISTENT when the kernel keeps writing: what `read` wrote is worth nothing then.
 template <typename Mark, typename Read>
-i32 read_consistently(Mark mark, Read read)
+i32 read_consistently(Mark mark, Read read, Tries tries = {})
 {
-    int polls = 1000;
-    for (int pass = 0; pass < 1000; ++pass) {
+    for (; tries.passes > 0; --tries.passes) {
         auto before = mark();
-        for (; !before && polls > 0; --polls) {
+        for (; !before && tries.polls > 0; --tries.polls) {
             platform::sleep(1);
             before = mark();
         }

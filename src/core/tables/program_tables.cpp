@@ -1,6 +1,7 @@
 #include "core/tables/program_tables.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 
 #include "core/tables/consistent.h"
@@ -54,60 +55,63 @@ i32 read_exec_program_text(HandleRecord& record, Table ring, u32 path, std::span
 namespace
 {
 
+// A program's number, bytes that tell of changes, and its path.
+struct ProgramTable {
+    u16 symbol, marks; // how many such bytes
+};
+constexpr ProgramTable EXECUTED{137, 4}, MAIN{212, 2};
+
 // `read_more` reads what the kernel changes together with the name.
 template <typename ReadMore>
-i32 read_executed(HandleRecord& record, u32 path, ProgramPath& name, u32& number, ReadMore read_more)
+i32 read_program(HandleRecord& record, u32 path, ProgramTable table, ProgramPath& name, u32& number,
+                 ReadMore read_more)
 {
-    struct Row {
+    constexpr u32 ROW = 256, MARKS = 4;
+    const CncAddress address = kernel_symbol_address(record, table.symbol);
+    if (!address) return TABLE_ABSENT;
+    const CncAddress place = address + path * ROW;
+    const auto steady_marks = [&] {
+        std::array<u8, 4> marks{};
+        kread(record, place + MARKS, marks.data(), table.marks);
+        const auto [writing, last, begun, done] = marks;
+        return writing & 1 || writing == last || begun != done ? std::nullopt : std::optional(marks);
+    };
+    struct {
         u32 number;
-        u8 writing, last, begun, done;
         ProgramPath path;
-    } row;
-    constexpr PathField<Row> read_program{{.symbol = 137, .row = 256}};
-    const auto is_whole = [&] { return row.begun == row.done; };
-    if (i32 absent = read_program(record, path, row)) return absent;
-    const u8 writing = row.writing;
-    if (writing & 1 || writing == row.last || !is_whole()) return NOT_CONSISTENT;
-    const Row read = row;
-    if (i32 absent = read_more()) return absent;
-    read_program(record, path, row);
-    if (row.writing != writing || !is_whole()) return NOT_CONSISTENT;
+    } read;
+    i32 absent = 0;
+    const auto read_all = [&] {
+        read.number = kread<u32>(record, place);
+        kread(record, place + MARKS + table.marks, read.path, std::size(read.path));
+        absent = read_more();
+    };
+    const i32 unsteady = read_consistently(steady_marks, read_all, ONCE);
+    if (absent || unsteady) return absent ? absent : unsteady;
     number = read.number;
     std::ranges::copy(read.path, name);
     return 0;
 }
+
+constexpr auto NOTHING_MORE = [] { return 0; };
 
 } // namespace
 
 i32 read_exec_program_name(HandleRecord& record, u32 path, ProgramPath& name, u32& number)
 {
-    return read_executed(record, path, name, number, [] { return 0; });
+    return read_program(record, path, EXECUTED, name, number, NOTHING_MORE);
 }
 
 i32 read_uv_active_point(HandleRecord& record, u32 path, UvActivePoint& point)
 {
     constexpr PathField<u32[2]> read_words{{.symbol = 262, .row = 12}};
-    return read_executed(record, path, point.path, point.pointer,
-                         [&] { return read_words(record, path, point.words); });
+    return read_program(record, path, EXECUTED, point.path, point.pointer,
+                        [&] { return read_words(record, path, point.words); });
 }
 
 i32 read_main_program_name(HandleRecord& record, u32 path, ProgramPath& name, u32& number)
 {
-    struct Row {
-        u32 number;
-        u8 writing, last;
-        ProgramPath path;
-        u8 unused[2];
-    } row;
-    constexpr PathField<Row> read_program{{.symbol = 212, .row = 256}};
-    if (i32 absent = read_program(record, path, row)) return absent;
-    const Row read = row;
-    if (read.writing & 1 || read.writing == read.last) return NOT_CONSISTENT;
-    read_program(record, path, row);
-    if (row.writing != read.writing) return NOT_CONSISTENT;
-    number = read.number;
-    std::ranges::copy(read.path, name);
-    return 0;
+    return read_program(record, path, MAIN, name, number, NOTHING_MORE);
 }
 
 namespace

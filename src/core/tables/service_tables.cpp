@@ -307,13 +307,17 @@ i32 read_pt_comment(HandleRecord& record, u32 row, PtCommentRecord& comment)
     CncAddress table;
     if (i32 absent = NodeField<CncAddress>{{.symbol = 221}, 4}(record, table)) return absent;
     const CncAddress place = table + row * ROW;
-    const Row read = kread<Row>(record, place);
+    Row read;
+    const auto read_whole_row = [&] { read = kread<Row>(record, place); };
+    const i32 unsteady =
+        read_consistently(BusyByte{record, place + offsetof(Row, busy)}, read_whole_row, ONCE);
+    if (unsteady) read_whole_row(); // all but its texts holds nevertheless
     const i32 most = std::clamp<i32>(read.count, 0, std::size(comment.lines));
     comment.word = read.word;
     comment.byte = read.byte;
     comment.count = static_cast<i8>(std::min<i32>(comment.count, most));
     if (comment.count == 0) return 0;
-    if (read.busy & 1 || kread<u8>(record, place + offsetof(Row, busy)) != read.busy) return NOT_CONSISTENT;
+    if (unsteady) return unsteady;
     std::memcpy(comment.lines, read.lines, comment.count * sizeof read.lines[0]);
     return 0;
 }
