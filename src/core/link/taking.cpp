@@ -40,7 +40,7 @@ struct Debt {
 };
 
 // The list is looked at only for moments; whoever sends what is in it holds the channel.
-constinit Permanent<std::mutex> list_lock;
+constinit Permanent<std::recursive_mutex> list_lock;
 constinit Permanent<std::vector<Debt>> debts;
 constinit std::atomic<bool> has_debts;
 
@@ -124,9 +124,9 @@ void owe(HandleRecord& record, const Question& question, const Question* after)
 
 bool owes(const HandleRecord& record)
 {
-    return has_debts && with_debts([&](std::vector<Debt>& all) {
-               return std::ranges::find(all, &record, &Debt::debtor) != all.end();
-           });
+    if (!has_debts) return false;
+    return with_debts(
+        [&](std::vector<Debt>& all) { return std::ranges::find(all, &record, &Debt::debtor) != all.end(); });
 }
 
 void pay_debts(HandleRecord& record)
