@@ -132,7 +132,9 @@ bool owes(const HandleRecord& record)
 void pay_debts(HandleRecord& record)
 {
     if (!has_debts) return;
-    const u16 detail = record.detail_error, detail2 = record.detail_error2; // tell why the last call failed
+    // These tell why the last call failed.
+    const u16 detail = record.detail_error, detail2 = record.detail_error2;
+    const u8 lane_busy_state = record.lane_busy_state;
     const Closing closing = record.closing;
     if (closing == Closing::no)
         record.closing = Closing::waits; // not for long: the caller wants something else
@@ -140,6 +142,7 @@ void pay_debts(HandleRecord& record)
     record.closing = closing;
     record.detail_error = detail;
     record.detail_error2 = detail2;
+    record.lane_busy_state = lane_busy_state;
 }
 
 void cancel_debt(HandleRecord& record, const Question& question)

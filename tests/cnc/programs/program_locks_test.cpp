@@ -68,9 +68,11 @@ TEST(ProgramLocks, SetTooLateAreTakenBack)
     };
     const char* const unlocked = "211C(type 4) //STORAGE/O12[244]";
     give_up(cnc_setpdf_pglockexec);
-    machine.record().detail_error = 7;
+    machine.record().detail_error = 7; // tells of the last call, as this does
+    machine.record().lane_busy_state = 1;
     machine.expect(call(h), unlocked); // but the controller is busy
     EXPECT_EQ(machine.record().detail_error, 7);
+    EXPECT_EQ(machine.record().lane_busy_state, 1);
     machine.controller.answer(0x211C, {});
     machine.expect(call(other), unlocked);
     machine.expect(call(other), "");
