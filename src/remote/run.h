@@ -10,6 +10,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "core/link/ask.h"
 #include "remote/call.h"
 
 namespace kalep
@@ -335,8 +336,9 @@ constexpr bool is_list = requires
     Source::is_open;
 };
 
-template <auto... sources, typename... Arguments>
-consteval Mistake mistake_in_row(i16 (*)(HandleRecord&, Arguments...))
+template <auto... sources, typename Result, typename... Arguments>
+    requires std::is_same_v<Result, i16> || std::is_same_v<Result, Reply>
+consteval Mistake mistake_in_row(Result (*)(HandleRecord&, Arguments...))
 {
     if constexpr (sizeof...(sources) != sizeof...(Arguments))
         return Mistake::sources;
@@ -363,8 +365,8 @@ decltype(auto) fetch(Call& call)
     return as_source<source>().template get<Argument>(call);
 }
 
-template <auto body, auto... sources, typename... Arguments>
-i16 call_body(Call& call, i16 (*)(HandleRecord&, Arguments...))
+template <auto body, auto... sources, typename Result, typename... Arguments>
+i16 call_body(Call& call, Result (*)(HandleRecord&, Arguments...))
 {
     // In this order, as in all braces.
     std::tuple<decltype(fetch<Arguments, sources>(call))...> arguments{fetch<Arguments, sources>(call)...};
@@ -375,7 +377,7 @@ template <auto body, auto... sources>
 i16 run(Call& call)
 {
     constexpr Mistake mistake = mistake_in_row<sources...>(body);
-    static_assert(mistake != Mistake::body, "a body is an i16 (HandleRecord&, ...)");
+    static_assert(mistake != Mistake::body, "a body is an i16 or a Reply (HandleRecord&, ...)");
     static_assert(mistake != Mistake::sources, "say where each argument of the body comes from");
     static_assert(mistake != Mistake::width, "A1 is for 32 bits, A1W for 16, A1B for 8, and changed<A1> for "
                                              "an argument that the body takes by pointer or reference");

@@ -46,13 +46,13 @@ i16 cnc_rdpdf_inf_impl(HandleRecord& record, Text drive, u16 kind, u32* values)
 
 // ---- Folders -----------------------------------------------------------------------------------------
 
-i16 cnc_rdpdf_curdir_impl(HandleRecord& record, u16 kind, char* path)
+Reply cnc_rdpdf_curdir_impl(HandleRecord& record, u16 kind, char* path)
 {
     char answer[256] = {};
     const std::span room = std::span(answer).first(255);
-    if (i16 failed = ask(record, {.command = 0x2076, .kind = 1, .arg1 = kind}, room)) return failed;
-    std::strcpy(path, answer);
-    return RC_OK;
+    const Reply reply = ask(record, {.command = 0x2076, .kind = 1, .arg1 = kind}, room);
+    if (reply == RC_OK) std::strcpy(path, answer);
+    return reply;
 }
 
 i16 cnc_wrpdf_curdir_impl(HandleRecord& record, u16 kind, Text path)

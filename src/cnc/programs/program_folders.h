@@ -20,7 +20,7 @@ i16 cnc_rdpdf_inf_impl(HandleRecord& record, Text drive, u16 kind, u32* values);
 
 // ---- Folders -----------------------------------------------------------------------------------------
 
-i16 cnc_rdpdf_curdir_impl(HandleRecord& record, u16 kind, char* path);
+Reply cnc_rdpdf_curdir_impl(HandleRecord& record, u16 kind, char* path);
 i16 cnc_wrpdf_curdir_impl(HandleRecord& record, u16 kind, Text path);
 
 struct SubfolderEntry {

@@ -110,7 +110,11 @@ i16 find_path(HandleRecord& record, Way way, Text name, CardPath& found)
 {
     const bool in_current_folder = name.empty() || (way == Way::upload && name.find('/') == name.npos);
     char folder[256] = {};
-    if (in_current_folder && cnc_rdpdf_curdir_impl(record, 2, folder) != RC_OK) return RC_NOT_AVAILABLE;
+    if (in_current_folder) {
+        const Reply reply = until_answered(record, [&] { return cnc_rdpdf_curdir_impl(record, 2, folder); });
+        if (reply.is_unanswered()) return reply;
+        if (reply != RC_OK) return RC_NOT_AVAILABLE;
+    }
     const std::string path = folder + std::string(name);
     if (!path.starts_with(MEMORY_CARD)) return RC_NOT_AVAILABLE;
     const std::size_t end = path.rfind('/') + 1;

@@ -11,6 +11,7 @@ using simulator::Answer;
 using test::CardMachine;
 using test::download;
 using test::Machine;
+using test::RunningWrite;
 using test::upload;
 
 namespace
@@ -138,6 +139,38 @@ TEST(MemoryCardRoute, KnowsTheMainProgramOfABusyController)
     ASSERT_EQ(cnc_dwnstart4(machine.handle(), 0, FOLDER.c_str()), RC_OK);
     EXPECT_EQ(outcome(machine, download(machine, "%\nO5\nO6\n%", 100)), (Outcome{RC_DATA, 5}));
     EXPECT_EQ(machine.card.programs().count("O6"), 0u);
+}
+
+TEST(MemoryCardRoute, KnowsTheCurrentFolderOfABusyController)
+{
+    CardMachine machine;
+    machine.controller.set<u16>(153, 0, 1); // transfers have a queue of their own
+    const u16 h = machine.handle(), other = machine.open();
+    machine.record().options[LIBOPT_REQUEST_TIMING] = machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 3;
+    const auto start = [&](i16 result, bool on_card) {
+        const int elsewhere = machine.controller.count(0x3033);
+        EXPECT_EQ(cnc_dwnstart4(h, 0, nullptr), result);
+        EXPECT_EQ(machine.controller.count(0x3033) > elsewhere, !on_card);
+        cnc_dwnend4(h);
+    };
+    {
+        const RunningWrite write(other);
+        start(RC_BUSY, true);
+        EXPECT_EQ(cnc_upstart4(h, 0, "O12"), RC_BUSY);
+        EXPECT_EQ(cnc_dwnstart4(h, VERIFY, nullptr), RC_BUSY);
+    }
+    int busy = 3;
+    machine.controller.on(0x2076, [&](KernelQueueEntry&) {
+        return busy-- > 0 ? simulator::refused(RC_BUSY)
+                          : simulator::answer_of(std::vector<char>(FOLDER.begin(), FOLDER.end()));
+    });
+    start(RC_OK, true);
+    machine.controller.answer(0x2076, {.silent = true});
+    start(RC_TIMEOUT, true);
+    for (const i16 refusal : {RC_NOT_AVAILABLE, RC_BUSY}) { // some say so to what they don't know
+        machine.controller.answer(0x2076, simulator::refused(refusal));
+        start(RC_OK, false);
+    }
 }
 
 TEST(MemoryCardRoute, ReplacesProgramsWhereAParameterAllowsIt)

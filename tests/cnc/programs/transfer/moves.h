@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include <kalep/params.h>
 #include <kalep/programs.h>
 
 #include "support/machine.h"
@@ -57,5 +58,27 @@ inline std::optional<simulator::Answer> open_stream(KernelQueueEntry& entry)
     if (stream_state(entry) == StreamState::ended) return simulator::Answer{};
     return {};
 }
+
+// A parameter that is being written, until somebody asks what became of it: other requests find their queue
+// taken.
+class RunningWrite
+{
+public:
+    explicit RunningWrite(u16 handle) : handle_(handle)
+    {
+        const AsyncParamRecord parameter{.number = 9000};
+        EXPECT_EQ(cnc_start_async_wrparam(handle_, &parameter), RC_OK);
+        platform::sleep(1);
+    }
+    ~RunningWrite()
+    {
+        u16 result;
+        EXPECT_EQ(cnc_end_async_wrparam(handle_, &result), RC_OK);
+    }
+    RunningWrite(const RunningWrite&) = delete;
+
+private:
+    u16 handle_;
+};
 
 } // namespace kalep::test
