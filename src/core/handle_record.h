@@ -80,7 +80,8 @@ struct Transfer {
     bool at_end;  // an upload has delivered everything
     bool is_text; // an upload that is converted for the PC
     UploadText text;
-    u32 program; // to be selected when the download has ended, or NO_PROGRAM
+    u16 unfinished_path; // from 1: where the end of its download has to be called again; 0: nowhere
+    u32 program;         // to be selected when the download has ended, or NO_PROGRAM
 };
 
 // A file in the controller's flash ROM that the handle reads or writes (cnc/programs/files/from_files.h).

@@ -316,11 +316,12 @@ void open(ClientSession& session, OpenTransfer::Way way, u8 row)
 
 i16 end_transfer(ClientSession& session)
 {
-    const OpenTransfer ended = std::exchange(session.transfer, {});
+    const OpenTransfer ended = session.transfer;
+    session.transfer.way = OpenTransfer::none; // the path stays: the end may have to be called again
     const PathVisit visit(session.record, ended.path_index);
     return ended.way == OpenTransfer::upload     ? UPLOADS[ended.row].end(session.record)
            : ended.way == OpenTransfer::download ? DOWNLOADS[ended.row].end(session.record)
-                                                 : i16{RC_NOT_AVAILABLE};
+                                                 : end_again(session.record);
 }
 
 // Tries again until something could be moved.

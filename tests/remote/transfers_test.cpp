@@ -251,6 +251,24 @@ TEST(RemoteCardTransfers, BringProgramsWithoutAByteTooMany)
     EXPECT_EQ(remote.receive(), "failed: 1 0 0");
 }
 
+TEST(RemoteCardTransfers, EndAgainOnceTheControllerIsNoLongerBusy)
+{
+    test::Connected<test::CardMachine<>> machine;
+    Transfers remote{machine.client};
+    machine.controller.set<u16>(153, 0, 1); // transfers have a queue of their own
+    ASSERT_EQ(remote.start_download(0, "N:" + test::CARD_FOLDER), "ok");
+    EXPECT_EQ(remote.send("%\nO5\n" + std::string(50000, '\n')), "ok");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(remote.send(std::string(50000, '\n')), "ok"); // O5 is open now
+    {
+        const test::RunningWrite write(machine.handle());
+        EXPECT_EQ(remote.end(), "-1 0 0");
+        EXPECT_EQ(remote.end(), "-1 0 0");
+    }
+    EXPECT_EQ(machine.client.ask({.command = 2, .path = 2}).result, RC_OK);
+    EXPECT_EQ(remote.end(), "ok");
+    EXPECT_EQ(remote.end(), "1 0 0");
+}
+
 TEST(RemoteCardTransfers, AreNotMixedWithWaves)
 {
     test::Connected<test::CardMachine<>> machine;

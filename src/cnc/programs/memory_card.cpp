@@ -46,11 +46,6 @@ i16 cnc_mcdp_create_impl(HandleRecord& record, i32 size, i32 count)
     return ask(record, {.command = 0x3087, .kind = 3, .arg1 = size, .arg2 = count});
 }
 
-i16 cnc_mcdp_update_entry_impl(HandleRecord& record, u32 entry)
-{
-    return ask(record, {.command = 0x226B, .kind = 1, .arg1 = entry});
-}
-
 } // namespace kalep
 
 // ---- Exported functions ------------------------------------------------------------------------------
@@ -79,7 +74,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mcdp_create(u16 handle, i32 size, i32 count)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_mcdp_update_entry(u16 handle, u32 entry)
 {
-    return framed<cnc_mcdp_update_entry_impl>(handle, entry);
+    return framed(handle, {}, [&](HandleRecord& record) { return ask(record, changed_entry(entry)); });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_mcdp_wractpt(u16 handle, const char* path, i32 block, const u32* values)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/handle_record.h"
+#include "core/link/ask.h"
 #include "core/text/text.h"
 
 namespace kalep
@@ -17,6 +18,11 @@ i16 cnc_mcdp_mount_impl(HandleRecord& record);
 i16 cnc_mcdp_unmount_impl(HandleRecord& record);
 i16 cnc_mcdp_mountchk_impl(HandleRecord& record, u8* mounted); // RC_OK in any case
 i16 cnc_mcdp_create_impl(HandleRecord& record, i32 size, i32 count);
-i16 cnc_mcdp_update_entry_impl(HandleRecord& record, u32 entry);
+
+// Tells the controller that the program of this entry has changed, so that its screens show it.
+constexpr Question changed_entry(u32 entry)
+{
+    return {.command = 0x226B, .kind = 1, .arg1 = entry};
+}
 
 } // namespace kalep

@@ -92,8 +92,15 @@ i16 pglock_reset(HandleRecord& record, Program program)
 
 i16 pglock_give_back(HandleRecord& record, Program program)
 {
-    return unlock(record, program,
-                  [&](const Question& named) -> Reply { return {give_back(record, named)}; });
+    return unlock(record, program, [&](const Question& named) { return give_back(record, named); });
+}
+
+void pglock_owe(HandleRecord& record, Program program)
+{
+    unlock(record, program, [&](const Question& named) -> Reply {
+        owe(record, named);
+        return {RC_OK};
+    });
 }
 
 i16 cnc_rdpdf_pglockstat_impl(HandleRecord& record, u32* count, LockedProgram* programs)

@@ -12,6 +12,7 @@ i16 pglock_set_exec(HandleRecord& record, Program program); // also keeps it fro
 i16 pglock_reset(HandleRecord& record, Program program);
 // Resets a lock that the library has set for itself. What the controller doesn't see now is owed.
 i16 pglock_give_back(HandleRecord& record, Program program);
+void pglock_owe(HandleRecord& record, Program program); // the same, but asks nobody now
 
 // The paths of the locked programs. The controller tells at most 12.
 using LockedProgram = char[256];

@@ -31,11 +31,13 @@ struct Debt {
         question.data.bytes = {};
         if (job) after = request_of(*job);
     }
+    // What is given back is named by the data, or else by the argument.
     bool is_same(const Debt& other) const
     {
         return node == other.node && path_index == other.path_index &&
                question.command == other.question.command && question.kind == other.question.kind &&
-               question.flags == other.question.flags && data == other.data;
+               question.flags == other.question.flags && data == other.data &&
+               (!data.empty() || question.arg1.bits == other.question.arg1.bits);
     }
 };
 
@@ -104,15 +106,15 @@ void pay(HandleRecord& record, const Debt& debt)
 
 } // namespace
 
-i16 give_back(HandleRecord& record, const Question& question)
+Reply give_back(HandleRecord& record, const Question& question)
 {
-    i16 result = RC_BUSY;
+    Reply reply{RC_BUSY};
     wait_for_answer(Patience::to_drain(record), [&] {
-        result = ask(record, question);
-        return result != RC_BUSY || record.gave_up_request;
+        reply = ask(record, question);
+        return reply != RC_BUSY || record.gave_up_request;
     });
-    if (is_unseen(result)) owe(record, question);
-    return result;
+    if (is_unseen(reply)) owe(record, question);
+    return reply;
 }
 
 void owe(HandleRecord& record, const Question& question, const Question* after)

@@ -28,7 +28,7 @@ Taking take(HandleRecord& record, Send send)
 // again before the body of the node's next call, by whatever handle, and when a handle closes.
 
 // Tries for some seconds, and owes what the controller has not seen by then: RC_BUSY or RC_TIMEOUT.
-i16 give_back(HandleRecord& record, const Question& question);
+Reply give_back(HandleRecord& record, const Question& question);
 
 // `after`: a job that still needs it. It is given back once the controller has done with that.
 void owe(HandleRecord& record, const Question& question, const Question* after = nullptr);

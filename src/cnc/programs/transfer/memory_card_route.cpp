@@ -15,6 +15,7 @@
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
 #include "core/link/gateway.h"
+#include "core/link/taking.h"
 #include "platform/platform.h"
 
 namespace kalep
@@ -220,18 +221,24 @@ i16 add_program(HandleRecord& record, const std::string& path)
     return added;
 }
 
-// Ends what belongs to the open program. One that is still locked is unlocked when this is called again.
+// Some controllers call the notice busy because they don't know it.
+void tell_of_change(HandleRecord& record, u32 entry)
+{
+    const Question notice = changed_entry(entry);
+    if (!give_back(record, notice).is_unanswered()) cancel_debt(record, notice);
+}
+
+// Ends what belongs to the open program. What the controller doesn't see now is owed.
 i16 leave_program(HandleRecord& record, CardTransfer& card)
 {
     const bool has_changed = card.way == Way::download && card.image.has_program();
     const u32 entry = card.image.close_program();
     if (card.way != Way::download) return RC_OK;
     const i16 result = memcard_session_end(record, card);
-    if (has_changed) until_seen(record, [&] { return cnc_mcdp_update_entry_impl(record, entry); });
+    if (has_changed) tell_of_change(record, entry);
     if (card.locked.empty()) return result;
-    const i16 unlocked = pglock_give_back(record, card.locked);
-    if (!is_unseen(unlocked)) card.locked.clear();
-    return result ? result : unlocked;
+    const i16 unlocked = pglock_give_back(record, std::exchange(card.locked, {}));
+    return result != RC_OK || is_unseen(unlocked) ? result : unlocked;
 }
 
 i16 open_program(HandleRecord& record, CardTransfer& card, const std::string& name)
@@ -442,17 +449,19 @@ i16 memcard_write(HandleRecord& record, u32 count, const char* text)
 i16 memcard_end(HandleRecord& record)
 {
     CardTransfer& card = *record.transfer.card;
+    const Way way = card.way;
     i16 result = RC_OK;
-    if (card.way != Way::upload) {
+    if (way != Way::upload) {
         card.scanner.finish();
         result = scan_program_text(record, card);
-        if (result == RC_OK && card.way == Way::verify) result = end_compare(record, card);
+        if (result == RC_OK && way == Way::verify) result = end_compare(record, card);
     }
     const u16 detail = record.detail_error;
     i16 ended = leave_program(record, card);
-    if (card.way == Way::verify) ended = memcard_session_end(record, card);
+    if (way == Way::verify) ended = memcard_session_end(record, card);
     drop(record);
-    return result == RC_OK ? ended : refuse(record, result, detail);
+    if (result != RC_OK) return refuse(record, result, detail);
+    return ended == RC_OK && way == Way::download ? end_when_paid(record) : ended;
 }
 
 void memcard_leave(HandleRecord& record)
@@ -465,7 +474,12 @@ void memcard_leave(HandleRecord& record)
 
 void memcard_forget(HandleRecord& record, Drain drain)
 {
-    if (!record.transfer.card) return;
+    CardTransfer* const card = record.transfer.card;
+    if (!card) return;
+    if (!card->locked.empty() && record.call.pending_error == RC_OK) {
+        const PathVisit visit(record, card->path_index);
+        pglock_owe(record, card->locked);
+    }
     if (drain == Drain::no) left_behind = std::exchange(record.transfer.card, nullptr);
     drop(record);
 }

@@ -7,6 +7,7 @@
 #include "core/handle/path.h"
 #include "core/link/gateway.h"
 #include "core/link/sessions.h"
+#include "core/link/taking.h"
 #include "core/node_work_area.h"
 #include "core/tables/node_tables.h"
 #include "core/text/controller_text.h"
@@ -200,6 +201,7 @@ i16 finish_download(HandleRecord& record)
 {
     if (moves(record, Transfer::upload)) return cancel_transfer(record);
     if (memcard_transfers(record)) return memcard_end(record);
+    if (const i16 result = end_again(record); result != RC_NOT_AVAILABLE) return result;
     std::string_view closing = "%\n%";
     wait_for_answer(Patience(record), [&] {
         u32 size = closing.size();
@@ -214,6 +216,20 @@ i16 finish_download(HandleRecord& record)
 i16 end_download_stream(HandleRecord& record)
 {
     return stream_session_end(record, open_stream(record), Ending::terminate);
+}
+
+i16 end_when_paid(HandleRecord& record)
+{
+    pay_debts(record);
+    const bool unpaid = owes(record);
+    record.transfer.last.unfinished_path = unpaid ? record.path_index + 1 : 0;
+    return unpaid ? RC_BUSY : RC_OK;
+}
+
+i16 end_again(HandleRecord& record)
+{
+    const bool waits = record.transfer.last.unfinished_path == record.path_index + 1;
+    return waits ? end_when_paid(record) : i16{RC_NOT_AVAILABLE};
 }
 
 i16 download_end(HandleRecord& record)

@@ -66,6 +66,11 @@ i16 download_end(HandleRecord& record);
 i16 finish_download(HandleRecord& record);
 i16 end_download_stream(HandleRecord& record);
 
+// The last step of an end that owes the controller something (core/link/taking.h). RC_BUSY: it still does,
+// and the end has to be called again.
+i16 end_when_paid(HandleRecord& record);
+i16 end_again(HandleRecord& record); // RC_NOT_AVAILABLE: no end waits for it
+
 // The older functions know fewer results: some of the others become RC_SYSTEM, some RC_BUSY.
 i16 older_result(i16 result, std::initializer_list<i16> system, std::initializer_list<i16> busy = {});
 i16 older_start_result(i16 result); // of a download

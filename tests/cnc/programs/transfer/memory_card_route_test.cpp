@@ -359,6 +359,48 @@ void begin(u16 handle, bool upload)
 
 } // namespace
 
+TEST(MemoryCardRoute, OwesWhatABusyControllerDoesNotSeeOfItsEnd)
+{
+    CardMachine machine;
+    machine.controller.set<u16>(153, 0, 1); // transfers have a queue of their own
+    const u16 h = machine.handle(), other = machine.open();
+    begin(h, false);
+    machine.posted();
+    {
+        const RunningWrite write(other);
+        machine.posted();
+        EXPECT_EQ(cnc_dwnend4(h), RC_BUSY);
+        EXPECT_EQ(cnc_dwnstart4(other, 0, FOLDER.c_str()), RC_OK); // the card is free
+        EXPECT_EQ(cnc_dwnend4(other), RC_OK);
+        machine.expect(cnc_dwnend4(h), "", RC_BUSY);
+        ASSERT_EQ(cnc_setpath(h, 2), RC_OK);
+        EXPECT_EQ(cnc_dwnend4(h), RC_NOT_AVAILABLE);
+        ASSERT_EQ(cnc_setpath(h, 1), RC_OK);
+    }
+    machine.expect(cnc_dwnend4(h), "226B(5); 211C(type 4) //MEMCARD/PARTS/O5[244]");
+    machine.expect(cnc_dwnend4(h), "", RC_NOT_AVAILABLE);
+}
+
+TEST(MemoryCardRoute, OwesTheNoticeOfEachProgram)
+{
+    CardMachine machine;
+    const u16 h = machine.handle();
+    machine.record().options[LIBOPT_REQUEST_TIMING] = machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 3;
+    machine.controller.answer(0x226B, {.silent = true});
+    ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
+    EXPECT_EQ(download(machine, "%\nO5\nO6\n%", 100), RC_BUSY);
+    machine.controller.answer(0x226B, {});
+    machine.posted();
+    machine.expect(cnc_dwnend4(h), "226B(5); 226B(6)");
+
+    // Some controllers call it busy for ever because they don't know it.
+    machine.controller.answer(0x226B, simulator::refused(RC_BUSY));
+    ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
+    EXPECT_EQ(download(machine, "%\nO5\n%", 100), RC_OK);
+    machine.posted();
+    machine.expect(cnc_dwnend4(h), "", RC_NOT_AVAILABLE);
+}
+
 TEST(MemoryCardRoute, GivesTheCardBackWhenTheControllerRefuses)
 {
     CardMachine machine;
@@ -415,7 +457,6 @@ TEST(MemoryCardRoute, GivesTheCardBackWhenItsHandleCloses)
             begin(handle, upload);
         }).join();
         machine.controller.serve();
-        machine.controller.posted.clear(); // nobody waits for a program to be unlocked
         expect_free_card(machine, h);
     }
 }
