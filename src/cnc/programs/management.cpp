@@ -14,7 +14,7 @@ namespace kalep
 
 // ---- Programs ----------------------------------------------------------------------------------------
 
-i16 cnc_searcho8_impl(HandleRecord& record, u32 number)
+Reply cnc_searcho8_impl(HandleRecord& record, u32 number)
 {
     return ask(record, {.command = 0x200B, .kind = program_kind(record), .arg1 = number});
 }

@@ -3,12 +3,13 @@
 #pragma once
 
 #include "core/handle_record.h"
+#include "core/link/ask.h"
 #include "core/text/text.h"
 
 namespace kalep
 {
 
-i16 cnc_searcho8_impl(HandleRecord& record, u32 number); // selects the program
+Reply cnc_searcho8_impl(HandleRecord& record, u32 number); // selects the program
 i16 cnc_deleteo8_impl(HandleRecord& record, u32 number);
 i16 cnc_delall_impl(HandleRecord& record);
 i16 cnc_pdf_delall_impl(HandleRecord& record, u16 kind, Text folder);

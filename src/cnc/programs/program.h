@@ -89,11 +89,11 @@ constexpr bool is_unseen(i16 result)
 // For what the caller can't begin or end again: other requests may keep the controller from seeing it at
 // first.
 template <typename Send>
-i16 until_seen(HandleRecord& record, Send send)
+auto until_seen(HandleRecord& record, Send send)
 {
-    i16 result = RC_BUSY;
-    wait_for_answer(Patience::to_drain(record), [&] { return (result = send()) != RC_BUSY; });
-    return result;
+    decltype(send()) reply{};
+    wait_for_answer(Patience::to_drain(record), [&] { return (reply = send()) != RC_BUSY; });
+    return reply;
 }
 
 // Whether the handle wants them (LIBOPT_PROG_LEDT_SPUP) and the controller may have them.

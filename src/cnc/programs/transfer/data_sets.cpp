@@ -7,6 +7,7 @@
 
 #include "cnc/programs/directory.h"
 #include "cnc/programs/management.h"
+#include "cnc/programs/program.h"
 #include "cnc/programs/transfer/memory_card_route.h"
 #include "cnc/programs/transfer/segments.h"
 #include "cnc/status/statinfo.h"
@@ -281,10 +282,13 @@ i16 download_start_number(HandleRecord& record, i16 type, u32 number)
 
 i16 download_end_search(HandleRecord& record, u16 mode)
 {
-    const i16 result = finish_download(record);
-    const u32 number = record.transfer.last.program;
-    if (result == RC_OK && mode == 1 && number != NO_PROGRAM) cnc_searcho8_impl(record, number);
-    return result;
+    if (i16 failed = finish_download(record)) return failed;
+    Transfer& transfer = record.transfer.last;
+    if (mode != 1 || transfer.program == NO_PROGRAM) return RC_OK;
+    const Reply selected = until_seen(record, [&] { return cnc_searcho8_impl(record, transfer.program); });
+    if (!selected.is_unanswered()) return RC_OK; // also when the controller refuses
+    transfer.unfinished_path = record.path_index + 1;
+    return selected;
 }
 
 } // namespace kalep

@@ -370,7 +370,8 @@ i16 memcard_download_start(HandleRecord& record, i16 type, Text folder)
 {
     const Way way = type == PROGRAM_VERIFY_BY_NAME ? Way::verify : Way::download;
     if (i16 result = memcard_route_setup(record, way, folder)) return result;
-    if (way != Way::verify) return RC_OK; // each program has a session of its own
+    record.transfer.last = {.program = NO_PROGRAM}; // as the start of a stream does
+    if (way != Way::verify) return RC_OK;           // each program has a session of its own
     const i16 failed = memcard_session_start(record, *record.transfer.card);
     if (failed) drop(record);
     return failed;

@@ -728,6 +728,48 @@ TEST(DownloadEnd, EndsAnUploadThatHasMoreToBring)
         }
 }
 
+TEST(NumberedDownload, TellsWhenABusyControllerDidNotSelectItsProgram)
+{
+    Machine machine;
+    use_extended_commands(machine); // transfers have a queue of their own
+    const u16 h = machine.handle(), other = machine.open();
+    machine.record().options[LIBOPT_REQUEST_TIMING] = machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 3;
+    const auto download_7 = [&] {
+        EXPECT_EQ(cnc_dwnstart3m(h, 0, 7), RC_OK);
+        u32 count = 3;
+        EXPECT_EQ(cnc_download3m(h, &count, "O7\n"), RC_OK);
+        machine.controller.serve();
+        machine.posted();
+    };
+    std::optional<test::RunningWrite> write(std::in_place, other);
+    const u32 begun = platform::ticks();
+    std::function<void()> end_write = [&] {
+        if (platform::ticks() - begun < 1000)
+            machine.at_next_sleep(end_write);
+        else
+            write.reset();
+    };
+    download_7();
+    machine.at_next_sleep(end_write);
+    machine.expect(cnc_dwnend3m(h, 1), "200B(7)");
+
+    download_7();
+    write.emplace(other);
+    machine.posted();
+    machine.expect(cnc_dwnend3m(h, 1), "", RC_BUSY);
+    write.reset();
+    machine.expect(cnc_dwnend3m(h, 1), "200B(7)"); // it can be ended again
+    machine.expect(cnc_dwnend3m(h, 1), "", RC_NOT_AVAILABLE);
+
+    for (const auto& [answer, result] : {std::pair(Answer{.silent = true}, RC_TIMEOUT),
+                                         {simulator::refused(RC_BUSY), RC_OK},
+                                         {simulator::refused(RC_REJECTED), RC_OK}}) {
+        machine.controller.answer(0x200B, answer);
+        download_7();
+        EXPECT_EQ(cnc_dwnend3m(h, 1), result);
+    }
+}
+
 TEST(DownloadEnd, DoesNotWaitForEverToSendItsClosingText)
 {
     for (const bool dies : {false, true}) {

@@ -1,5 +1,7 @@
 #include <thread>
 
+#include <kalep/waves.h>
+
 #include "cnc/programs/card.h"
 #include "cnc/programs/memory_card.h"
 #include "cnc/programs/transfer/moves.h"
@@ -399,6 +401,24 @@ TEST(MemoryCardRoute, OwesTheNoticeOfEachProgram)
     EXPECT_EQ(download(machine, "%\nO5\n%", 100), RC_OK);
     machine.posted();
     machine.expect(cnc_dwnend4(h), "", RC_NOT_AVAILABLE);
+}
+
+TEST(MemoryCardRoute, HasNothingToDoWithTheTransferBeforeIt)
+{
+    CardMachine machine;
+    const u16 h = machine.handle();
+    machine.controller.on(0x3084, test::open_stream);
+    ASSERT_EQ(cnc_rdsoc_wave_start(h, 1), RC_OK);
+    ASSERT_EQ(cnc_rdsoc_wave_end(h), RC_OK);
+    ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
+    EXPECT_EQ(cnc_rdsoc_wave_end(h), RC_NOT_AVAILABLE);
+    EXPECT_EQ(download(machine, "%\nO5\n%", 100), RC_OK);
+
+    ASSERT_EQ(cnc_dwnstart3m(h, 0, 7), RC_OK);
+    cnc_dwnend3m(h, 0);
+    ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
+    machine.posted();
+    machine.expect(cnc_dwnend3m(h, 1), ""); // selects none
 }
 
 TEST(MemoryCardRoute, GivesTheCardBackWhenTheControllerRefuses)
