@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <string>
+#include <thread>
 
 #include <kalep/kalep.h>
 
@@ -8,6 +9,7 @@
 #include "cnc/programs/transfer/moves.h"
 #include "remote/connected.h"
 #include "remote/session.h"
+#include "support/channels.h"
 #include "support/mortal_machine.h"
 
 using namespace kalep;
@@ -240,6 +242,24 @@ TEST_F(RemoteTransfers, BringFilesOfTheFlashRomToTheirLastByte)
         EXPECT_EQ(from.posted.back(), write + 1); // the last block
         EXPECT_FALSE(from.is_open());
     }
+}
+
+TEST_F(RemoteTransfers, OfTheFlashRomMayBeEndedByAnotherThread)
+{
+    machine.controller.from().files = {{"PART", std::string(0x20000, 'A')}};
+    machine.controller.from().publish();
+    ASSERT_EQ(remote.start_upload(0x8002, "S0:PART;"), "ok");
+    std::thread([&] { EXPECT_EQ(remote.end(), "5 144 0"); }).join();
+    EXPECT_FALSE(machine.controller.from().is_open());
+    EXPECT_EQ(client.ask({.command = 2}).result, RC_OK); // the thread that started it calls again
+    EXPECT_EQ(test::taken_channels(), "");
+
+    // Once that thread has ended, the next one has its turn.
+    std::thread([&] { ASSERT_EQ(remote.start_upload(0x8002, "S0:PART;"), "ok"); }).join();
+    ASSERT_EQ(cnc_fromgetstart(machine.handle(), 0, "PART"), RC_OK);
+    EXPECT_EQ(client.close(), 0);
+    EXPECT_TRUE(machine.controller.from().is_open());
+    EXPECT_EQ(cnc_fromgetend(machine.handle()), RC_DATA);
 }
 
 TEST(RemoteCardTransfers, BringProgramsWithoutAByteTooMany)

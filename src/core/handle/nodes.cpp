@@ -154,6 +154,7 @@ i32 node_open_count(u16 node)
 void release_node_locks(HandleRecord& record, Drain drain)
 {
     pmc_giveout_node_mutex(&record);
+    close_windows(record, drain);
     release_channels(record, drain);
     record.busy_op_dnc = 0; // others may feed the path now
     if (record.call.pending_error != RC_OK) forget_transfers(record, drain);

@@ -62,6 +62,7 @@ void release_node_locks(HandleRecord& record, Drain drain);
 // A handle may close in the middle of one. What the transfer holds is given back by those who know it
 // (cnc/programs/transfer/open_transfers.cpp).
 
+void close_windows(HandleRecord& record, Drain drain);    // before others get their locks
 void end_transfers(HandleRecord& record);                 // asks the controller, for some seconds at most
 void forget_transfers(HandleRecord& record, Drain drain); // asks nobody
 

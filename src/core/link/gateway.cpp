@@ -191,16 +191,18 @@ int channel_of_code(u32 code)
 i16 lock_channel(HandleRecord& record, u16 code, bool wait)
 {
     const int lane = channel_of_code(code), kind = code >> 15;
+    const NodeLock& channel = channel_lock(record, lane, kind);
+    const u32 holder = channel.thread;
+    if (channel.owner == &record && holder != 0 && holder != platform::thread_id()) return RC_OK;
     const i16 result = lock_channel(record, lane, kind, wait);
-    if (result != RC_OK || channel_lock(record, lane, kind).owner == &record) return result;
+    if (result != RC_OK || channel.owner == &record) return result;
     unlock_channel(record, lane, kind);
     return RC_BUSY;
 }
 
 void unlock_channel(HandleRecord& record, u16 code)
 {
-    const int lane = channel_of_code(code), kind = code >> 15;
-    if (channel_lock(record, lane, kind).owner == &record) unlock_channel(record, lane, kind);
+    if (channel_lock(record, channel_of_code(code), code >> 15).give_back(record)) channels_left = true;
 }
 
 // ---- Waiting -----------------------------------------------------------------------------------------

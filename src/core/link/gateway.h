@@ -95,10 +95,11 @@ void give_back_left_channels();              // of the calling thread; costs not
 void abandon_channels_of_thread(u32 thread); // which ends: whoever takes them next finds them abandoned
 
 // Shared memory that several functions use is guarded by the channel of a lock code. Its kind is bit 15 of
-// the code. It belongs to one handle: the thread's other handles find it taken, too.
+// the code. It belongs to one handle, in all threads: the thread's other handles find it taken, too.
 int channel_of_code(u32 code);
 i16 lock_channel(HandleRecord& record, u16 code, bool wait);
-void unlock_channel(HandleRecord& record, u16 code); // nothing for a handle that doesn't hold it
+// However often the handle has taken it; nothing when it hasn't.
+void unlock_channel(HandleRecord& record, u16 code);
 
 // A channel held for the length of a block.
 class Channel

@@ -327,6 +327,7 @@ TEST(Channels, HaveLockCodes)
     EXPECT_EQ(lock_channel(other, 0x8002, true), RC_BUSY) << "its own thread has it: it would wait for ever";
     unlock_channel(other, 0x8002);
     std::thread([&] {
+        EXPECT_EQ(lock_channel(record, 0x8002, false), RC_OK) << "its handle has it in all threads";
         EXPECT_EQ(platform::NamedMutex::create(channel_name(7, 1)).lock(0), platform::Lock::timed_out);
     }).join();
 }

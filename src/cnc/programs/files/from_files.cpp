@@ -315,15 +315,14 @@ i16 cnc_atbk_rdtime_impl(HandleRecord& record, Text name, u16 (&time)[6])
     return result;
 }
 
-void leave_from_files(HandleRecord& record)
+void leave_from_files(HandleRecord& record, Drain drain)
 {
-    if (record.transfer.from.use != FromFile::none) leave_from_window(record, record.transfer.from);
-}
-
-void forget_from_files(HandleRecord& record)
-{
-    if (record.transfer.from.use != FromFile::none) unlock_channel(record, FROM_LOCK);
-    record.transfer.from = {};
+    FromFile& file = record.transfer.from;
+    if (file.use == FromFile::none) return;
+    if (drain == Drain::no) file.closed = true;
+    const Closing of_queues = record.closing; // they may still be answered
+    leave_from_window(record, file);
+    record.closing = of_queues;
 }
 
 } // namespace kalep

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/handle_record.h"
+#include "core/link/queues.h"
 #include "core/text/text.h"
 
 namespace kalep
@@ -39,8 +40,7 @@ i16 from_put_start(HandleRecord& record, i16 device);
 i16 from_put_data(HandleRecord& record, const FromForm& form, const char* data, u32* count);
 i16 from_put_end(HandleRecord& record, const FromForm& form);
 
-// When the handle closes in the middle; the second one when its controller has ended.
-void leave_from_files(HandleRecord& record);
-void forget_from_files(HandleRecord& record);
+// When the handle loses its channels in the middle. Without a drain, nobody is asked.
+void leave_from_files(HandleRecord& record, Drain drain);
 
 } // namespace kalep

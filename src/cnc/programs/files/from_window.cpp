@@ -145,7 +145,8 @@ i16 close_from_window(HandleRecord& record, FromFile& file)
 
 void leave_from_window(HandleRecord& record, FromFile& file)
 {
-    close_from_window(record, file);
+    // When the thread that opened it has ended, the window may be somebody else's by now.
+    if (!file.closed && lock_channel(record, FROM_LOCK, false) == RC_OK) close_from_window(record, file);
     unlock_channel(record, FROM_LOCK);
     file = {};
 }

@@ -8,11 +8,15 @@
 namespace kalep
 {
 
+void close_windows(HandleRecord& record, Drain drain)
+{
+    leave_from_files(record, drain);
+}
+
 void end_transfers(HandleRecord& record)
 {
     memcard_leave(record);
     release_held_paths(record);
-    leave_from_files(record);
     close_server_file(record);
 }
 
@@ -20,7 +24,6 @@ void forget_transfers(HandleRecord& record, Drain drain)
 {
     memcard_forget(record, drain);
     if (record.node_work_area) leave_held_paths(record);
-    forget_from_files(record);
 }
 
 } // namespace kalep

@@ -2,6 +2,9 @@
 
 #include <cstring>
 
+#include "cnc/programs/files/data_server_streams.h"
+#include "remote/client.h"
+#include "support/channels.h"
 #include "support/mortal_machine.h"
 
 using namespace kalep;
@@ -199,6 +202,72 @@ TEST_F(FromFiles, BelongToOneHandleAtATime)
     EXPECT_EQ(cnc_getfrominfo(h, 0, &devices, &info), RC_OK);
     from.silent = true;
     EXPECT_EQ(cnc_getfrominfo(h, 0, &devices, &info), RC_NOT_AVAILABLE);
+}
+
+// Whoever waits for the lock opens the window at once: it has to be closed by then.
+TEST_F(FromFiles, AreLeftBeforeOthersGetTheirTurn)
+{
+    using test::operator+;
+    const std::string lock = "4/1 ";
+    std::string taken;
+    const auto look_when_it_waits = [&] {
+        taken.clear();
+        machine.at_next_sleep([&] { taken = test::taken_channels(); });
+    };
+    u16 handle;
+    ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+    ASSERT_EQ(cnc_fromgetstart(handle, 0, "PART"), RC_OK);
+    look_when_it_waits();
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+    EXPECT_EQ(taken, lock);
+    EXPECT_FALSE(from.is_open());
+
+    test::Client client;
+    ASSERT_GT(client.open(), 0);
+    const test::Bytes named = test::words({0x8002, 1}) + test::text("S0:PART;", 9);
+    u8 size[4];
+    ASSERT_EQ(eth_initiateupload(client.area(), named.data(), size, 0, &client.error, &client.detail,
+                                 &client.detail2),
+              256);
+    look_when_it_waits();
+    EXPECT_EQ(client.close(), 0);
+    EXPECT_EQ(taken, lock);
+    EXPECT_FALSE(from.is_open());
+    EXPECT_EQ(test::taken_channels(), "");
+}
+
+TEST_F(FromFiles, AreNotInTheWayOfOtherLastRequests)
+{
+    u16 handle;
+    ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+    ASSERT_EQ(cnc_fromgetstart(handle, 0, "PART"), RC_OK);
+    get_handle_record(handle)->data_server_stream = READS_SERVER_FILE;
+    machine.posted();
+    from.silent = true;
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+    EXPECT_EQ(machine.posted(), "2248()");
+}
+
+TEST_F(FromFiles, EndWithAnAbortedCall)
+{
+    const u16 other = machine.open();
+    std::string data = std::string(HEAD, ' ') + file_of("NEW", 1);
+    for (const bool is_read : {true, false}) {
+        u32 count = 20000;
+        u16 more;
+        ASSERT_EQ(is_read ? cnc_fromgetstart(h, 0, "PART") : cnc_fromputstart(h, 0), RC_OK);
+        machine.at_next_sleep([] { platform::raise(platform::CALL_ABORTED); });
+        EXPECT_EQ(is_read ? cnc_fromget(h, &more, data.data(), &count) : cnc_fromput(h, data.data(), &count),
+                  RC_SYSTEM);
+        EXPECT_FALSE(from.is_open());
+
+        ASSERT_EQ(cnc_fromgetstart(other, 0, "PART"), RC_OK); // which it must not disturb
+        EXPECT_EQ(is_read ? cnc_fromget(h, &more, data.data(), &count) : cnc_fromput(h, data.data(), &count),
+                  RC_NOT_AVAILABLE);
+        EXPECT_EQ(is_read ? cnc_fromgetend(h) : cnc_fromputend(h), RC_NOT_AVAILABLE);
+        EXPECT_TRUE(from.is_open());
+        EXPECT_EQ(cnc_fromgetend(other), RC_DATA);
+    }
 }
 
 TEST_F(FromFiles, TellWhenABackupWasMade)
