@@ -47,7 +47,8 @@ void MemoryCard::serve()
     const u16 command = watched(box.command);
     if (((command ^ box.command_answer) & COMMAND_TURN) == 0) return;
     posted.push_back(command & ~COMMAND_TURN);
-    box.status = fault ? *fault : work_on(posted.back());
+    const bool fails = fault && (failing == 0 || failing == posted.back());
+    box.status = fails ? *fault : work_on(posted.back());
     box.result = box.status ? -1 : 0;
     kalep::publish(box.command_answer, static_cast<u16>(command & COMMAND_TURN));
 }

@@ -25,7 +25,8 @@ public:
         u16 date = 0x5A21, time = 0x4BC0; // 1 January 2025, 9:30
     };
     std::vector<File> files;
-    std::optional<u16> fault; // with which status all commands fail
+    std::optional<u16> fault; // with which status all commands fail,
+    u16 failing = 0;          // or only this one
     bool silent = false;      // answers nothing
     std::vector<u16> posted;  // every command so far
 
@@ -33,9 +34,9 @@ public:
     void serve();   // as the controller's, which calls it
 
     bool is_open() const;
+    CardMailbox& mailbox() const;
 
 private:
-    CardMailbox& mailbox() const;
     u16 work_on(u16 command);
 
     Controller& controller_;

@@ -4,6 +4,7 @@
 
 #include "core/handle/handles.h"
 #include "core/handle/node_info.h"
+#include "core/link/card_buffer.h"
 #include "core/link/gateway.h"
 #include "core/link/queue_marks.h"
 #include "core/permanent.h"
@@ -42,7 +43,7 @@ void store_cas_word(CasWord word, u32 value)
 
 bool platform::on_load()
 {
-    if (create_queue_marks() && create_cas_control()) {
+    if (create_queue_marks() && create_card_buffers() && create_cas_control()) {
         load_error = RC_OK;
         prepare_node_info();
     }
@@ -59,6 +60,7 @@ void platform::on_unload()
     close_all_handles();
     close_channel_locks();
     close_queue_marks();
+    close_card_buffers();
     *cas_control = {};
     close_all_node_info();
     load_error = RC_SYSTEM;

@@ -4,6 +4,7 @@
 
 #include "core/function_ref.h"
 #include "core/handle/frame.h"
+#include "core/link/card_buffer.h"
 #include "core/link/gateway.h"
 #include "core/tables/file_tables.h"
 
@@ -124,6 +125,44 @@ i16 name_file(const Card& card, Text name)
     return kwrite(card.name, terminated.c_str(), terminated.size() + 1) ? RC_OK : RC_NOT_AVAILABLE;
 }
 
+// ---- The data ----------------------------------------------------------------------------------------
+// While a file is read, the word with their address holds how many bytes are wanted.
+
+constexpr u32 WANTED = 256;
+
+// Not before the controller has read the word. Whoever changed it may have been killed, or have given up.
+void put_back_buffer(CardMailbox& mailbox)
+{
+    const CncAddress buffer = known_card_buffer();
+    if (mailbox.buffer == WANTED && buffer != 0 && has_answered(mailbox)) publish(mailbox.buffer, buffer);
+}
+
+// Refused when nobody is left who knows it.
+i16 find_buffer(const Card& card, CncAddress& buffer)
+{
+    buffer = card.mailbox.buffer;
+    return buffer == WANTED ? out_of_step(card.record) : i16{RC_OK};
+}
+
+// The first bytes of the selected file.
+i16 mcdf_read(const Card& card, std::string& text)
+{
+    CardMailbox& mailbox = card.mailbox;
+    CncAddress buffer;
+    if (i16 lost = find_buffer(card, buffer)) return lost;
+    publish(known_card_buffer(), buffer);
+    publish(mailbox.buffer, WANTED);
+    mailbox.last_byte = mailbox.value1 = 0;
+    const i16 result = mcdf_command(card, card_command::READ);
+    put_back_buffer(mailbox);
+    if (result != RC_OK) return result;
+    text.resize(std::min(mailbox.last_byte + 1, WANTED));
+    kread_direct(buffer, text.data(), text.size());
+    return RC_OK;
+}
+
+// ---- Calls -------------------------------------------------------------------------------------------
+
 // Numbers are from 1 on, in a word.
 bool is_file_number(u32 number)
 {
@@ -148,6 +187,7 @@ i16 mcdf_dispatch(HandleRecord& record, FunctionRef<i16(const Card& card)> work,
     if (channel.result() != RC_OK) return out_of_step(record);
     if (i16 failed = open_mailbox(card, true)) return failed;
     if (!has_answered(card.mailbox)) return out_of_step(record);
+    put_back_buffer(card.mailbox);
     card.mailbox.mode = 10;
     const i16 result = work(card);
     const u16 detail = record.detail_error;
@@ -157,22 +197,6 @@ i16 mcdf_dispatch(HandleRecord& record, FunctionRef<i16(const Card& card)> work,
 }
 
 // ---- Comments ----------------------------------------------------------------------------------------
-
-// The first bytes of the selected file.
-i16 mcdf_read(const Card& card, std::string& text)
-{
-    constexpr u32 WANTED = 256;
-    CardMailbox& mailbox = card.mailbox;
-    const CncAddress buffer = mailbox.buffer;
-    mailbox.buffer = WANTED;
-    mailbox.last_byte = mailbox.value1 = 0;
-    const i16 result = mcdf_command(card, card_command::READ);
-    mailbox.buffer = buffer;
-    if (result != RC_OK) return result;
-    text.resize(std::min(mailbox.last_byte + 1, WANTED));
-    kread_direct(buffer, text.data(), text.size());
-    return RC_OK;
-}
 
 // A program begins with "%" in a line of its own. Its head, the next line, may have a comment in parentheses.
 std::string mcdf_extract_comment(std::string_view text, CardComment form)
@@ -222,12 +246,14 @@ i16 cnc_rdmcdfinfo_impl(HandleRecord& record, u32 number, CardFileRecord* file)
     constexpr u32 FIRST = 0xFFFFFFFF;
     const auto list = [&](const Card& card) -> i16 {
         if (number != FIRST && !is_file_number(number)) return RC_NUMBER;
+        CncAddress buffer;
+        if (i16 lost = find_buffer(card, buffer)) return lost;
         const bool begins = number == FIRST || number == 1;
         card.mailbox.last_byte = card.mailbox.value1 = 0;
         if (!begins) card.mailbox.file_number = static_cast<u16>(number);
         const u16 command = begins ? card_command::LIST_FIRST : card_command::LIST_NUMBER;
         if (i16 failed = mcdf_command(card, command, LISTING)) return failed;
-        *file = file_record(kread_direct<CardFileEntry>(card.mailbox.buffer));
+        *file = file_record(kread_direct<CardFileEntry>(buffer));
         return RC_OK;
     };
     return mcdf_dispatch(record, list, Afterwards::open);
@@ -245,9 +271,11 @@ i16 cnc_chkmcdfile_impl(HandleRecord& record, Text name, u8* found)
         *found = 0;
         if (i16 wrong = name_file(card, name)) return wrong;
         const i16 selected = mcdf_command(card, card_command::SELECT);
-        if (!has_answered(card.mailbox)) return selected;
+        const u16 detail = record.detail_error;
         *found = selected == RC_OK;
-        return mcdf_command(card, card_command::LEAVE);
+        const i16 left = mcdf_command(card, card_command::LEAVE);
+        const bool is_known = selected == RC_OK || selected == RC_DATA; // there is one, or none
+        return is_known ? left : refuse(record, selected, detail);
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/link/gateway.h"
 #include "support/mortal_machine.h"
+#include "support/part.h"
 
 using namespace kalep;
 using test::Machine;
@@ -166,6 +167,25 @@ TEST(CardFiles, AreNotCheckedWithoutAnAnswer)
     }
 }
 
+TEST(CardFiles, AreMissingOnlyOnACardThatIsThere)
+{
+    Machine machine;
+    simulator::MemoryCard& card = machine.controller.card();
+    const u16 h = machine.handle();
+    card.files = {{"A", ""}};
+    card.failing = card_command::SELECT;
+    const std::pair<u16, Outcome> cases[] = {{2, {RC_NOT_READY, 2}}, {5, {RC_NOT_READY, 5}},
+                                             {7, {RC_PROTECTED, 7}}, {1, {RC_REJECTED, 1}},
+                                             {14, {RC_OK, 14}},      {0, {RC_OK, 0}}};
+    for (const auto& [status, expected] : cases) {
+        card.fault = status;
+        u8 found = 2;
+        EXPECT_EQ(outcome(machine, cnc_chkmcdfile(h, "A", &found)), expected);
+        EXPECT_EQ(found, status == 0);
+        EXPECT_EQ(card.posted.back(), card_command::LEAVE);
+    }
+}
+
 TEST(CardFiles, AreNotWaitedForWithoutTheSimulator)
 {
     test::MortalMachine machine;
@@ -181,4 +201,78 @@ TEST(CardFiles, AreNotWaitedForWithoutTheSimulator)
         EXPECT_EQ(cnc_delmcdfile(machine.open(), "A"), RC_OK);
         machine.controller.card().files = {{"A", ""}};
     }
+}
+
+// ---- Reads that are broken off -----------------------------------------------------------------------
+// While a file is read, the address of the data is not in its place.
+
+namespace
+{
+
+bool is_being_read(const simulator::MemoryCard& card)
+{
+    const CardMailbox& mailbox = card.mailbox();
+    return (watched(mailbox.command) & 0x7FFF) == card_command::READ;
+}
+
+const test::Part reader{"reads a comment", [](const std::string&) {
+                            u16 handle;
+                            char comment[52];
+                            return cnc_allclibhndl2(0, &handle) + cnc_rdmcdprgcmnt(handle, "A.NC", comment);
+                        }};
+
+} // namespace
+
+TEST(CardFiles, AreListedAfterAReaderWasKilled)
+{
+    Machine machine;
+    simulator::MemoryCard& card = machine.controller.card();
+    card.files = {{"A.NC", "%\nO1(PART)\n"}};
+    const u16 h = machine.handle();
+    test::Child program(test::own_program(), {"reads a comment", ""});
+    ASSERT_TRUE(test::comes_true([&] {
+        for (int polls = 0; polls < 1000 && !is_being_read(card); ++polls) machine.controller.serve();
+        return is_being_read(card);
+    }));
+    program.kill();
+
+    CardFileRecord file;
+    EXPECT_EQ(outcome(machine, cnc_rdmcdfinfo(h, 1, &file)), (Outcome{RC_REJECTED, -1})); // not yet answered
+    machine.controller.serve();
+    EXPECT_EQ(cnc_rdmcdfinfo(h, 1, &file), RC_OK);
+    EXPECT_EQ(Text(file.name), "A.NC");
+}
+
+TEST(CardFiles, AreReadAgainAfterALateAnswer)
+{
+    Machine machine;
+    simulator::MemoryCard& card = machine.controller.card();
+    card.files = {{"A.NC", "%\nO1(PART)\n"}};
+    const u16 h = machine.handle();
+    char comment[52];
+    const std::function<void()> fall_silent = [&] {
+        card.silent = is_being_read(card);
+        if (!card.silent) machine.at_next_sleep(fall_silent);
+    };
+    machine.at_next_sleep(fall_silent);
+    EXPECT_EQ(outcome(machine, cnc_rdmcdprgcmnt(h, "A.NC", comment)), (Outcome{RC_REJECTED, -2}));
+    EXPECT_EQ(card.mailbox().buffer, 256u) << "the controller has still to read how much is wanted";
+    card.silent = false;
+    machine.controller.serve();
+    EXPECT_EQ(cnc_rdmcdprgcmnt(h, "A.NC", comment), RC_OK);
+    EXPECT_STREQ(comment, "PART");
+}
+
+TEST(CardFiles, AreRefusedWhenNobodyKnowsWhereTheirDataAre)
+{
+    test::MortalMachine machine; // whose simulator nobody has asked for a file yet
+    simulator::MemoryCard& card = machine.controller.card();
+    card.files = {{"A.NC", ""}};
+    const u16 h = machine.handle();
+    CardFileRecord file;
+    char comment[52];
+    card.mailbox().buffer = 256;
+    EXPECT_EQ(outcome(machine, cnc_rdmcdfinfo(h, 1, &file)), (Outcome{RC_REJECTED, -1}));
+    EXPECT_EQ(outcome(machine, cnc_rdmcdprgcmnt(h, "A.NC", comment)), (Outcome{RC_REJECTED, -1}));
+    EXPECT_EQ(cnc_delmcdfile(h, "A.NC"), RC_OK);
 }
