@@ -71,8 +71,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_getsraminfo(uint16_t handle, SramInfoRecord* info);
 
 /* Reads it in segments, as a file in FROM, but the controller sends them: RC_NOT_READY means that nothing has
- * come yet, try again. RC_REJECTED when it broke off; the end answers RC_DATA when it was not read to its
- * end. */
+ * come yet, try again. RC_REJECTED when nothing comes at all; the end answers RC_DATA when it was not read to
+ * its end. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetstart(uint16_t handle, uint32_t reserved);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramget(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetend(uint16_t handle);

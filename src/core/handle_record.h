@@ -77,8 +77,9 @@ struct Transfer {
     u16 command; // of its stream
     i16 kind;
     enum Way : u8 { upload, download } way;
-    bool at_end;  // an upload has delivered everything
-    bool is_text; // an upload that is converted for the PC
+    bool at_end;    // an upload has delivered everything
+    bool is_text;   // an upload that is converted for the PC
+    bool has_begun; // a backup of the SRAM has delivered something
     UploadText text;
     u16 unfinished_path; // from 1: where the end of its download has to be called again; 0: nowhere
     u32 program;         // to be selected when the download has ended, or NO_PROGRAM
@@ -94,7 +95,8 @@ struct FromFile {
     u32 block_size;
     u32 size; // with its head; 0 while nobody knows
     u32 position;
-    i16 failure; // told again at the end
+    i16 failure;                 // told again at the end
+    const struct FromForm* form; // of what was written last
 };
 
 struct TransferState {

@@ -225,12 +225,6 @@ i16 write_from_file(HandleRecord& record, u32* count, const char* data)
     return from_put_data(record, form, data, count);
 }
 
-template <const FromForm& form>
-i16 end_writing_from_file(HandleRecord& record)
-{
-    return from_put_end(record, form);
-}
-
 i16 start_writing_file(HandleRecord& record, i16, std::string_view argument)
 {
     NumberedName file;
@@ -253,8 +247,8 @@ i16 move_download(HandleRecord& record, u32* count, const char* data)
 }
 
 constexpr Download DOWNLOADS[] = {
-    {0x8002, start_writing_from_file, write_from_file<FROM_FORM>, end_writing_from_file<FROM_FORM>},
-    {0x800A, start_writing_from_file, write_from_file<FROM_FORM2>, end_writing_from_file<FROM_FORM2>},
+    {0x8002, start_writing_from_file, write_from_file<FROM_FORM>, from_put_end},
+    {0x800A, start_writing_from_file, write_from_file<FROM_FORM2>, from_put_end},
     {0x8009, start_writing_file, move_download, end_download_stream},
     {ANY_OTHER, start_download, move_download, download_end},
 };

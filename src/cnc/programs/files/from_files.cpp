@@ -196,18 +196,19 @@ i16 look_at_first_block(HandleRecord& record)
     return file.position > file.size ? fail(record, RC_DATA, 145) : i16{RC_OK};
 }
 
-i16 write_block(HandleRecord& record, const FromForm& form)
+i16 write_block(HandleRecord& record)
 {
     FromFile& file = record.transfer.from;
     const u32 written = file.position - HEAD;
     if (written == file.block_size)
         if (i16 refused = look_at_first_block(record)) return refused;
     const bool is_last = file.position == file.size;
-    return ask_from_window(record, file, is_last ? form.write_last : form.write, written - file.block_size);
+    const FromCommand command = is_last ? file.form->write_last : file.form->write;
+    return ask_from_window(record, file, command, written - file.block_size);
 }
 
 // What is missing becomes 0xFF. Without the fields of its first block nobody knows how much that is.
-i16 fill_up(HandleRecord& record, const FromForm& form)
+i16 fill_up(HandleRecord& record)
 {
     FromFile& file = record.transfer.from;
     if (!file.size && file.position <= HEAD + PROTECTION) return refuse(record, RC_DATA, 146);
@@ -215,7 +216,7 @@ i16 fill_up(HandleRecord& record, const FromForm& form)
         const u32 place = (file.position - HEAD) % file.block_size;
         std::fill_n(from_data(file) + place, file.block_size - place, std::byte{0xFF});
         file.position += file.block_size - place;
-        if (i16 failed = write_block(record, form)) return failed;
+        if (i16 failed = write_block(record)) return failed;
     }
     return file.has_signature ? i16{RC_OK} : refuse(record, RC_DATA, 146);
 }
@@ -240,6 +241,7 @@ i16 from_put_data(HandleRecord& record, const FromForm& form, const char* data, 
         return RC_LENGTH;
     }
     if (file.closed) return file.failure ? file.failure : i16{RC_SYSTEM};
+    file.form = &form;
     for (u32 done = 0; done < *count;) {
         if (file.size && file.position == file.size) {
             *count = done;
@@ -255,16 +257,16 @@ i16 from_put_data(HandleRecord& record, const FromForm& form, const char* data, 
         file.position += n;
         const bool is_full = file.position > HEAD && (file.position - HEAD) % file.block_size == 0;
         if (is_full)
-            if (i16 failed = write_block(record, form)) return failed;
+            if (i16 failed = write_block(record)) return failed;
     }
     return RC_OK;
 }
 
-i16 from_put_end(HandleRecord& record, const FromForm& form)
+i16 from_put_end(HandleRecord& record)
 {
     FromFile& file = record.transfer.from;
     if (file.use != FromFile::written) return RC_NOT_AVAILABLE;
-    const i16 result = file.failure ? file.failure : file.closed ? i16{RC_SYSTEM} : fill_up(record, form);
+    const i16 result = file.failure ? file.failure : file.closed ? i16{RC_SYSTEM} : fill_up(record);
     leave_from_window(record, file);
     return result;
 }
@@ -408,7 +410,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_fromput(u16 handle, const void* data, u32* count
 
 KALEP_EXPORT i16 KALEP_CALL cnc_fromputend(u16 handle)
 {
-    return framed<from_put_end, Gate::capability>(handle, FROM_FORM);
+    return framed<from_put_end, Gate::capability>(handle);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_fromremove(u16 handle, i16 device, const char* name)
@@ -419,7 +421,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_fromremove(u16 handle, i16 device, const char* n
 KALEP_EXPORT i16 KALEP_CALL cnc_atbk_rdtime(u16 handle, const char* name, u16* time)
 {
     return framed<Gate::capability>(handle, {name, time}, [&](HandleRecord& record) {
-        return cnc_atbk_rdtime_impl(record, name, *reinterpret_cast<u16(*)[6]>(time));
+        const std::string_view without_end(name, strnlen(name, 8)); // as callers may have it in a field
+        return cnc_atbk_rdtime_impl(record, without_end, *reinterpret_cast<u16(*)[6]>(time));
     });
 }
 

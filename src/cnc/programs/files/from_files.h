@@ -38,7 +38,7 @@ i16 from_get_end(HandleRecord& record);
 
 i16 from_put_start(HandleRecord& record, i16 device);
 i16 from_put_data(HandleRecord& record, const FromForm& form, const char* data, u32* count);
-i16 from_put_end(HandleRecord& record, const FromForm& form);
+i16 from_put_end(HandleRecord& record); // goes on in the form of the data
 
 // When the handle loses its channels in the middle. Without a drain, nobody is asked.
 void leave_from_files(HandleRecord& record, Drain drain);

@@ -33,11 +33,12 @@ namespace
 
 i16 read_segment(HandleRecord& record, u16* more, void* buffer, u32* count)
 {
-    const bool was_at_end = record.transfer.last.at_end;
+    Transfer& backup = record.transfer.last;
     const i16 result = upload_data(record, count, buffer);
-    *more = !record.transfer.last.at_end;
+    *more = !backup.at_end;
+    if (result == RC_OK) backup.has_begun = true;
     if (result != RC_END_OF_DATA) return result;
-    return was_at_end ? RC_OK : RC_REJECTED; // the last segment of a whole backup tells that it is the last
+    return backup.has_begun ? RC_OK : RC_REJECTED; // the end may come after the last segment
 }
 
 } // namespace

@@ -148,6 +148,13 @@ TEST_F(FromFiles, HaveCommandsOfTwoForms)
         commands.insert(commands.end(), 7, form.write);
         commands.push_back(form.write_last);
         EXPECT_EQ(from.posted, commands);
+
+        from.posted.clear();
+        ASSERT_EQ(cnc_fromputstart2(h, 0), RC_OK);
+        count = 60000; // the end writes what is missing
+        EXPECT_EQ(form.put(h, file.data(), &count), RC_OK);
+        EXPECT_EQ(cnc_fromputend2(h), RC_OK);
+        EXPECT_EQ(from.posted, std::vector(commands.begin() + 8, commands.end()));
     }
 }
 
@@ -281,6 +288,8 @@ TEST_F(FromFiles, TellWhenABackupWasMade)
     EXPECT_EQ(cnc_atbk_rdtime(h, "AT1 BKUP", time), RC_OK);
     EXPECT_EQ(time[5], 15);
     EXPECT_EQ(cnc_atbk_rdtime(h, "AT4 BKUP", time), RC_DATA);
+    const std::vector<char> without_end{'A', 'T', '1', ' ', 'B', 'K', 'U', 'P'};
+    EXPECT_EQ(cnc_atbk_rdtime(h, without_end.data(), time), RC_OK);
 }
 
 TEST_F(FromFiles, NeedTheirDirectory)

@@ -98,17 +98,21 @@ TEST(SramBackup, ComesWhenTheControllerIsReady)
     });
     ASSERT_EQ(cnc_sramgetstart(h, 0), RC_OK);
     ASSERT_NE(stream, nullptr);
-    char buffer[4];
-    u32 count = sizeof buffer;
-    u16 more = 0;
-    EXPECT_EQ(cnc_sramget(h, &more, buffer, &count), RC_NOT_READY);
-    EXPECT_EQ(more, 1);
+    const auto expect = [&](i16 result, u16 more_follows, u32 bytes) {
+        char buffer[4];
+        u32 count = sizeof buffer;
+        u16 more = 2;
+        EXPECT_EQ(cnc_sramget(h, &more, buffer, &count), result);
+        EXPECT_EQ(more, more_follows);
+        EXPECT_EQ(count, bytes);
+    };
+    expect(RC_NOT_READY, 1, 0);
     const std::string data = "DATA";
     stream_ring_write(*stream, std::as_bytes(std::span(data)));
-    stream_mark_end(*stream);
-    count = sizeof buffer;
-    EXPECT_EQ(cnc_sramget(h, &more, buffer, &count), RC_OK);
-    EXPECT_EQ(more, 0);
+    expect(RC_OK, 1, 4);
+    expect(RC_NOT_READY, 1, 0);
+    stream_mark_end(*stream); // after the last bytes
+    expect(RC_OK, 0, 0);
     EXPECT_EQ(cnc_sramgetend(h), RC_OK);
 }
 
