@@ -46,7 +46,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dschdir(uint16_t handle, const char* device,
                                             DsFileEntry* files);
 
 /* Reads a folder and its files. With option 41 it is one of "DTSVR_HOST", and its path has at most 127
- * characters. */
+ * characters. Of a file that the server counts but doesn't name, all is empty. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddsfile(uint16_t handle, const char* device,
                                              const DsFolderRecord* wanted, DsFolderEntry* folder,
                                              DsFileEntry* files);

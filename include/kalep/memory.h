@@ -19,7 +19,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrfbusmem(uint16_t handle, int16_t type, uin
                                               int32_t count, const void* items);
 
 /* By the controller's own addresses. RC_NUMBER and RC_LENGTH when the first or another item lies beyond the
- * last address. */
+ * last address; RC_SYSTEM when the controller tells fewer than asked for. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcncmem(uint16_t handle, int16_t type, uint32_t address, uint32_t count,
                                              void* items);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcncmem(uint16_t handle, int16_t type, uint32_t address, uint32_t count,

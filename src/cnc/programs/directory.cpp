@@ -39,13 +39,18 @@ struct DirectoryItem {
 };
 enum : u16 { PROGRAM, COMMENT, SIZE, DATE, TIME }; // tags
 
+// The directory may end before an item, but not within one.
 i16 read_item(Stream& stream, DirectoryItem& item)
 {
     item = {};
-    if (i16 ended = stream.read(item.length)) return ended;
-    if (item.length < offsetof(DirectoryItem, text) || item.length > sizeof item) return RC_SYSTEM;
-    const std::span bytes = std::as_writable_bytes(std::span(&item, 1)).first(item.length);
-    return stream.read(bytes.subspan(sizeof item.length));
+    const std::span bytes = std::as_writable_bytes(std::span(&item, 1));
+    if (i16 ended = stream.read(bytes.first(1))) return ended;
+    i16 result = stream.read(bytes.subspan(1, 1));
+    if (result == RC_OK) {
+        if (item.length < offsetof(DirectoryItem, text) || item.length > sizeof item) return RC_SYSTEM;
+        result = stream.read(bytes.first(item.length).subspan(sizeof item.length));
+    }
+    return result == SESSION_ENDED ? i16{RC_SYSTEM} : result;
 }
 
 void format_paren_text(std::span<char> field, int most, const char* text)

@@ -136,7 +136,9 @@ TEST(Directory, TakesOnlyWhatCanBeAnItem)
          {"(A)", ""}}, // one too many
         {program(1) + "\3\0A"s, RC_SYSTEM, {}},
         {program(1) + item(1, longest + 'A'), RC_SYSTEM, {}},
-        {program(1) + "\x08"s, RC_OK, {""}}, // ends in an item
+        {program(1) + "\x08"s, RC_SYSTEM, {}}, // ends within an item
+        {program(1) + "\x08\0"s, RC_SYSTEM, {}},
+        {program(1) + "\x08\0\1\0A"s, RC_SYSTEM, {}},
     };
     for (const auto& c : cases) {
         Machine machine;

@@ -31,20 +31,23 @@ i16 read_items(HandleRecord& record, const Question& form, i16 type, u32 address
     if (i16 wrong = check_items(type, address, count)) return wrong;
     if (count == 0) return RC_OK;
     std::byte* next = static_cast<std::byte*>(items);
-    return in_pieces(&count, {.of = ITEMS_IN_REQUEST}, [&](u32 done, u32 n) -> Piece {
-        u32 answer[ITEMS_IN_REQUEST];
-        const Reply reply = ask(record,
-                                {.command = form.command,
-                                 .arg1 = address + (done << type),
-                                 .arg2 = n,
-                                 .arg3 = type,
-                                 .flags = form.flags},
-                                answer);
-        if (reply != RC_OK) return {reply, 0};
-        const u32 answered = std::min<u32>(reply.bytes / sizeof(u32), n);
-        for (u32 i = 0; i < answered; ++i, next += 1 << type) std::memcpy(next, &answer[i], 1 << type);
-        return {RC_OK, answered};
-    });
+    u32 read = count;
+    const i16 result =
+        in_pieces(&read, {.of = ITEMS_IN_REQUEST, .until_empty = true}, [&](u32 done, u32 n) -> Piece {
+            u32 answer[ITEMS_IN_REQUEST];
+            const Reply reply = ask(record,
+                                    {.command = form.command,
+                                     .arg1 = address + (done << type),
+                                     .arg2 = n,
+                                     .arg3 = type,
+                                     .flags = form.flags},
+                                    answer);
+            if (reply != RC_OK) return {reply, 0};
+            const u32 answered = std::min<u32>(reply.bytes / sizeof(u32), n);
+            for (u32 i = 0; i < answered; ++i, next += 1 << type) std::memcpy(next, &answer[i], 1 << type);
+            return {RC_OK, answered};
+        });
+    return result == RC_OK && read < count ? i16{RC_SYSTEM} : result;
 }
 
 i16 write_items(HandleRecord& record, const Question& form, i16 type, u32 address, u32 count,

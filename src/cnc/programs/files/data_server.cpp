@@ -4,6 +4,7 @@
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 #include "core/link/board.h"
+#include "core/link/pieces.h"
 
 namespace kalep
 {
@@ -151,33 +152,32 @@ i16 read_folder(HandleRecord& record, u16 command, Text device, const DsFolderRe
     return result;
 }
 
-// As many as there are and find room. Who changes the folder gets only their names.
+// As many as there are and find room; those that the server doesn't tell are empty. Who changes the folder
+// gets only their names.
 i16 read_files(HandleRecord& record, u16 command, Text device, i32 room, u16 kind,
                const DsFolderEntry& folder, DsFileEntry* files)
 {
-    constexpr i32 PIECE = 5;
     constexpr u32 HAS_NUMBER = 1u << 30;
     if (room <= 0) return RC_OK;
     if (!files) return RC_DATA;
-    *files = {};
-    const i32 count = std::min(room, static_cast<i32>(folder.files));
-    for (i32 first = 0; first < count; first += PIECE) {
-        const i32 n = std::min(count - first, PIECE);
-        DsFileEntry sent{.values = {kind}}, read[PIECE];
+    i32 count = std::min(room, static_cast<i32>(folder.files));
+    std::fill_n(files, std::max(count, 1), DsFileEntry{});
+    if (count <= 0) return RC_OK;
+    return in_pieces(&count, {.of = 5, .until_empty = true}, [&](u32 first, u32 n) {
+        DsFileEntry sent{.values = {kind}};
         copy_text(device, std::span(sent.name).first(DEVICE_FIELD));
-        const Reply reply =
-            ask(record, {.command = command, .kind = 1, .arg1 = 1, .arg2 = first, .arg3 = n, .data = sent},
-                std::span(read, n));
-        if (reply != RC_OK) return reply;
-        for (DsFileEntry& file : std::span(read, reply.bytes / sizeof *read)) {
+        const std::span piece(files + first, n);
+        const Piece read = ask_list(
+            record, {.command = command, .kind = 1, .arg1 = 1, .arg2 = first, .arg3 = n, .data = sent},
+            piece);
+        for (DsFileEntry& file : piece.first(read.count)) {
             if (command == CHANGE_FOLDER)
                 std::memset(&file, 0, offsetof(DsFileEntry, name));
             else if (device == SERVER && file.value2 & HAS_NUMBER)
                 pad_last_o_number(record, file.name);
-            *files++ = file;
         }
-    }
-    return RC_OK;
+        return read;
+    });
 }
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "cnc/programs/files/sram_files.h"
 
+#include <cstring>
+
 #include <kalep/files.h>
 
 #include "core/handle/frame.h"
@@ -19,16 +21,17 @@ i16 find_file(HandleRecord& record, u32 file, MemoryBlock& found)
     return exists && found.size > 0 ? RC_OK : RC_DATA;
 }
 
-// Where a part of a file begins.
-i16 find_part(HandleRecord& record, u32 file, u32 offset, i32 length, CncAddress& address)
+// Where a part of a file lies; RC_UNKNOWN without memory behind it.
+i16 find_part(HandleRecord& record, u32 file, u32 offset, i32 length, std::byte*& part)
 {
     MemoryBlock found;
     if (file >= NUMBERS_END || offset >= NUMBERS_END) return RC_DATA;
     if (length < 1 || length > 960) return RC_LENGTH;
     if (i16 missing = find_file(record, file, found)) return missing;
     if (offset + length > found.size) return RC_LENGTH;
-    address = found.address + offset;
-    return RC_OK;
+    const u32 begin = address_offset(found.address) + offset;
+    part = found.address ? view_address(address_area(found.address), begin, length) : nullptr;
+    return part ? RC_OK : RC_UNKNOWN;
 }
 
 } // namespace
@@ -53,17 +56,18 @@ i16 cnc_rdfsraminfo2_impl(HandleRecord& record, u32 file, u32* address, u32* siz
 
 i16 cnc_rdfile_sram_impl(HandleRecord& record, u32 file, u32 offset, i32 length, void* buffer)
 {
-    CncAddress address;
-    if (i16 wrong = find_part(record, file, offset, length, address)) return wrong;
-    kread_direct(address, static_cast<std::byte*>(buffer), length);
+    std::byte* part;
+    if (i16 wrong = find_part(record, file, offset, length, part)) return wrong;
+    std::memcpy(buffer, part, length);
     return RC_OK;
 }
 
 i16 cnc_wrfile_sram_impl(HandleRecord& record, u32 file, u32 offset, i32 length, const void* data)
 {
-    CncAddress address;
-    if (i16 wrong = find_part(record, file, offset, length, address)) return wrong;
-    return kwrite(address, static_cast<const std::byte*>(data), length) ? RC_OK : RC_UNKNOWN;
+    std::byte* part;
+    if (i16 wrong = find_part(record, file, offset, length, part)) return wrong;
+    std::memcpy(part, data, length);
+    return RC_OK;
 }
 
 } // namespace kalep

@@ -58,21 +58,24 @@ TEST(ControllerMemory, TravelsInDoubleWords)
 {
     Machine machine;
     const u16 h = machine.handle();
-    // Holds its own addresses, up to 0x2000.
+    // Holds its own addresses, up to 0x2000, and tells no more than 100 at once.
     machine.controller.on(0x100A, [](const KernelQueueEntry& entry) {
         std::vector<u32> items;
-        for (u32 i = 0, at = entry.arg1; i < entry.arg2 && at < 0x2000; ++i, at += 1 << entry.arg3)
+        for (u32 at = entry.arg1; items.size() < std::min(entry.arg2, 100u) && at < 0x2000;
+             at += 1 << entry.arg3)
             items.push_back(0xAB000000 + at);
         return answer_of(items);
     });
     machine.controller.answer(0x100B, {});
 
-    std::vector<u16> words(301);
-    machine.expect(cnc_rdcncmem(h, 1, 0x1E00, 300, words.data()),
-                   "100A(7680, 128, 1); 100A(7936, 128, 1); 100A(8192, 44, 1)");
+    std::vector<u16> words(257);
+    machine.expect(cnc_rdcncmem(h, 1, 0x1E00, 256, words.data()),
+                   "100A(7680, 128, 1); 100A(7880, 128, 1); 100A(8080, 56, 1)");
     EXPECT_EQ(words[1], 0x1E02);
     EXPECT_EQ(words[255], 0x1FFE);
     EXPECT_EQ(words[256], 0);
+    machine.expect(cnc_rdcncmem(h, 1, 0x1FFE, 2, words.data()), "100A(8190, 2, 1); 100A(8192, 1, 1)",
+                   RC_SYSTEM);
 
     std::vector<u8> bytes(130, 0xFF);
     bytes[129] = 1;

@@ -12,8 +12,8 @@ namespace
 
 constexpr char SERVER[] = "DATA_SV", HOST[] = "DTSVR_HOST", EMBEDDED[] = "EMB_ETHER";
 
-// A folder with so many files, which it tells in pieces. Where one is missing, its piece is shorter.
-void serve_folder(simulator::Controller& controller, u32 files, u32 missing = 1000)
+// A folder that tells of so many files, and names no more than three at once. The last ones may be gone.
+void serve_folder(simulator::Controller& controller, u32 files, u32 gone = 0)
 {
     const auto answer = [=](const KernelQueueEntry& asked) {
         if (asked.arg1 == 0)
@@ -25,10 +25,10 @@ void serve_folder(simulator::Controller& controller, u32 files, u32 missing = 10
                                                          .value4 = 6,
                                                          .name = "PARTS"}});
         std::vector<DsFileEntry> piece;
-        for (u32 i = asked.arg2; i < asked.arg2 + asked.arg3; ++i) {
+        for (u32 i = asked.arg2; i < files - gone && piece.size() < std::min(asked.arg3, 3u); ++i) {
             DsFileEntry file{
                 .values = {11, 12, 13, 14, 15, 16}, .value1 = i, .value2 = i % 2 << 30, .name = "O12"};
-            if (i != missing) piece.push_back(file);
+            piece.push_back(file);
         }
         return simulator::answer_of(piece);
     };
@@ -204,8 +204,8 @@ TEST(DataServer, ListsFiles)
     const auto& posted = machine.controller.posted;
     const KernelQueueEntry& last = posted.back().entry;
     EXPECT_EQ(last.arg1, 1u);
-    EXPECT_EQ(last.arg2, 5u);
-    EXPECT_EQ(last.arg3, 3u);
+    EXPECT_EQ(last.arg2, 6u);
+    EXPECT_EQ(last.arg3, 2u);
     EXPECT_EQ(posted.back().data<DsFileEntry>()[0].values[0], 3);
     EXPECT_STREQ(posted.back().data<DsFileEntry>()[0].name, SERVER);
     EXPECT_EQ(machine.posted("t256 2*u32 3*u16 2*x8 t20"_record).substr(0, 43),
@@ -216,19 +216,21 @@ TEST(DataServer, ChangesTheFolder)
 {
     Machine machine;
     const u16 h = machine.handle();
-    serve_folder(machine.controller, 38, 3);
+    serve_folder(machine.controller, 38, 2);
     const DsFolderRecord wanted{.path = "/OTHER/", .count = 40};
     DsFolderEntry folder;
-    DsFileEntry files[40] = {};
+    DsFileEntry files[40];
+    std::ranges::fill(files, DsFileEntry{.name = "OLD"});
     EXPECT_EQ(cnc_dschdir(h, SERVER, "/PARTS/", &wanted, &folder, files), RC_OK);
     EXPECT_EQ(folder.value1, 0);
     EXPECT_EQ(folder.value2, 3u);
     EXPECT_EQ(folder.files, 38u);
     EXPECT_EQ(folder.value4, 0u);
-    EXPECT_STREQ(files[36].name, "O12");
-    EXPECT_STREQ(files[37].name, "") << "one is missing";
-    EXPECT_EQ(files[36].values[0], 0);
-    EXPECT_EQ(files[36].value1, 0u);
+    EXPECT_STREQ(files[35].name, "O12");
+    for (const u32 gone : {36, 37}) EXPECT_STREQ(files[gone].name, "");
+    EXPECT_STREQ(files[38].name, "OLD");
+    EXPECT_EQ(files[35].values[0], 0);
+    EXPECT_EQ(files[35].value1, 0u);
     EXPECT_TRUE(machine.posted("t256 2*u32 3*u16 2*x8 t20"_record)
                     .starts_with("20D4() /PARTS/ 0 0 40 0 0 DATA_SV; 20D4(1"));
 }

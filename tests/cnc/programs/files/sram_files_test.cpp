@@ -38,6 +38,13 @@ TEST(SramFiles, AreReadAndWrittenInPieces)
         EXPECT_EQ(cnc_rdfile_sram(h, c.file, c.offset, c.length, data), c.result);
         EXPECT_EQ(cnc_wrfile_sram(h, c.file, c.offset, c.length, data), c.result);
     }
+    for (const CncAddress nowhere : {CncAddress{0}, cnc_address(63, 0)}) {
+        machine.controller.set<u32>(129, 0, nowhere, 1000);
+        for (const u32 offset : {0, 4}) {
+            EXPECT_EQ(cnc_rdfile_sram(h, 24, offset, 4, data), RC_UNKNOWN);
+            EXPECT_EQ(cnc_wrfile_sram(h, 24, offset, 4, data), RC_UNKNOWN);
+        }
+    }
     for (const u32 wrong : {25u, 35u, 0x80000018}) {
         EXPECT_EQ(cnc_rdfsraminfo(h, wrong, &info), RC_DATA);
         EXPECT_EQ(cnc_rdfsraminfo2(h, wrong, &place), RC_DATA);
