@@ -28,7 +28,7 @@ constexpr Command COMMANDS[] = {
     {117, run<cnc_rdproctime_impl, list<36, PROC_TIMES>, COUNT>},
     {207, run<cnc_exeprgname_impl, answer<U32>, answer<BYTES, 36>>},
     {252, run<cnc_exeprgname2_impl, answer<BYTES, 256>>},
-    {693, run<cnc_rdproctime2_impl, list<146, PROC_TIMES>, COUNT>},
+    {693, run<cnc_rdproctime2_impl, list<146, ROOM>, COUNT>},
     {786, run<cnc_rdexecprog2_impl, COUNT16, answer<U16>, answer<U16, 2>, list<BYTES, A1>>},
     {794, run<cnc_rdproctime3_impl, TEXT, answer<163>>},
     {796, run<cnc_rdseqnum_bg_impl, answer<U32>>},

@@ -107,4 +107,12 @@ TEST(ProgramCommands, TellWhichProgramsThereAreAndWhatRuns)
         {{.command = 794}, RC_DATA, {}},
         {{.command = 796}, 0, dwords({50})},
     });
+
+    // Times find too little room behind other answers, which come all the same.
+    std::vector<Request> requests(17, {.command = 252});
+    requests.push_back({.command = 693});
+    const std::vector<Response> responses = client.ask_all(requests);
+    ASSERT_EQ(responses.size(), 18u);
+    EXPECT_EQ(responses[16].data, text("//STORAGE/O12", 256));
+    EXPECT_EQ(responses[17], (Response{693, RC_LENGTH, {}}));
 }

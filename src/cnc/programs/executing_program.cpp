@@ -175,7 +175,7 @@ i16 cnc_rdproctime_impl(HandleRecord& record, std::span<ProcTime> times, u32* co
         u32 program, times[3];
     } answer[PROC_TIMES];
     const std::span wanted(answer, std::min<u32>(times.size(), PROC_TIMES));
-    const Piece read = ask_list(record, {.command = 0x1020, .arg2 = wanted.size() - 1}, wanted);
+    const Piece read = ask_list(record, {.command = 0x1020, .arg2 = wanted.size() - 1}, room_for(wanted));
     if (read.result != RC_OK) return read.result;
     *count = read.count;
     for (u32 i = 0; i < read.count; ++i) {
@@ -188,7 +188,9 @@ i16 cnc_rdproctime_impl(HandleRecord& record, std::span<ProcTime> times, u32* co
 
 i16 cnc_rdproctime2_impl(HandleRecord& record, std::span<ProcTime2> times, u32* count)
 {
-    const Piece read = ask_list(record, {.command = 0x10AE, .arg2 = times.size() - 1}, times);
+    if (times.size() < PROC_TIMES) return RC_LENGTH;
+    const Output room = room_for(times.first(PROC_TIMES));
+    const Piece read = ask_list(record, {.command = 0x10AE, .arg2 = PROC_TIMES - 1}, room);
     *count = read.count;
     return read.result;
 }

@@ -53,7 +53,8 @@ struct ProcTime2 {
 };
 inline constexpr u32 PROC_TIMES = 10; // that the controller keeps
 
-// Of as many programs as there is room for; `count` becomes those that were read.
+// Of as many programs as there is room for; `count` becomes those that were read. The second one answers
+// RC_LENGTH without room for all.
 i16 cnc_rdproctime_impl(HandleRecord& record, std::span<ProcTime> times, u32* count);
 i16 cnc_rdproctime2_impl(HandleRecord& record, std::span<ProcTime2> times, u32* count);
 

@@ -221,7 +221,11 @@ TEST(MachiningTimes, AreListed)
     controller.answer(0x1020,
                       simulator::answer_of<u32>({12, 0x10001, 0x102, 0x103, 34, 4, 5, 6}, DATA_QUADS));
     ProcTimeRecord times;
-    machine.expect(cnc_rdproctime(h, &times), "1020(0, 9)");
+    const auto expect = [&](i16 result, const char* request) {
+        EXPECT_EQ(controller.posted.back().entry.data_type, DATA_NONE);
+        machine.expect(result, request);
+    };
+    expect(cnc_rdproctime(h, &times), "1020(0, 9)");
     EXPECT_EQ(times.count, 2);
     EXPECT_EQ(times.entries[0].program, 12);
     EXPECT_EQ(times.entries[0].time1, 1);
@@ -236,7 +240,7 @@ TEST(MachiningTimes, AreListed)
     answer[42 + 40] = 6;
     controller.answer(0x10AE, simulator::answer_of(answer));
     ProcTimeRecord2 times2;
-    machine.expect(cnc_rdproctime2(h, &times2), "10AE(0, 9)");
+    expect(cnc_rdproctime2(h, &times2), "10AE(0, 9)");
     EXPECT_EQ(times2.count, 10);
     EXPECT_STREQ(times2.entries[1].program, "//STORAGE/O34");
     EXPECT_EQ(times2.entries[1].time1, 4);
