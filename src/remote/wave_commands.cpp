@@ -1,6 +1,7 @@
 // Remote commands for the waveform diagnosis, and the tool table, data and waves of SOC.
 #include <algorithm>
 #include <array>
+#include <vector>
 
 #include "cnc/servo/soc_data.h"
 #include "cnc/servo/soc_tool_table.h"
