@@ -47,6 +47,12 @@ private:
     std::intptr_t handle_ = -1;
 };
 
+// When this process began, in steps of the system: tells it from those that get its number later.
+u64 process_start();
+
+// False once the process that began then has certainly ended. One of another user may not let itself be seen.
+bool may_live(u32 id, u64 start);
+
 // The process that owns the topmost window of a program whose file name contains one of the names, compared
 // in upper case; 0 when there is none. Where no windows exist, any running process of such a name.
 u32 find_process(std::span<const std::string_view> names);

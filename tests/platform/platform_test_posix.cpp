@@ -77,6 +77,18 @@ TEST(Process, IsWatchedOnOldKernelsToo)
     EXPECT_EXIT(watch_on_old_kernel(), testing::ExitedWithCode(0), "");
 }
 
+TEST(Process, TellsItsStartWhateverItsName)
+{
+    char name[16];
+    prctl(PR_GET_NAME, name);
+    const u64 start = platform::process_start();
+    for (const char* other : {"a b", "1) S 2 (3", "\n) 4"}) {
+        prctl(PR_SET_NAME, other);
+        EXPECT_EQ(platform::process_start(), start) << other;
+    }
+    prctl(PR_SET_NAME, name);
+}
+
 TEST(Settings, AreReadFromTextAsPeopleWriteIt)
 {
     struct Case {

@@ -7,6 +7,7 @@
 #include <chrono>
 
 #include "platform/platform.h"
+#include "support/part.h"
 #include "support/system.h"
 
 namespace kalep::test
@@ -59,6 +60,28 @@ TEST(Process, IsFoundByTheTopmostWindow)
         EXPECT_TRUE(comes_true([&] { return platform::find_process(NAMES) == child.id(); }));
     }
     EXPECT_EQ(platform::find_process(NAMES), platform::process_id());
+}
+
+// Lets nobody open it, like a program of another user.
+const Part hidden("hide", [](const std::string&) {
+    ACL nobody;
+    SECURITY_DESCRIPTOR descriptor;
+    InitializeAcl(&nobody, sizeof nobody, ACL_REVISION);
+    InitializeSecurityDescriptor(&descriptor, SECURITY_DESCRIPTOR_REVISION);
+    SetSecurityDescriptorDacl(&descriptor, TRUE, &nobody, FALSE);
+    SetKernelObjectSecurity(GetCurrentProcess(), DACL_SECURITY_INFORMATION, &descriptor);
+    platform::sleep(300'000);
+    return 0;
+});
+
+TEST(Process, MayLiveWhenItCannotBeOpened)
+{
+    Child child(own_program(), {"hide", ""});
+    constexpr u64 UNKNOWN = 0;
+    EXPECT_TRUE(comes_true([&] { return platform::may_live(child.id(), UNKNOWN); }));
+    child.kill();
+    child.wait();
+    EXPECT_TRUE(comes_true([&] { return !platform::may_live(child.id(), UNKNOWN); }));
 }
 
 TEST(Settings, OfAnotherTypeOrSizeDoNotCount)

@@ -54,6 +54,17 @@ TEST(Process, LivesUntilItEnds)
     EXPECT_FALSE(platform::Process(child.id()).lives());
 }
 
+TEST(Process, IsToldFromALaterOneOfTheSameNumber)
+{
+    const u64 start = platform::process_start();
+    EXPECT_TRUE(platform::may_live(platform::process_id(), start));
+    EXPECT_FALSE(platform::may_live(platform::process_id(), start - 1));
+    platform::sleep(50);
+    const Child later(own_program(), {"show", ""});
+    EXPECT_FALSE(platform::may_live(later.id(), start));
+    EXPECT_EQ(platform::process_start(), start);
+}
+
 TEST(Process, IsFoundByTheNameOfItsProgram)
 {
     const std::string unique = std::to_string(platform::process_id()) + ".exe"; // other test runs may be near

@@ -17,6 +17,7 @@ struct Mark {
     u32 process; // 0: nobody
     u32 simulator;
     Left left;
+    u64 process_start;
 };
 struct Marks {
     Mark queues[LANES][QUEUE_KINDS];
@@ -75,6 +76,7 @@ void mark_queue(u16 node, int lane, int kind)
     Mark& mark = mark_of(node, lane, kind);
     mark.simulator = attached_simulator();
     mark.left = Left::no;
+    mark.process_start = platform::process_start();
     publish(mark.process, platform::process_id());
     if (std::byte* common = common_mark(node, lane, kind)) *common = std::byte{1};
 }
@@ -113,7 +115,8 @@ bool clear_dead_mark(u16 node, int lane, int kind)
 {
     const Mark mark = mark_of(node, lane, kind);
     if (mark.process == 0) return false;
-    if (mark.simulator == attached_simulator() && platform::Process(mark.process).lives()) return false;
+    if (mark.simulator == attached_simulator() && platform::may_live(mark.process, mark.process_start))
+        return false;
     clear(node, lane, kind);
     return true;
 }

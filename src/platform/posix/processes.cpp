@@ -12,6 +12,8 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <iterator>
+#include <sstream>
 #include <string>
 #include <thread>
 #include <utility>
@@ -99,6 +101,34 @@ bool Process::lives() const
     const std::string_view status(text, length);
     const std::size_t name_end = status.rfind(')');
     return name_end + 2 < status.size() && status[name_end + 2] != 'Z' && status[name_end + 2] != 'X';
+}
+
+namespace
+{
+
+// 0 when there is no such process, or the system hides those of other users.
+u64 start_of(u32 id)
+{
+    std::ifstream file("/proc/" + std::to_string(id) + "/stat");
+    const std::string status{std::istreambuf_iterator(file), {}};
+    // "17 (name) S ...": a name may hold anything, also blanks and parentheses.
+    std::istringstream fields(status.substr(status.rfind(')') + 1));
+    std::string start;
+    for (int field = 3; field <= 22; ++field) fields >> start;
+    return std::strtoull(start.c_str(), nullptr, 10);
+}
+
+} // namespace
+
+u64 process_start()
+{
+    return start_of(process_id());
+}
+
+bool may_live(u32 id, u64 start)
+{
+    const u64 now = start_of(id);
+    return (now == start || now == 0) && Process(id).lives();
 }
 
 u32 find_process(std::span<const std::string_view> names)

@@ -88,6 +88,34 @@ bool Process::lives() const
     return handle_ != NO_HANDLE && WaitForSingleObject(reinterpret_cast<HANDLE>(handle_), 0) == WAIT_TIMEOUT;
 }
 
+// ---- Processes by number and start ---------------------------------------------------------------------
+
+namespace
+{
+
+u64 start_of(HANDLE process)
+{
+    FILETIME start = {}, others[3];
+    GetProcessTimes(process, &start, &others[0], &others[1], &others[2]);
+    return u64{start.dwHighDateTime} << 32 | start.dwLowDateTime;
+}
+
+} // namespace
+
+u64 process_start()
+{
+    return start_of(GetCurrentProcess());
+}
+
+bool may_live(u32 id, u64 start)
+{
+    HANDLE process = OpenProcess(SYNCHRONIZE | PROCESS_QUERY_LIMITED_INFORMATION, FALSE, id);
+    if (!process) return GetLastError() == ERROR_ACCESS_DENIED;
+    const bool lives = start_of(process) == start && WaitForSingleObject(process, 0) == WAIT_TIMEOUT;
+    CloseHandle(process);
+    return lives;
+}
+
 // ---- Processes by their windows --------------------------------------------------------------------------
 
 namespace

@@ -1,5 +1,6 @@
 #include "core/link/gateway.h"
 
+#include <algorithm>
 #include <numeric>
 #include <thread>
 
@@ -432,6 +433,23 @@ TEST(Channels, AreTakenOverFromAKilledProgram)
         machine.controller.answer(WRITE, {});
         EXPECT_EQ(send(record, WRITE), RC_OK) << collects;
     }
+}
+
+// The system gives the numbers of ended processes to others: here the mark is made older than this program.
+TEST(Channels, AreNotHeldByALaterProcessOfTheSameNumber)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    machine.controller.answer(WRITE, {.silent = true});
+    ASSERT_EQ(kernel_request_async_start(record, {.command = WRITE, .kind = 1}), RC_OK);
+    machine.controller.answer(WRITE, {});
+    EXPECT_EQ(send(record, WRITE), RC_BUSY);
+
+    const auto marks = platform::SharedMemory::open("ZavorKalepQueueHolders2");
+    const auto words = reinterpret_cast<u64*>(marks.data());
+    const u64 start = platform::process_start();
+    std::replace(words, words + marks.size() / sizeof start, start, start - 1);
+    EXPECT_EQ(send(record, WRITE), RC_OK);
 }
 
 // The mutex of a channel is gone with the last program that had it open, but not what that has posted.
