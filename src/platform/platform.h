@@ -190,7 +190,10 @@ bool guarded(void (*body)(void*), void* context);
 [[noreturn]] void raise(u32 code);
 
 // The system calls these when it loads the library, when a thread of the process ends, and when it unloads
-// the library or the process ends. The core implements them (core/handle/library.cpp).
+// the library; POSIX never does. The core implements them (core/handle/library.cpp).
+//
+// Nothing is cleaned up when the process itself ends: threads may still be at work, or have been stopped with
+// locks taken. Other processes clear what it leaves, as after a kill.
 bool on_load(); // false refuses the load
 void on_thread_end();
 void on_unload();

@@ -108,6 +108,52 @@ static int work_beside(void)
     return failed; /* leaves the handle open */
 }
 
+/* ---- The end of a program ----------------------------------------------------------------------------- */
+
+static void* ask_for_ever(void* unused)
+{
+    uint32_t paths;
+    for (;;) pmc_get_number_of_pmc_path(&paths);
+    return unused;
+}
+
+static void* open_for_ever(void* unused)
+{
+    uint16_t handle;
+    for (;;)
+        if (cnc_allclibhndl2(NODE, &handle) == RC_OK) cnc_freelibhndl(handle);
+    return unused;
+}
+
+/* Returns from main while its threads hold locks of the library. */
+static int end_at_work(void)
+{
+    allocate();
+    for (int i = 0; i < 8; ++i) {
+        pthread_t thread;
+        pthread_create(&thread, NULL, i % 2 ? ask_for_ever : open_for_ever, NULL);
+    }
+    usleep(100000);
+    return failed;
+}
+
+static void* refuse_to_hang(void* unused)
+{
+    sleep(300);
+    printf("a program does not end\n");
+    _exit(1);
+    return unused;
+}
+
+static void end_programs_at_work(const char* program)
+{
+    char command[1000];
+    snprintf(command, sizeof command, "\"%s\" at-work", program);
+    pthread_t guard;
+    pthread_create(&guard, NULL, refuse_to_hang, NULL);
+    for (int i = 0; i < 5; ++i) expect("a program that ends at work", 0, pclose(popen(command, "w")));
+}
+
 /* ---- Handles ------------------------------------------------------------------------------------------ */
 
 static void* use_in_thread(void* parameter)
@@ -137,7 +183,7 @@ static void use_wrong_handles(uint16_t handle)
 
 int main(int count, char** arguments)
 {
-    if (count > 1) return work_beside();
+    if (count > 1) return strcmp(arguments[1], "beside") == 0 ? work_beside() : end_at_work();
 
     uint16_t handle = 0;
     expect("allocate without a simulator", RC_NO_SHARED_MEMORY, cnc_allclibhndl2(NODE, &handle));
@@ -160,6 +206,7 @@ int main(int count, char** arguments)
     expect("handle of the ended simulator", RC_SIMULATOR_GONE, cnc_sysinfo(handle, &info));
     expect("free it", RC_OK, cnc_freelibhndl(handle));
     read_and_operate(second);
+    end_programs_at_work(arguments[0]);
     expect("free", RC_OK, cnc_freelibhndl(second));
     pclose(simulator);
 

@@ -7,11 +7,26 @@
 #include <chrono>
 
 #include "platform/platform.h"
+#include "support/machine.h"
 #include "support/part.h"
 #include "support/system.h"
 
+extern "C" BOOL WINAPI DllMain(HINSTANCE, DWORD reason, void* process_ends);
+
 namespace kalep::test
 {
+
+TEST(Library, IsCleanedUpUnlessTheProcessEnds)
+{
+    Machine machine;
+    u16 handle, path, paths;
+    ASSERT_EQ(cnc_allclibhndl(&handle), RC_OK);
+    DllMain(nullptr, DLL_PROCESS_DETACH, &machine);
+    EXPECT_EQ(cnc_getpath(handle, &path, &paths), RC_OK);
+    DllMain(nullptr, DLL_PROCESS_DETACH, nullptr);
+    EXPECT_EQ(cnc_getpath(handle, &path, &paths), RC_BAD_HANDLE);
+    EXPECT_TRUE(DllMain(nullptr, DLL_PROCESS_ATTACH, nullptr));
+}
 
 TEST(NamedObjects, AreOpenToEveryUser)
 {

@@ -47,7 +47,6 @@ void isolate(char**)
     replace_root(HKEY_CURRENT_USER, USER_KEY);
 
     if (!platform::on_load()) std::abort();
-    std::atexit(platform::on_unload);
 }
 
 std::string own_program()

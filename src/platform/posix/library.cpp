@@ -1,4 +1,4 @@
-// When the library comes and goes.
+// When the library comes. It stays to the end of the process.
 #include <pthread.h>
 #include <unistd.h>
 
@@ -12,7 +12,7 @@ namespace kalep::platform
 namespace
 {
 
-// Built before and destroyed after every other object of the program, as if it were loaded first.
+// Built before every other object of the program, as if it were loaded first.
 struct Library {
     pthread_key_t used; // set in the threads that use the library; its destructor runs at their end
 
@@ -20,11 +20,6 @@ struct Library {
     {
         pthread_key_create(&used, [](void*) { on_thread_end(); });
         if (!on_load()) std::abort(); // nothing else refuses a load here
-    }
-    ~Library()
-    {
-        pthread_key_delete(used);
-        on_unload();
     }
 };
 [[gnu::init_priority(101)]] Library library;

@@ -3,11 +3,11 @@
 
 #include "platform/platform.h"
 
-extern "C" BOOL WINAPI DllMain(HINSTANCE, DWORD reason, void*)
+extern "C" BOOL WINAPI DllMain(HINSTANCE, DWORD reason, void* process_ends)
 {
     using namespace kalep::platform;
     if (reason == DLL_PROCESS_ATTACH) return on_load();
     if (reason == DLL_THREAD_DETACH) on_thread_end();
-    if (reason == DLL_PROCESS_DETACH) on_unload();
+    if (reason == DLL_PROCESS_DETACH && !process_ends) on_unload();
     return TRUE;
 }
