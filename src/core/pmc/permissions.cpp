@@ -242,6 +242,15 @@ i16 check_state(HandleRecord& record, PmcState state, u32 code)
     }
 }
 
+// Whether other references exclude an operation.
+bool is_excluded(const Permission& permission, u32 operation, const Reference* except = nullptr)
+{
+    return std::ranges::any_of(references, [&](const Reference& each) {
+        return each.object && &each != except && each.permission == &permission &&
+               conflict(operation, operation_of(each.code));
+    });
+}
+
 // The permission for an object. `set` asks the PMC for the operation where it didn't give as much yet.
 template <typename Set>
 i16 obtain(HandleRecord& record, PmcScope scope, u32 kind, u32 operation, const char* password,
@@ -249,7 +258,7 @@ i16 obtain(HandleRecord& record, PmcScope scope, u32 kind, u32 operation, const 
 {
     permission = find_permission(scope, kind);
     if (permission) {
-        if (conflict(operation, permission->operation)) return is_in_use(record);
+        if (is_excluded(*permission, operation)) return is_in_use(record);
         if (operation > permission->operation) return set(*permission, password);
         return check(record, scope, kind, operation, permission->number, password);
     }
@@ -529,12 +538,9 @@ i16 pmc_change_object(HandleRecord& record, u32 code, Text password, PmcObject o
         if (!reference || !reference->permission) return RC_PMC_CODE_19;
         Permission& permission = *reference->permission;
         const u32 wanted = operation_of(code);
-        u32 highest = wanted;
-        for (const Reference& other : references) {
-            if (!other.object || &other == reference || other.permission != &permission) continue;
-            if (conflict(wanted, operation_of(other.code))) return is_in_use(record);
-            highest = std::max(highest, operation_of(other.code));
-        }
+        if (is_excluded(permission, wanted, reference)) return is_in_use(record);
+        const Reference* other = find_highest(permission, reference);
+        const u32 highest = std::max(wanted, other ? operation_of(other->code) : 0);
         const char* known = *secret ? secret : reference->password;
         if (highest != permission.operation)
             if (i16 failed = set_operation(record, permission, highest, known)) return failed;

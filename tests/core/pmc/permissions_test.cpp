@@ -172,6 +172,15 @@ TEST_F(PmcPermissions, ExcludeEachOtherAlsoWhenTheyChange)
     machine.expect(pmc_change_operation(other, EDIT, &reader), "PMC 12(0, 5, 14, 101)");
 }
 
+TEST_F(PmcPermissions, ExcludeEachOtherWhateverTheOthersWant)
+{
+    request(EDIT);
+    const u16 other = machine.open(), third = machine.open();
+    u32 task = 0, editor = 0;
+    machine.expect(pmc_request_permission(other, PMC_SYMBOLS, TASK, &task), "PMC 12(0, 5, 16, 100)");
+    machine.expect(pmc_request_permission(third, PMC_SYMBOLS, EDIT, &editor), "", RC_PMC_CODE_18);
+}
+
 TEST_F(PmcPermissions, AreNotMistakenForOthers)
 {
     // Numbers that have the lower bits of a code or a kind.
