@@ -7,6 +7,8 @@
  *
  * Where a record has no fields, the PMC alone knows what it means. An answer that is shorter than the record
  * is RC_SYSTEM, a longer one RC_LENGTH; nothing is written then.
+ *
+ * RC_SYSTEM is also answered while the PMC still works on a command whose call has timed out: call again.
  */
 #ifndef KALEP_PMC_H
 #define KALEP_PMC_H

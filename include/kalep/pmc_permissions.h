@@ -54,7 +54,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission_with_passwd(uint16_t hand
                                                                    uint32_t code, const char* password,
                                                                    uint32_t* object);
 
-/* The handle keeps it when the PMC is too busy to take it back: return it again, or free the handle. */
+/* The handle keeps it when the PMC is too busy to take it back: return it again, or free the handle. After a
+ * time-out, the PMC may take it back all the same, and returning it again is RC_OK. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_return_permission(uint16_t handle, uint32_t object);
 
 /* Whether the PMC would give it. With an object, whether it still does; else 0. */

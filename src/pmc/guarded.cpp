@@ -76,8 +76,9 @@ PmcReply pmc_run_up_to(HandleRecord& record, const PmcGuarded& guarded, Output r
     std::ranges::transform(guarded.params, command.params, [&](const PmcParam& param) {
         return param.from_guard < 0 ? param.value : Argument(from_guard[param.from_guard]);
     });
-    const PmcReply reply = pmc_ask_up_to(record, command, room);
-    return {entry.leave(reply), reply.length};
+    PmcReply reply = pmc_ask_up_to(record, command, room);
+    reply.result = entry.leave(reply);
+    return reply;
 }
 
 i16 pmc_run(HandleRecord& record, const PmcGuarded& guarded)

@@ -6,8 +6,10 @@
 #include <algorithm>
 #include <functional>
 #include <numeric>
+#include <thread>
 
 #include "support/pmc_machine.h"
+#include "support/service.h"
 
 using namespace kalep;
 using simulator::Answer;
@@ -240,6 +242,49 @@ TEST_F(PmcProgramFunctions, ReadAndEditTheSequenceProgram)
     machine.expect(pmc_insert_seq_program_space(h, 99, 0, 1), "", RC_PMC_CODE_19);
     pmc.answer(0x40, {});
     machine.expect(pmc_start_end_process2(h, editor, 7), "PMC 40(0, 100, 1, 7)");
+}
+
+// The permission gets a new number whenever the other handle joins or leaves it.
+TEST(PmcSequencePrograms, AreWrittenWhileOthersShareTheirPermission)
+{
+    constexpr u32 EDIT = 5, TASK = 12;
+    test::Service service;
+    simulator::Pmc& pmc = service.controller.pmc();
+    std::atomic<u32> length = 0;
+    const auto with_permission = [&](auto change) {
+        return [&, change](const simulator::Pmc::Posted& posted) {
+            if (!pmc.permissions.contains(posted.command.params[1]))
+                return simulator::refused(RC_PMC_CODE_19);
+            change(posted);
+            return Answer{};
+        };
+    };
+    pmc.on(0x3C, with_permission([&](const auto& posted) { length += posted.input.size(); }));
+    pmc.on(0x3D, with_permission([&](const auto& posted) { length -= posted.command.params[3]; }));
+
+    u16 writer;
+    u32 program;
+    ASSERT_EQ(cnc_allclibhndl2(0, &writer), RC_OK);
+    ASSERT_EQ(pmc_request_permission(writer, PMC_SEQUENCE_PROGRAM, EDIT, &program), RC_OK);
+    std::atomic<bool> over = false;
+    std::thread sharing([&] {
+        u16 other;
+        u32 task;
+        EXPECT_EQ(cnc_allclibhndl2(0, &other), RC_OK);
+        while (!over) {
+            EXPECT_EQ(pmc_request_permission(other, PMC_SEQUENCE_PROGRAM, TASK, &task), RC_OK);
+            EXPECT_EQ(pmc_return_permission(other, task), RC_OK);
+        }
+        EXPECT_EQ(cnc_freelibhndl(other), RC_OK);
+    });
+    const std::vector<u8> data(2000);
+    for (u32 i = 1; i <= 50; ++i) {
+        EXPECT_EQ(pmc_write_seq_program_object(writer, program, 0, data.size(), data.data(), 0), RC_OK);
+        EXPECT_EQ(length, i * data.size());
+    }
+    over = true;
+    sharing.join();
+    EXPECT_EQ(cnc_freelibhndl(writer), RC_OK);
 }
 
 TEST_F(PmcProgramFunctions, FindWhatIsUsedAndWhatIsThereTwice)

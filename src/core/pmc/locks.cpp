@@ -54,6 +54,11 @@ PmcLocked::~PmcLocked()
     if (result_ == RC_OK) lock_.release();
 }
 
+bool PmcLocked::is_inner() const
+{
+    return result_ == RC_OK && lock_.depth > 1;
+}
+
 void pmc_giveout_node_mutex_impl(HandleRecord& record)
 {
     for (NodeLock& lock : (*locks)[record.node]) lock.give_back(record);

@@ -31,6 +31,7 @@ public:
     // RC_OK; not held: RC_BUSY when it stayed taken, RC_SIMULATOR_GONE when the simulator ended while
     // waiting, RC_SYSTEM.
     i16 result() const { return result_; }
+    bool is_inner() const; // its thread held the lock already
 
 private:
     NodeLock& lock_;

@@ -2,13 +2,15 @@
 
 #include <algorithm>
 #include <atomic>
-#include <cstring>
+#include <mutex>
+#include <optional>
 #include <utility>
 #include <vector>
 
 #include "core/handle_record.h"
 #include "core/link/gateway.h"
 #include "core/permanent.h"
+#include "core/pmc/late_answers.h"
 #include "core/pmc/locks.h"
 #include "core/pmc/settle.h"
 
@@ -54,98 +56,114 @@ PmcMailbox* mailbox_of(const HandleRecord& record)
     return memory.size() < sizeof(PmcMailbox) ? nullptr : reinterpret_cast<PmcMailbox*>(memory.data());
 }
 
-bool send(PmcMailbox& mailbox, std::span<std::byte> data, const PmcCommand& command)
+std::span<std::byte> data_of(const HandleRecord& record)
+{
+    return record.pmc_handle_area->node->mailbox.subspan(sizeof(PmcMailbox));
+}
+
+void send(PmcMailbox& mailbox, std::span<std::byte> data, const PmcCommand& command)
 {
     const std::span<const std::byte> input = command.data.bytes;
-    if (!is_idle(mailbox) || input.size() > data.size()) return false;
     mailbox.code = command.code;
     std::ranges::transform(command.params, mailbox.params, &Argument::bits);
     mailbox.input_length = input.size();
     std::ranges::copy(input, data.begin());
     publish(mailbox.request, static_cast<u8>(mailbox.request + 1)); // from here on the PMC may answer
-    return true;
+}
+
+// What stands, however often the command is sent.
+PmcReply answered(i16 result, u32 length = 0)
+{
+    return {result, length, PmcReply::answered};
 }
 
 PmcReply receive(const PmcMailbox& mailbox, std::span<const std::byte> data, std::span<std::byte> room,
                  std::size_t least)
 {
-    if (mailbox.status != 0) return {pmc_status_to_result(mailbox.status)};
+    if (mailbox.status != 0) return answered(pmc_status_to_result(mailbox.status));
     const u32 length = mailbox.answer_length;
-    if (length > room.size()) return {RC_LENGTH};
-    if (length < least) return {RC_SYSTEM};
+    if (length > room.size()) return answered(RC_LENGTH);
+    if (length < least) return answered(RC_SYSTEM);
     std::copy_n(data.begin(), std::min<std::size_t>(length, data.size()), room.begin());
-    return {length > data.size() ? i16{RC_SYSTEM} : i16{RC_OK}, length};
+    return answered(length > data.size() ? RC_SYSTEM : RC_OK, length);
 }
 
 // ---- What failed calls have left ---------------------------------------------------------------------
 
 struct Unsettled {
     PmcSettle settle;
-    PmcLate late;
-    bool given_up; // the answer is still to come, in the mailbox
-    u8 request;    // as which it was sent
+    i16 result;      // of the call
+    u32 late_answer; // its number; 0: the command was never sent
 };
 
-// Under the lock of the window.
+// A call that doesn't get the PMC's locks leaves something, too.
+constinit Permanent<std::recursive_mutex> list_lock;
 constinit Permanent<std::vector<Unsettled>> unsettled;
 constinit std::atomic<bool> has_unsettled;
 
-std::span<std::byte> data_of(const HandleRecord& record)
+void leave(Unsettled left)
 {
-    return record.pmc_handle_area->node->mailbox.subspan(sizeof(PmcMailbox));
+    const std::lock_guard lock(*list_lock);
+    unsettled->push_back(std::move(left));
+    has_unsettled = true;
 }
 
-// Before another command takes the place of a late answer.
-void keep_late_answer(const PmcMailbox& mailbox, std::span<std::byte> data)
+std::optional<Unsettled> take_first()
 {
-    for (Unsettled& each : *unsettled) {
-        if (!std::exchange(each.given_up, false)) continue;
-        if (mailbox.request != each.request) continue; // lost: another process was faster
-        std::byte answer[PMC_SCRATCH_SIZE] = {};
-        each.late.result = receive(mailbox, data, answer, 0);
-        std::memcpy(&each.late.number, answer, sizeof each.late.number);
-        std::ranges::fill(data, std::byte{}); // the input may have been secret
+    const std::lock_guard lock(*list_lock);
+    std::optional<Unsettled> first;
+    if (!unsettled->empty()) {
+        first = std::move(unsettled->front());
+        unsettled->erase(unsettled->begin());
     }
+    has_unsettled = !unsettled->empty();
+    return first;
 }
 
 // ---- Commands ----------------------------------------------------------------------------------------
 
-// With the window held.
-PmcReply converse(HandleRecord& record, PmcMailbox& mailbox, const PmcCommand& command,
-                  std::span<std::byte> room, std::size_t least, const Patience& patience)
+// The mailbox, which nobody else uses meanwhile.
+struct Window {
+    HandleRecord& record;
+    Patience patience; // what the lock has left of it
+    PmcLocked lock{record, PmcLock::window, patience};
+};
+
+PmcReply exchange(Window& window, const PmcCommand& command, std::span<std::byte> room, std::size_t least)
 {
-    PmcHandleWorkArea& area = *record.pmc_handle_area;
+    HandleRecord& record = window.record;
+    PmcMailbox* const mailbox = mailbox_of(record);
+    if (!mailbox) return answered(RC_UNKNOWN);
+    if (record.closing == Closing::gave_up) return {RC_BUSY}; // nobody would wait for the answer
+    if (window.lock.result() != RC_OK) return {window.lock.result()};
+    if (i16 gone = if_simulator_lives(record, RC_OK)) return {gone}; // a successor is not to be asked
+
     const std::span<std::byte> data = data_of(record);
-    const auto idle = [&] { return is_idle(mailbox); };
+    if (command.data.bytes.size() > data.size()) return answered(RC_SYSTEM);
+    const auto idle = [&] { return is_idle(*mailbox); };
     if (record.closing != Closing::no)
-        wait_for_answer(patience, idle); // for a command that the handle has given up
-    if (idle()) keep_late_answer(mailbox, data);
-    if (!send(mailbox, data, command)) return {RC_SYSTEM};
-    if (i16 in_vain = wait_for_answer(patience, idle)) return {in_vain};
-    area.detail1 = mailbox.detail1;
-    area.detail2 = mailbox.detail2;
-    const PmcReply reply = receive(mailbox, data, room, least);
+        wait_for_answer(window.patience, idle); // for a command that the handle has given up
+    // What takes something back goes first, and comes from within another exchange.
+    const bool has_turn = !has_unsettled || window.lock.is_inner();
+    if (!idle() || !has_turn) return {RC_SYSTEM};
+
+    pmc_keep_late_answer(record.node, *mailbox, data);
+    send(*mailbox, data, command);
+    if (i16 in_vain = wait_for_answer(window.patience, idle)) return {in_vain, 0, PmcReply::sent};
+    record.pmc_handle_area->detail1 = mailbox->detail1;
+    record.pmc_handle_area->detail2 = mailbox->detail2;
+    const PmcReply reply = receive(*mailbox, data, room, least);
     if (command.secret) std::ranges::fill(data.first(command.data.bytes.size()), std::byte{});
-    return {if_simulator_lives(record, reply), reply.length};
+    if (i16 gone = if_simulator_lives(record, RC_OK)) return {gone};
+    return reply;
 }
 
-PmcReply exchange(HandleRecord& record, const PmcCommand& command, std::span<std::byte> room,
-                  std::size_t least, const PmcSettle* settle = nullptr)
+// Without an output, any answer will do.
+PmcReply exchange(Window& window, const PmcCommand& command, Output output)
 {
-    PmcMailbox* const mailbox = mailbox_of(record);
-    if (!mailbox) return {RC_UNKNOWN};
-    if (record.closing == Closing::gave_up) return {RC_BUSY}; // nobody would wait for the answer
-    Patience patience(record);
-    const PmcLocked window(record, PmcLock::window, patience);
-    if (window.result() != RC_OK) return {window.result()};
-    if (i16 gone = if_simulator_lives(record, RC_OK)) return {gone}; // a successor is not to be asked
-    const PmcReply reply = converse(record, *mailbox, command, room, least, patience);
-    if (settle && *settle && reply != RC_OK && reply != RC_SIMULATOR_GONE) {
-        const bool given_up = reply == RC_BUSY || reply == RC_TIMEOUT;
-        unsettled->push_back({*settle, {reply, 0}, given_up, mailbox->request});
-        has_unsettled = true;
-    }
-    return reply;
+    std::byte ignored[PMC_SCRATCH_SIZE];
+    const std::size_t least = output.bytes.size();
+    return exchange(window, command, least ? output.bytes : std::span<std::byte>(ignored), least);
 }
 
 } // namespace
@@ -156,67 +174,80 @@ i16 pmc_status_to_result(u32 status)
     return found != std::end(RESULTS) ? found->result : i16{RC_SYSTEM};
 }
 
-bool pmc_is_busy(const HandleRecord& record)
-{
-    const PmcMailbox* mailbox = mailbox_of(record);
-    return mailbox && !is_idle(*mailbox);
-}
-
 PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, Output room)
 {
-    return exchange(record, command, room.bytes, 0);
+    Window window{record, Patience(record)};
+    return exchange(window, command, room.bytes, 0);
 }
 
-i16 pmc_ask(HandleRecord& record, const PmcCommand& command, Output output)
+PmcReply pmc_ask(HandleRecord& record, const PmcCommand& command, Output output)
 {
-    return exchange(record, command, output.bytes, output.bytes.size());
+    Window window{record, Patience(record)};
+    return exchange(window, command, output);
 }
 
-i16 pmc_ask(HandleRecord& record, const PmcCommand& command)
+PmcReply pmc_ask_patiently(HandleRecord& record, const PmcCommand& command, Output output)
 {
-    std::byte ignored[PMC_SCRATCH_SIZE];
-    return pmc_ask_up_to(record, command, ignored);
+    PmcReply reply{};
+    const i16 result = until_answered(record, [&] {
+        reply = pmc_ask(record, command, output);
+        return Reply{.result = reply, .status = reply.stage == PmcReply::answered};
+    });
+    return result == reply ? reply : PmcReply{result}; // the simulator has gone meanwhile
 }
 
-i16 pmc_ask_settled(HandleRecord& record, const PmcCommand& command, const PmcSettle& settle, Output output)
+PmcReply pmc_ask_settled(HandleRecord& record, const PmcCommand& command, const PmcSettle& settle,
+                         Output output)
 {
-    std::byte ignored[PMC_SCRATCH_SIZE];
-    const std::size_t least = output.bytes.size();
-    const i16 result =
-        exchange(record, command, least ? output.bytes : std::span<std::byte>(ignored), least, &settle);
-    if (result != RC_OK && !pmc_is_busy(record)) pmc_settle(record);
-    return result;
+    Patience patience(record);
+    const PmcLocked objects(record, PmcLock::objects, patience);
+    Window window{record, patience};
+    PmcHandleWorkArea& area = *record.pmc_handle_area;
+    const PmcReply reply =
+        objects.result() != RC_OK ? PmcReply{objects.result()} : exchange(window, command, output);
+    if (reply == RC_OK || reply == RC_SIMULATOR_GONE || !settle.run) return reply;
+    if (reply.stage == PmcReply::answered) {
+        const u16 detail1 = area.detail1, detail2 = area.detail2; // tell why the command failed
+        settle.run(record, {reply, 0});
+        area.detail1 = detail1;
+        area.detail2 = detail2;
+    } else if (reply.stage == PmcReply::sent) {
+        leave({settle, reply, pmc_expect_late_answer(record.node, *mailbox_of(record))});
+    } else if (!settle.only_if_sent) {
+        leave({settle, reply, 0});
+    }
+    return reply;
 }
 
 void pmc_settle(HandleRecord& record)
 {
     if (!has_unsettled) return;
-    PmcHandleWorkArea& area = *record.pmc_handle_area;
     PmcMailbox* const mailbox = mailbox_of(record);
-    const bool closes = record.closing != Closing::no;
-    if (!mailbox || (!is_idle(*mailbox) && !closes)) return;
-    // Others look at the objects only afterwards.
-    const PmcLocked objects(record, PmcLock::objects), window(record, PmcLock::window);
+    if (!mailbox) return;
+    Patience patience = pmc_patience_to_settle(record);
+    const PmcLocked objects(record, PmcLock::objects, patience), window(record, PmcLock::window, patience);
     if (objects.result() != RC_OK || window.result() != RC_OK) return;
     const auto idle = [&] { return is_idle(*mailbox); };
-    if (closes) wait_for_answer(Patience(record), idle);
-
-    const u16 detail1 = area.detail1, detail2 = area.detail2; // tell why the call failed
-    while (!unsettled->empty() && idle()) {
-        keep_late_answer(*mailbox, data_of(record));
-        const Unsettled next = std::move(unsettled->front());
-        unsettled->erase(unsettled->begin());
-        next.settle(record, next.late);
+    if (record.closing != Closing::no) wait_for_answer(patience, idle);
+    while (idle() && record.closing != Closing::gave_up) {
+        const std::optional<Unsettled> next = take_first();
+        if (!next) return;
+        pmc_keep_late_answer(record.node, *mailbox, data_of(record));
+        next->settle.run(record, next->late_answer ? pmc_find_late_answer(record.node, next->late_answer)
+                                                   : PmcLate{next->result, 0});
     }
-    has_unsettled = !unsettled->empty();
-    area.detail1 = detail1;
-    area.detail2 = detail2;
+}
+
+Patience pmc_patience_to_settle(HandleRecord& record)
+{
+    constexpr u32 A_MOMENT = 100; // milliseconds
+    return record.closing == Closing::no ? Patience::up_to(record, A_MOMENT) : Patience(record);
 }
 
 void pmc_forget_unsettled()
 {
-    unsettled->clear();
-    has_unsettled = false;
+    while (take_first()) {
+    }
 }
 
 } // namespace kalep

@@ -25,24 +25,30 @@ struct PmcCommand {
 
 // Results: what the PMC answers, its details in the handle's work area; RC_LENGTH for an answer that finds no
 // room; RC_UNKNOWN without a mailbox; RC_SIMULATOR_GONE; RC_BUSY and RC_TIMEOUT for handles with a time-out;
-// RC_SYSTEM, also while the PMC still works on a command that somebody gave up.
+// RC_SYSTEM, also while the PMC still works on a command that somebody gave up, or while something has to be
+// taken back first (settle.h).
 
-// The answer must be as long as the output: RC_SYSTEM when it is shorter, and nothing is written. Without an
-// output, any will do.
-i16 pmc_ask(HandleRecord& record, const PmcCommand& command, Output output);
-i16 pmc_ask(HandleRecord& record, const PmcCommand& command);
-
-// Takes an answer of any length that finds room.
+// Stands for its result wherever a result is wanted.
 struct PmcReply {
     i16 result;
     u32 length = 0; // bytes answered
+    enum Stage : u8 { unsent, sent, answered } stage = unsent;
 
     constexpr operator i16() const { return result; }
+
+    // No refusal: the PMC was busy, or the call gave up.
+    constexpr bool is_unanswered() const { return result != RC_OK && stage != answered; }
 };
+
+// The answer must be as long as the output: RC_SYSTEM when it is shorter, and nothing is written. Without an
+// output, any will do.
+PmcReply pmc_ask(HandleRecord& record, const PmcCommand& command, Output output = {});
+
+// Takes an answer of any length that finds room.
 PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, Output room);
 
-// Whether the PMC works on a command, perhaps one that somebody gave up. It takes no other one meanwhile.
-bool pmc_is_busy(const HandleRecord& record);
+// For bodies that go on after a refusal: a PMC that says that it is busy is asked again (link/ask.h).
+PmcReply pmc_ask_patiently(HandleRecord& record, const PmcCommand& command, Output output = {});
 
 // ---- The mailbox itself ------------------------------------------------------------------------------
 

@@ -1,6 +1,7 @@
 #include "core/pmc/permissions.h"
 
 #include <algorithm>
+#include <atomic>
 #include <initializer_list>
 
 #include "core/handle_record.h"
@@ -77,6 +78,8 @@ constinit Permission permissions[128]{};
 constinit Reference references[128]{};
 constinit PmcObject last_object = 0;
 
+constinit std::atomic<bool> has_left; // references without an owner
+
 constexpr i16 NO_ROOM = 8;
 
 // Why the PMC refuses what is in use, as it says so itself.
@@ -149,10 +152,10 @@ struct BoundPermissions {
 static_assert(sizeof(BoundPermissions) == 68);
 
 // Gives a permission back, or hands it on to those that were bound to it.
-i16 return_number(HandleRecord& record, PmcScope scope, u32 number, const BoundPermissions& bound,
-                  const PmcSettle& settle)
+PmcReply return_number(HandleRecord& record, PmcScope scope, u32 number, const BoundPermissions& bound,
+                       const PmcSettle& settle)
 {
-    if (number == 0) return RC_OK;
+    if (number == 0) return {RC_OK};
     PmcCommand command{.code = RETURN, .params = {scope, 0, 0, number}};
     if (bound.count) command = {.code = EXCHANGE, .params = {scope, 2, number, 0}, .data = bound};
     return pmc_ask_settled(record, command, settle);
@@ -169,52 +172,63 @@ const Reference* find_highest(const Permission& permission, const Reference* exc
     return highest;
 }
 
-i16 set_operation(HandleRecord& record, Permission& permission, u32 operation, const char* password);
+// Whoever still refers to it finds that it is gone.
+void drop(Permission& permission)
+{
+    for (Reference& reference : references)
+        if (reference.permission == &permission) reference.permission = nullptr;
+    permission = {};
+}
+
+PmcReply set_operation(HandleRecord& record, Permission& permission, u32 operation, const char* password);
 
 // For a command that sets the operation of a permission, 0 when it is returned, and gives it a new number.
-// When that comes late, the references have and want what they did before.
+// When that comes late, the references still want what they did before; one that was returned is gone.
 PmcSettle restoring(PmcScope scope, u32 old_number, u32 operation, const BoundPermissions& bound = {})
 {
-    return [=](HandleRecord& record, const PmcLate& late) {
+    const auto restore = [=](HandleRecord& record, const PmcLate& late) {
         if (late.result != RC_OK) return;
-        const u32 number = operation ? late.number : 0;
         const auto held = std::ranges::find_if(permissions, [=](const Permission& permission) {
             return old_number && permission.in_use && permission.number == old_number;
         });
         if (held == std::end(permissions)) { // it belongs to nobody
-            return_number(record, scope, number, bound, {});
-            return;
+            return_number(record, scope, operation ? late.number : 0, bound, {});
+        } else if (operation == 0) {
+            drop(*held);
+        } else {
+            held->number = late.number;
+            held->operation = operation;
+            const Reference* highest = find_highest(*held);
+            if (highest && operation_of(highest->code) != operation)
+                set_operation(record, *held, operation_of(highest->code), highest->password);
         }
-        held->number = number;
-        held->operation = operation;
-        const Reference* highest = number ? find_highest(*held) : nullptr;
-        if (highest && operation_of(highest->code) != operation)
-            set_operation(record, *held, operation_of(highest->code), highest->password);
     };
+    return {.run = restore, .only_if_sent = true};
 }
 
 // Changes what the PMC gave, or asks it for the first time.
-i16 set_operation(HandleRecord& record, Permission& permission, u32 operation, const char* password)
+PmcReply set_operation(HandleRecord& record, Permission& permission, u32 operation, const char* password)
 {
     const u32 scope = permission.scope, kind = permission.kind;
     const PmcSettle settle = restoring(scope, permission.number, operation);
     u32 number = 0;
-    i16 result;
+    PmcReply reply;
     if (operation == 0) {
-        result = return_number(record, scope, permission.number, {}, settle);
+        reply = return_number(record, scope, permission.number, {}, settle);
     } else {
         const Command command = permission.number ? CHANGE : REQUEST;
-        result = pmc_ask_settled(record,
-                                 {.code = command,
-                                  .params = {scope, kind, operation, permission.number},
-                                  .data = password_input(password),
-                                  .secret = true},
-                                 settle, number);
+        reply = pmc_ask_settled(record,
+                                {.code = command,
+                                 .params = {scope, kind, operation, permission.number},
+                                 .data = password_input(password),
+                                 .secret = true},
+                                settle, number);
     }
-    if (result != RC_OK) return result;
-    permission.number = number;
-    permission.operation = operation;
-    return RC_OK;
+    if (reply == RC_OK) {
+        permission.number = number;
+        permission.operation = operation;
+    }
+    return reply;
 }
 
 i16 check(HandleRecord& record, PmcScope scope, u32 kind, u32 operation, u32 number, const char* password)
@@ -295,28 +309,27 @@ i16 take(HandleRecord& record, u32 kind, u32 code, const char* password, PmcObje
     return RC_OK;
 }
 
-i16 give_back(HandleRecord& record, Reference& reference)
+PmcReply give_back(HandleRecord& record, Reference& reference)
 {
-    i16 result = RC_OK;
+    PmcReply reply{RC_OK};
     Permission* const permission = reference.permission;
     const Reference* const other = permission ? find_highest(*permission, &reference) : nullptr;
     BoundPermissions bound{};
     for (const Reference& each : references)
         if (each.object && each.bound_to == reference.object) bound.add(each);
     if (permission && !other)
-        result = return_number(record, permission->scope, permission->number, bound,
-                               restoring(permission->scope, permission->number, 0));
+        reply = return_number(record, permission->scope, permission->number, bound,
+                              restoring(permission->scope, permission->number, 0));
     else if (permission && operation_of(other->code) != permission->operation)
-        result = set_operation(record, *permission, operation_of(other->code), other->password);
-    const bool unheard =
-        result == RC_BUSY || result == RC_TIMEOUT || (result == RC_SYSTEM && pmc_is_busy(record));
-    if (unheard) return result; // the reference stays until the PMC knows
+        reply = set_operation(record, *permission, operation_of(other->code), other->password);
+    const bool unheard = reply.is_unanswered() && reply != RC_SIMULATOR_GONE;
+    if (unheard || reply == RC_BUSY) return reply; // the reference stays until the PMC knows
 
     for (Reference& each : references)
         if (each.bound_to == reference.object) each.bound_to = 0;
     if (permission && !other) *permission = {};
     free_reference(reference);
-    return result;
+    return reply;
 }
 
 // ---- What a reference allows -------------------------------------------------------------------------
@@ -390,15 +403,6 @@ PmcHeld check_held(const HandleRecord& record, Reference& reference, PmcAccess a
 namespace
 {
 
-void return_left(HandleRecord& record)
-{
-    for (Reference& reference : references) {
-        if (!reference.object || reference.owner) continue;
-        give_back(record, reference);
-        if (reference.object) return; // the PMC doesn't listen now
-    }
-}
-
 // Takes the reference's object as it is now, unless it is gone or being changed.
 PmcState refresh(const HandleRecord& record, Reference& reference)
 {
@@ -463,7 +467,6 @@ i16 pmc_request_object(HandleRecord& record, u32 kind, u32 code, Text password, 
         return pmc_check_object(record, kind, code, password, 0);
     }
     return with_tables(record, password, [&](const char* secret) {
-        return_left(record);
         return take(record, kind, code, secret, object, [&](Permission& permission, const char* text) {
             return set_operation(record, permission, operation_of(code), text);
         });
@@ -473,7 +476,6 @@ i16 pmc_request_object(HandleRecord& record, u32 kind, u32 code, Text password, 
 i16 pmc_exchange_objects(HandleRecord& record, u32 kind, u32 code, PmcBoundObjects objects, PmcObject* object)
 {
     return with_tables(record, [&]() -> i16 {
-        return_left(record);
         const auto end = std::ranges::find(objects, 0u);
         struct {
             BoundPermissions bound;
@@ -533,7 +535,6 @@ i16 pmc_change_object(HandleRecord& record, u32 code, Text password, PmcObject o
 {
     return with_tables(record, password, [&](const char* secret) -> i16 {
         if (!SELECTABLE.has(code)) return refuse_use(record, RC_DATA, 2);
-        return_left(record);
         Reference* reference = find_reference(record, object);
         if (!reference || !reference->permission) return RC_PMC_CODE_19;
         Permission& permission = *reference->permission;
@@ -565,15 +566,13 @@ i16 pmc_release_object(HandleRecord& record, u32 kind)
 {
     return with_tables(record, [&]() -> i16 {
         const PmcScope scope = pmc_scope_of(kind, pmc_current_scope(record));
-        const auto drop = [=](HandleRecord&, const PmcLate& late) {
+        const auto lose = [=](HandleRecord&, const PmcLate& late) {
             Permission* permission = find_permission(scope, kind);
-            if (late.result != RC_OK || !permission) return;
-            for (Reference& reference : references)
-                if (reference.permission == permission) reference.permission = nullptr;
-            *permission = {};
+            if (late.result == RC_OK && permission) drop(*permission);
         };
-        const i16 result = pmc_ask_settled(record, {.code = RETURN, .params = {scope, kind}}, drop);
-        drop(record, {result, 0});
+        const i16 result = pmc_ask_settled(record, {.code = RETURN, .params = {scope, kind}},
+                                           {.run = lose, .only_if_sent = true});
+        lose(record, {result, 0});
         return result;
     });
 }
@@ -581,17 +580,32 @@ i16 pmc_release_object(HandleRecord& record, u32 kind)
 void pmc_leave_objects(const HandleRecord& record)
 {
     for (Reference& reference : references)
-        if (watched(reference.owner) == record.pmc_handle_area)
+        if (watched(reference.owner) == record.pmc_handle_area) {
             publish<const PmcHandleWorkArea*>(reference.owner, nullptr);
+            has_left = true;
+        }
 }
 
 void pmc_return_left_objects(HandleRecord& record)
 {
     pmc_settle(record);
-    with_tables(record, [&] {
-        return_left(record);
-        return RC_OK;
-    });
+    if (!has_left) return;
+    Patience patience = pmc_patience_to_settle(record);
+    const PmcLocked lock(record, PmcLock::objects, patience);
+    if (lock.result() != RC_OK) return;
+    has_left = false;
+    for (Reference& reference : references) {
+        if (!reference.object || reference.owner) continue;
+        const PmcReply reply = give_back(record, reference);
+        if (reference.object) has_left = true;
+        if (reply.is_unanswered()) return; // the PMC doesn't listen now
+    }
+}
+
+u32 pmc_permission_number(PmcScope scope, u32 kind)
+{
+    const Permission* permission = find_permission(scope, kind);
+    return permission ? permission->number : 0;
 }
 
 void pmc_forget_objects()

@@ -30,10 +30,13 @@ i16 pmc_refresh_object(HandleRecord& record, PmcObject object); // takes the obj
 i16 pmc_release_object(HandleRecord& record, u32 kind);         // by force, whoever holds it
 
 // What a closing handle holds is left over. It goes back to the PMC when something may be sent: at once, or
-// before the next request of any handle.
+// when the next call of any handle begins.
 void pmc_leave_objects(const HandleRecord& record);
 void pmc_return_left_objects(HandleRecord& record);
 void pmc_forget_objects(); // those of a simulator that has ended
+
+// The PMC gives a permission a new number when another handle wants more of it, or no longer as much.
+u32 pmc_permission_number(PmcScope scope, u32 kind); // 0: there is none. With the lock of the objects
 
 // ---- What a reference allows -------------------------------------------------------------------------
 

@@ -1,15 +1,16 @@
 // The PMC executes a command also when its call has given up. Where that must not stay so, or where an
 // earlier command must be taken back, the call says how. It happens at once when the PMC has refused the
-// command, else as soon as a call finds the mailbox free again:
+// command, else as soon as a call finds the mailbox free again. Nothing else is sent before that.
 //
 //     const auto take_back = [=](HandleRecord& record, const PmcLate& late) {
 //         if (late.result == RC_OK) pmc_ask(record, {.code = 17, .params = {scope, 0, 0, late.number}});
 //     };
-//     return pmc_ask_settled(record, {.code = 15, .params = {scope, kind}}, take_back, *number);
+//     return pmc_ask_settled(record, {.code = 15, .params = {scope, kind}}, {take_back}, *number);
 #pragma once
 
 #include <functional>
 
+#include "core/link/gateway.h"
 #include "core/pmc/mailbox.h"
 
 namespace kalep
@@ -21,14 +22,20 @@ struct PmcLate {
     u32 number; // that the PMC answered
 };
 
-// Another handle's call may run it.
-using PmcSettle = std::function<void(HandleRecord& record, const PmcLate& late)>;
+struct PmcSettle {
+    // Another handle's call may run it. The PMC's locks are held meanwhile.
+    std::function<void(HandleRecord& record, const PmcLate& late)> run;
+    bool only_if_sent = false; // a command that the PMC never got has left nothing
+};
 
 // As pmc_ask. Without an output, any answer will do.
-i16 pmc_ask_settled(HandleRecord& record, const PmcCommand& command, const PmcSettle& settle,
-                    Output output = {});
+PmcReply pmc_ask_settled(HandleRecord& record, const PmcCommand& command, const PmcSettle& settle,
+                         Output output = {});
 
-void pmc_settle(HandleRecord& record); // what is left, if the mailbox is free; pmc_enter calls it
+void pmc_settle(HandleRecord& record); // what is left, if the PMC listens; pmc_enter calls it
 void pmc_forget_unsettled();           // of a simulator that has ended
+
+// For what others have left: the caller wants something else, and perhaps nothing of the PMC.
+Patience pmc_patience_to_settle(HandleRecord& record);
 
 } // namespace kalep

@@ -228,7 +228,7 @@ std::span<std::byte> pmc_resolve_dir_entry(SimulatorAddress directory, u32 index
 
 const PmcPath* pmc_enter(HandleRecord& record)
 {
-    pmc_settle(record);
+    pmc_return_left_objects(record);
     record.pmc_handle_area->detail1 = record.pmc_handle_area->detail2 = 0;
     return pmc_path(record, -1);
 }

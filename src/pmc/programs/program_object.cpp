@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "core/link/pieces.h"
+#include "core/pmc/locks.h"
 #include "core/pmc/settle.h"
 #include "pmc/guarded.h"
 
@@ -68,6 +69,12 @@ i16 edit(u16 handle, u16 code, u32 object, u32 value1 = 0, u32 value2 = 0)
                                .params = {SCOPE, PERMISSION, value1, value2}});
 }
 
+// The permission's number, which others change who share it. With the lock of the objects.
+u32 permission_for(PmcScope scope)
+{
+    return pmc_permission_number(scope, PMC_SEQUENCE_PROGRAM);
+}
+
 // Of a write that breaks off, nothing stays.
 i16 write_bytes(HandleRecord& record, u32 object, u32 offset, u32 length, const void* data, i8 flag)
 {
@@ -75,18 +82,21 @@ i16 write_bytes(HandleRecord& record, u32 object, u32 offset, u32 length, const 
     const PmcEntry entry(record, editing(PMC_SEQUENCE_PROGRAM, object));
     if (entry.refused() || length == 0) return entry.refused();
     const std::byte* const bytes = static_cast<const std::byte*>(data);
+    const PmcScope scope = entry.scope;
     for (u32 done = 0; done < length;) {
         const u32 n = std::min(length - done, IN_COMMAND);
-        const PmcCommand piece{.code = WRITE,
-                               .params = {entry.scope, entry.permission, offset + done, flag},
-                               .data = std::span(bytes + done, n)};
-        const auto take_back = [=, scope = entry.scope, permission = entry.permission](HandleRecord& record,
-                                                                                       const PmcLate& late) {
+        const auto take_back = [=](HandleRecord& record, const PmcLate& late) {
             const u32 written = done + (late.result == RC_OK ? n : 0);
             if (written > 0)
-                pmc_ask(record, {.code = DELETE, .params = {scope, permission, offset, written}});
+                pmc_ask_patiently(
+                    record, {.code = DELETE, .params = {scope, permission_for(scope), offset, written}});
         };
-        if (i16 failed = pmc_ask_settled(record, piece, take_back)) return failed;
+        const PmcLocked objects(record, PmcLock::objects);
+        const PmcCommand piece{.code = WRITE,
+                               .params = {scope, permission_for(scope), offset + done, flag},
+                               .data = std::span(bytes + done, n)};
+        if (i16 failed = pmc_ask_settled(record, piece, {.run = take_back, .only_if_sent = done == 0}))
+            return failed;
         done += n;
     }
     return RC_OK;

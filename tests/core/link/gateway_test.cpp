@@ -488,7 +488,8 @@ TEST(Gateway, TakesNoAnswerFromTheSimulatorsSuccessor)
              Reply reply{};
              return kernel_request_async_end(record, {.command = READ}, value, reply);
          }},
-        {"command", [](HandleRecord& record, u32& value) { return pmc_ask(record, {.code = 165}, value); }},
+        {"command",
+         [](HandleRecord& record, u32& value) -> i16 { return pmc_ask(record, {.code = 165}, value); }},
     };
     for (const auto& [name, call] : cases) {
         test::MortalMachine machine;

@@ -7,6 +7,7 @@
 
 #include "core/pmc/settle.h"
 #include "support/machine.h"
+#include "support/part.h"
 #include "support/system.h"
 
 namespace kalep::test
@@ -30,6 +31,11 @@ struct PmcMailboxes : testing::Test {
     PmcMailbox& mailbox()
     {
         return *reinterpret_cast<PmcMailbox*>(pmc.memory(pmc.mailbox, sizeof(PmcMailbox)));
+    }
+    void wait_one_second() // at most, from now on
+    {
+        record.options[LIBOPT_REQUEST_TIMING] = 1;
+        record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
     }
 };
 
@@ -197,26 +203,117 @@ TEST_F(PmcMailboxes, SettleWhatAFailedCallHasLeftWhenTheyAreFree)
     std::vector<i16> ended;
     const auto settle = [&](HandleRecord&, const PmcLate& late) { ended.push_back(late.result); };
     ++mailbox().request; // works on a command of somebody else
-    EXPECT_EQ(pmc_ask_settled(record, {.code = CODE}, settle), RC_SYSTEM);
+    EXPECT_EQ(pmc_ask_settled(record, {.code = CODE}, {settle}), RC_SYSTEM);
     pmc_enter(record);
     EXPECT_TRUE(ended.empty());
     ++mailbox().answer;
     pmc_enter(record);
     EXPECT_EQ(ended, std::vector<i16>{RC_SYSTEM});
 
-    record.options[LIBOPT_REQUEST_TIMING] = 1;
-    record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    wait_one_second();
     pmc.answer(CODE, {.delay = 1500});
     for (const bool in_time : {true, false}) {
-        EXPECT_EQ(pmc_ask_settled(record, {.code = CODE}, settle), RC_TIMEOUT);
+        EXPECT_EQ(pmc_ask_settled(record, {.code = CODE}, {settle}), RC_TIMEOUT);
         platform::sleep(1000);
         if (!in_time) mailbox().answer = ++mailbox().request; // another process has used it meanwhile
         pmc_enter(record);
         EXPECT_EQ(ended.back(), in_time ? RC_OK : RC_TIMEOUT);
     }
     pmc.answer(CODE, simulator::refused(RC_PROTECTED)); // at once
-    EXPECT_EQ(pmc_ask_settled(record, {.code = CODE}, settle), RC_PROTECTED);
+    EXPECT_EQ(pmc_ask_settled(record, {.code = CODE}, {settle}), RC_PROTECTED);
     EXPECT_EQ(ended.back(), RC_PROTECTED);
+}
+
+TEST_F(PmcMailboxes, SettleWhatWasLeftWhileOthersHadThem)
+{
+    i16 ended = 0;
+    const auto settle = [&](HandleRecord&, const PmcLate& late) { ended = late.result; };
+    wait_one_second();
+    std::thread([&] {
+        const auto mutex = platform::NamedMutex::create("ZavorPmcLibWindowMutex_0_0");
+        mutex.lock(0);
+        std::thread([&] { EXPECT_EQ(pmc_ask_settled(record, {.code = CODE}, {settle}), RC_BUSY); }).join();
+        mutex.release();
+    }).join();
+    EXPECT_EQ(ended, 0);
+    pmc_enter(record);
+    EXPECT_EQ(ended, RC_BUSY);
+}
+
+// What is taken back goes first: the next command could be refused for it, or count on it.
+TEST_F(PmcMailboxes, SendNothingBeforeTheyHaveSettledWhatIsLeft)
+{
+    constexpr u16 TAKE_BACK = 0x3D;
+    pmc.answer(CODE, {.delay = 1500});
+    pmc.answer(TAKE_BACK, {});
+    wait_one_second();
+    const auto settle = [](HandleRecord& record, const PmcLate&) {
+        EXPECT_EQ(pmc_ask(record, {.code = TAKE_BACK}), RC_OK);
+    };
+    EXPECT_EQ(pmc_ask_settled(record, {.code = CODE, .params = {1}}, {settle}), RC_TIMEOUT);
+    EXPECT_EQ(pmc_ask_settled(record, {.code = CODE, .params = {2}}, {settle}), RC_SYSTEM);
+    EXPECT_EQ(pmc_ask_settled(record, {.code = CODE, .params = {3}}, {.run = settle, .only_if_sent = true}),
+              RC_SYSTEM);
+    platform::sleep(1000);
+    machine.posted();
+    // The PMC has become free after the call began.
+    machine.expect(pmc_ask(record, {.code = CODE}), "", RC_SYSTEM);
+    pmc_enter(record);
+    machine.expect(pmc_ask(record, {.code = TAKE_BACK, .params = {4}}), "PMC 3D(); PMC 3D(); PMC 3D(4)");
+}
+
+TEST_F(PmcMailboxes, KnowALateAnswerByItsCommand)
+{
+    i16 ended = 0;
+    const auto settle = [&](HandleRecord&, const PmcLate& late) { ended = late.result; };
+    wait_one_second();
+    pmc.answer(CODE, {.delay = 1500});
+    const struct {
+        u16 code;
+        u32 param;
+        i16 result;
+    } now_there[] = {{CODE, 7, RC_OK}, {CODE + 1, 7, RC_TIMEOUT}, {CODE, 8, RC_TIMEOUT}};
+    for (const auto& [code, param, result] : now_there) {
+        EXPECT_EQ(pmc_ask_settled(record, {.code = CODE, .params = {7}}, {settle}), RC_TIMEOUT);
+        platform::sleep(1000);
+        // Perhaps the last of 256 that others have sent.
+        mailbox().code = code;
+        mailbox().params[0] = param;
+        pmc_enter(record);
+        EXPECT_EQ(ended, result);
+    }
+}
+
+// Two programs that use the PMC in turns: the second one's command takes the place of a late answer.
+const Part asking("ask the PMC", [](const std::string&) -> int {
+    u16 handle = 0;
+    u32 version = 0;
+    const i16 failed = cnc_allclibhndl2(0, &handle);
+    return failed ? failed : pmc_get_instruction_set_version(handle, &version);
+});
+
+TEST_F(PmcMailboxes, KeepLateAnswersForOtherPrograms)
+{
+    pmc.answer(CODE, {.data = std::vector<std::byte>(4, std::byte{7}), .delay = 1500});
+    pmc.answer(165, simulator::answer_of<u32>({1}));
+    wait_one_second();
+    u32 number = 0;
+    const auto settle = [&](HandleRecord&, const PmcLate& late) {
+        EXPECT_EQ(late.result, RC_OK);
+        number = late.number;
+    };
+    EXPECT_EQ(pmc_ask_settled(record, {.code = CODE}, {settle}), RC_TIMEOUT);
+    platform::sleep(1000);
+    machine.posted();
+    auto other = std::async(std::launch::async, [] {
+        return Child(own_program(), {"ask the PMC", ""}).wait();
+    });
+    while (other.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+        machine.controller.serve();
+    EXPECT_EQ(other.get(), RC_OK);
+    EXPECT_EQ(pmc.posted.back().command.code, 165);
+    pmc_enter(record);
+    EXPECT_EQ(number, 0x07070707u);
 }
 
 TEST(PmcMailboxOfAnEndedSimulator, IsGivenUpWithinASecond)

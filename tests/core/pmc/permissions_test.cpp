@@ -2,9 +2,11 @@
 
 #include <kalep/pmc.h>
 
+#include <thread>
 #include <utility>
 
 #include "core/pmc/permissions.h"
+#include "core/pmc/settle.h"
 #include "support/machine.h"
 
 using namespace kalep;
@@ -238,6 +240,22 @@ TEST_F(PmcPermissions, AreKeptUntilThePmcListens)
     EXPECT_TRUE(pmc.permissions.empty());
 }
 
+TEST_F(PmcPermissions, AreKeptWhereTheirReturnWasNotSent)
+{
+    const u32 object = request(EDIT);
+    HandleRecord& record = machine.record();
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
+    record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    pmc.answer(0x3C, {.delay = 1500});
+    const auto nothing = [](HandleRecord&, const PmcLate&) {};
+    EXPECT_EQ(pmc_ask_settled(record, {.code = 0x3C}, {nothing}), RC_TIMEOUT);
+    platform::sleep(1000);
+    EXPECT_EQ(pmc_return_object(record, object), RC_SYSTEM); // the PMC has just become free
+    EXPECT_EQ(pmc.permissions.size(), 1u);
+    EXPECT_EQ(pmc_return_permission(h, object), RC_OK);
+    EXPECT_TRUE(pmc.permissions.empty());
+}
+
 TEST_F(PmcPermissions, ThatComeLateChangeNothing)
 {
     u32 delay = 0, number = 200, version;
@@ -335,6 +353,14 @@ TEST_F(PmcPermissions, GoBackWithTheirHandle)
     machine.posted();
     EXPECT_EQ(cnc_freelibhndl(closing), RC_OK);
     EXPECT_TRUE(pmc.permissions.empty());
+
+    // The handle of a thread that has ended sends nothing any more: the next call does.
+    std::thread([&] {
+        EXPECT_EQ(cnc_allclibhndl2(0, &closing), RC_OK);
+        EXPECT_EQ(pmc_request_permission(closing, PMC_SYMBOLS, EDIT, &object), RC_OK);
+    }).join();
+    machine.posted();
+    machine.expect(pmc_check_permission(h, PMC_SYMBOLS, EDIT, 0), "PMC 11(0, 0, 0, 101); PMC 10(0, 5, 14)");
 
     // There are 128, and each can be had again.
     for (u32 i = 0; i < 128; ++i) request(READ);
