@@ -201,10 +201,25 @@ bool load(PmcNodeWorkArea& node)
     return true;
 }
 
-void unload()
+// What the process owes the PMC outlives the last handle, but not the simulator.
+struct Served {
+    u16 node = 0;
+    u32 simulator = 0;
+    platform::Process process = {}; // no later one has its number while it is watched
+};
+constinit Permanent<Served> served;
+
+void forget_other_simulator(u16 node)
 {
+    const u32 simulator = attached_simulator();
+    if (served->node == node && served->simulator == simulator && served->process.lives()) return;
+    *served = {node, simulator, platform::Process(simulator)};
     pmc_forget_objects();
     pmc_forget_unsettled();
+}
+
+void unload()
+{
     loaded = {};
     *loaded_areas = {};
     pmc_unmap_common_ram();
@@ -293,6 +308,7 @@ int16_t KALEP_CALL pmc_initialize_node_work_area(HandleRecord* record)
 
     const std::lock_guard lock(*configuration);
     unload(); // the memory of a simulator that has ended would stay
+    forget_other_simulator(record->node);
     loaded.node = record->node;
     PmcHandleWorkArea& area = *record->pmc_handle_area;
     area.record = record;

@@ -7,7 +7,7 @@
 
 #include "core/pmc/permissions.h"
 #include "core/pmc/settle.h"
-#include "support/machine.h"
+#include "support/mortal_machine.h"
 
 using namespace kalep;
 using test::Machine;
@@ -254,6 +254,42 @@ TEST_F(PmcPermissions, AreKeptWhereTheirReturnWasNotSent)
     EXPECT_EQ(pmc.permissions.size(), 1u);
     EXPECT_EQ(pmc_return_permission(h, object), RC_OK);
     EXPECT_TRUE(pmc.permissions.empty());
+}
+
+// Their last handle closes while the PMC is busy, and one permission has not even come yet.
+TEST(PmcPermissionsOfAClosedNode, GoBackToTheSimulatorThatGaveThem)
+{
+    for (const bool restarts : {false, true}) {
+        test::MortalMachine machine;
+        simulator::Pmc& pmc = machine.controller.pmc();
+        u16 closing;
+        u32 object, version;
+        ASSERT_EQ(cnc_allclibhndl2(0, &closing), RC_OK);
+        ASSERT_EQ(pmc_request_permission(closing, PMC_SYMBOLS, EDIT, &object), RC_OK);
+        HandleRecord& record = *get_handle_record(closing);
+        record.options[LIBOPT_REQUEST_TIMING] = 1;
+        record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+        pmc.on(15, [&](const simulator::Pmc::Posted&) {
+            pmc.permissions[200] = 9;
+            simulator::Answer late = simulator::answer_of<u32>({200});
+            late.delay = 10000;
+            return late;
+        });
+        EXPECT_EQ(pmc_request_permission(closing, PMC_MESSAGES, READ, &object), RC_TIMEOUT);
+        EXPECT_EQ(cnc_freelibhndl(closing), RC_OK);
+        EXPECT_EQ(pmc.permissions.size(), 2u);
+
+        platform::sleep(10000);
+        if (restarts) {
+            machine.kill();
+            machine.revive();
+            pmc.clear_mailbox();
+        }
+        pmc.answer(165, simulator::answer_of<u32>({7}));
+        const u16 next = machine.handle();
+        machine.expect(pmc_get_instruction_set_version(next, &version),
+                       restarts ? "PMC A5()" : "PMC 11(0, 0, 0, 200); PMC 11(0, 0, 0, 100); PMC A5()");
+    }
 }
 
 TEST_F(PmcPermissions, ThatComeLateChangeNothing)
