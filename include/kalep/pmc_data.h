@@ -79,12 +79,14 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
 /* The parameters of the selected path, a line for each:
  *
  *     int32_t length = sizeof text;
+ *     int16_t result;
  *     pmc_rdprmstart(handle);
- *     while (pmc_rdpmcparam(handle, &length, text) == RC_OK) {
+ *     while ((result = pmc_rdpmcparam(handle, &length, text)) == RC_OK) {
  *         fwrite(text, 1, length, file);
  *         length = sizeof text;
  *     }
  *     pmc_rdprmend(handle);
+ *     if (result != RC_END_OF_DATA) ... // the text is not whole
  *
  * `length` is the room for text, or the length of the text that is written; then what was read or taken of
  * it. Only whole lines are. RC_LENGTH when not even one has room, RC_END_OF_DATA behind the last one.

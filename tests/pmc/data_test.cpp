@@ -175,6 +175,8 @@ TEST_F(PmcDataFunctions, RefuseGroupsThatThePmcCannotUse)
     pmc.answer(0x0D, answer_of<u8>({1}));
     PmcDataGroups reals{.first = 2, .last = 2, .groups = {{.type = 4, .size = 4}}};
     EXPECT_EQ(pmc_wrcntldata(h, 6 + 8, &reals), RC_OK);
+    ++*reinterpret_cast<u8*>(pmc.memory(pmc.mailbox, 1)); // works on a command that somebody gave up
+    EXPECT_EQ(pmc_wrcntldata(h, 6 + 8, &reals), RC_SYSTEM);
 }
 
 TEST_F(PmcDataFunctions, ReadSettings)
@@ -380,6 +382,37 @@ TEST_F(PmcParameterTexts, TellAtTheEndWhatWasRefused)
     EXPECT_EQ(offer("N600000 P1\nN600002 P2\n%"), RC_OK); // mended, and goes on
     EXPECT_EQ(pmc_wrprmend(h), RC_DATA);
     EXPECT_EQ(details(h), Details(15, 2));
+}
+
+TEST_F(PmcParameterTexts, AreNeverWithoutTheNameOfAPmcThatIsOnlyBusy)
+{
+    const std::string head = "%\n(PMC=KRA-B,MSID=1) \n";
+    char text[100] = {};
+    i32 length = head.size();
+    u8& request = *reinterpret_cast<u8*>(pmc.memory(pmc.mailbox, 1));
+    EXPECT_EQ(pmc_rdprmstart(h), RC_OK);
+    ++request; // works on a command that somebody gave up
+    EXPECT_EQ(pmc_rdpmcparam(h, &length, text), RC_SYSTEM);
+    --request;
+    char* const rest = text + length;
+    length = head.size() - length;
+    EXPECT_EQ(pmc_rdpmcparam(h, &length, rest), RC_OK);
+    EXPECT_EQ(text, head);
+    EXPECT_EQ(pmc_rdprmend(h), RC_OK);
+
+    EXPECT_EQ(pmc_wrprmstart(h), RC_OK);
+    ++request;
+    length = head.size();
+    EXPECT_EQ(pmc_wrpmcparam(h, &length, text), RC_SYSTEM);
+    --request;
+    EXPECT_EQ(length, 2);
+    length = head.size() - 2;
+    EXPECT_EQ(pmc_wrpmcparam(h, &length, text + 2), RC_OK);
+    EXPECT_EQ(pmc_wrprmend(h), RC_OK); // nothing was refused
+
+    // One that doesn't tell it has none.
+    pmc.answer(0x14, simulator::refused(RC_NOT_AVAILABLE));
+    EXPECT_TRUE(read(100).starts_with("%\n(PMC=,MSID=1)\n"));
 }
 
 TEST_F(PmcParameterTexts, BelongToASession)

@@ -129,6 +129,39 @@ TEST_F(PmcSignals, AreNamedBySymbols)
     }
 }
 
+// "F8" may be a symbol: nobody knows before the PMC has answered.
+TEST_F(PmcSignals, AreNoAddressesWhileSymbolsCannotBeLookedUp)
+{
+    constexpr u32 F = 3;
+    const u32 symbol = pmc_address(0, R, 5, 3);
+    u32 address = 0;
+    u8 is_byte = 0;
+    const auto parse = [&](const char* text) {
+        address = 0;
+        return pmc_parse_string_into_pmc_address(handle, text, &address, &is_byte);
+    };
+    int busy = 0;
+    pmc.on(57, [&](const simulator::Pmc::Posted&) {
+        return busy-- > 0 ? simulator::refused(RC_BUSY) : simulator::answer_of<u32>({symbol, 0});
+    });
+    busy = 3;
+    EXPECT_EQ(parse("F8"), RC_OK);
+    EXPECT_EQ(address, symbol);
+    u8& request = *reinterpret_cast<u8*>(pmc.memory(pmc.mailbox, 1));
+    ++request; // works on a command that somebody gave up
+    EXPECT_EQ(parse("F8"), RC_SYSTEM);
+    EXPECT_EQ(address, 0u);
+    --request;
+
+    // A PMC that refuses has no symbols, and one that is busy for good doesn't know the command.
+    for (const i16 refusal : {RC_SYSTEM, RC_BUSY}) {
+        pmc.answer(57, simulator::refused(refusal));
+        EXPECT_EQ(parse("1:F8"), RC_OK) << refusal;
+        EXPECT_EQ(address, pmc_address(0, F, 8));
+    }
+    EXPECT_EQ(parse(std::string(2000, 'F').c_str()), RC_DATA); // more than the PMC could take
+}
+
 TEST_F(PmcSignals, AreParsedByThePmcItself)
 {
     pmc.answer(154, simulator::answer_of<u32>({1, pmc_address(1, D, 100, 3), 2, 77}));

@@ -62,12 +62,16 @@ i32 last_byte(const HandleRecord& record, char letter)
     return area != areas.end() ? area->letter_start + area->size - 1 : -1;
 }
 
-// Why the PMC would not work with a group; 0 for a good one.
-u16 fault_of(HandleRecord& record, const PmcGroup& group, i32 last)
+bool is_real(const PmcGroup& group)
 {
-    enum : u16 { REAL = 4, TYPES = 6 };
-    if (group.type >= TYPES) return 2;
-    if (group.type >= REAL && !pmc_has_real_numbers(record)) return 2;
+    return group.type == 4 || group.type == 5;
+}
+
+// Why the PMC would not work with a group; 0 for a good one.
+u16 fault_of(const PmcGroup& group, i32 last, bool has_reals)
+{
+    constexpr u16 TYPES = 6;
+    if (group.type >= TYPES || (is_real(group) && !has_reals)) return 2;
     if (group.address > last) return 4;
     return group.address + group.size - 1 > last ? 3 : 0;
 }
@@ -113,10 +117,13 @@ i16 pmc_write_groups(HandleRecord& record, const PmcGroupTable& table, const Pmc
     const i32 count = insert ? old_count + written_count : std::max(old_count, first + written_count);
     if (count > area.most()) return RC_NUMBER;
 
+    bool has_reals = false;
+    if (std::ranges::any_of(groups, is_real))
+        if (i16 unknown = pmc_find_real_numbers(record, has_reals)) return unknown;
     const i32 last = last_byte(record, table.letter);
     u16& detail1 = record.pmc_handle_area->detail1;
     for (i32 i = 0; i < written_count; ++i) {
-        const u16 fault = fault_of(record, groups[i], last);
+        const u16 fault = fault_of(groups[i], last, has_reals);
         detail1 = fault;
         record.pmc_handle_area->detail2 = fault ? from + first + i : 0;
         if (fault) return RC_DATA;

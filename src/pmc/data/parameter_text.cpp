@@ -82,7 +82,7 @@ enum Fault : u16 {
     REAL_OUT_OF_RANGE,
     SMALL_E,
     BAD_CODE,
-    LOAD_FAILED = 0xFFFF // not the line's fault: RC_SYSTEM
+    NOT_ANSWERED = 0xFFFF // not the line's fault: RC_SYSTEM
 };
 
 // The fields of the control sections. Their numbers are those of the bytes in the control area.
@@ -192,13 +192,8 @@ struct Session : PmcParameterText, Place {
 
 // ---- Beginning and ending ----------------------------------------------------------------------------
 
-std::string pmc_name(HandleRecord& record, u32 unit_type)
+const char* name_of_model(u32 model, u32 unit_type)
 {
-    PmcProgramType type;
-    if (pmc_run(record, {.code = 0x14, .guard = SELECTED_SCOPE, .params = {SCOPE}, .answer = &type}))
-        return "";
-    u32 model;
-    std::memcpy(&model, &type, sizeof model);
     switch (model) {
     case 10:
         return unit_type == 1 ? "KRC-A-L" : "KRA-A";
@@ -220,6 +215,19 @@ std::string pmc_name(HandleRecord& record, u32 unit_type)
     default:
         return "";
     }
+}
+
+// Empty for a PMC that refuses to tell it.
+i16 read_pmc_name(HandleRecord& record, u32 unit_type, std::string& name)
+{
+    PmcProgramType type;
+    const PmcReply reply =
+        pmc_ask_patiently(record, {.code = 0x14, .params = {pmc_current_scope(record)}}, type);
+    if (reply.is_unanswered()) return reply;
+    u32 model = 0;
+    if (reply == RC_OK) std::memcpy(&model, &type, sizeof model);
+    name = name_of_model(model, unit_type);
+    return RC_OK;
 }
 
 // The PMC's refusal of the permission, as callers see it.
@@ -383,14 +391,9 @@ bool go_to(HandleRecord& record, Session& session, int section, i32 byte = 0)
 }
 
 // The line for where the session stands; empty when the PMC does not tell its value.
-std::string next_line(HandleRecord& record, Session& session, i32& last)
+std::string next_value_line(HandleRecord& record, Session& session, i32& last)
 {
     const Section section = session.section;
-    if (section == START) return "%\n";
-    if (section == END) return "%";
-    if (section == PMC_LINE)
-        return line_of("(PMC=" + pmc_name(record, session.unit_type) +
-                       ",MSID=" + std::to_string(session.unit_type) + ")");
     const i32 first = session.first_number(section);
     if (section == DATA_CONTROL || section == RELAY_CONTROL) {
         const auto& list = session.groups(section).list;
@@ -407,6 +410,27 @@ std::string next_line(HandleRecord& record, Session& session, i32& last)
     last = item->last;
     if (pmc_rdpmcrng_impl(record, {AREAS[section], item->read_as, item->first, item->last}, value)) return "";
     return line_of(first + session.position, value_text(section, item->type, value));
+}
+
+i16 next_line(HandleRecord& record, Session& session, i32& last, std::string& line)
+{
+    const u32 unit_type = session.unit_type;
+    std::string name;
+    switch (session.section) {
+    case START:
+        line = "%\n";
+        return RC_OK;
+    case PMC_LINE:
+        if (i16 failed = read_pmc_name(record, unit_type, name)) return failed;
+        line = line_of("(PMC=" + name + ",MSID=" + std::to_string(unit_type) + ")");
+        return RC_OK;
+    case END:
+        line = "%";
+        return RC_OK;
+    default:
+        line = next_value_line(record, session, last);
+        return line.empty() ? RC_SYSTEM : RC_OK;
+    }
 }
 
 bool go_on(HandleRecord& record, Session& session, i32 last)
@@ -444,10 +468,12 @@ u16 take_line(std::string_view text, bool first, std::string_view& line, i32& ta
     return GOOD;
 }
 
-// RC_LENGTH for a line that ends too early.
+// RC_LENGTH for a line that ends too early, RC_DATA with the fault of another one.
 i16 check_pmc_line(HandleRecord& record, const Session& session, std::string_view line, u16& fault)
 {
-    const std::string name = pmc_name(record, session.unit_type), unit = std::to_string(session.unit_type);
+    std::string name;
+    if (i16 failed = read_pmc_name(record, session.unit_type, name)) return failed;
+    const std::string unit = std::to_string(session.unit_type);
     const struct {
         std::string_view text;
         Fault fault;
@@ -549,7 +575,7 @@ u16 read_value(const Value& value, bool is_binary, u16 type, Bytes& bytes)
 // Fields of a group are gathered; its address, the last one, hands it to the PMC.
 u16 write_control(HandleRecord& record, Groups& groups, i32 position, const Value& value)
 {
-    if (!groups.loaded && !groups.load(record)) return LOAD_FAILED;
+    if (!groups.loaded && !groups.load(record)) return NOT_ANSWERED;
     Bytes bytes{};
     const auto number = [&] {
         u16 number;
@@ -560,7 +586,7 @@ u16 write_control(HandleRecord& record, Groups& groups, i32 position, const Valu
         if (u16 fault = read_integer(value.text, 2, bytes)) return fault;
         if (number() == groups.list.size()) return GOOD;
         if (pmc_set_group_count(record, *groups.table, number())) return COUNT_REFUSED;
-        return groups.load(record) ? GOOD : LOAD_FAILED;
+        return groups.load(record) ? GOOD : NOT_ANSWERED;
     }
     const i32 group = position / GROUP_BYTES;
     const auto* const field =
@@ -573,7 +599,16 @@ u16 write_control(HandleRecord& record, Groups& groups, i32 position, const Valu
     u16* const fields[] = {nullptr, &written.parameter, &written.type, &written.size, &written.address};
     *fields[field - FIELD_OFFSETS] = number();
     if (field != FIELD_OFFSETS + ADDRESS) return GOOD;
-    return pmc_write_groups(record, *groups.table, {group, {&written, 1}}) ? GROUP_REFUSED : GOOD;
+    switch (pmc_write_groups(record, *groups.table, {group, {&written, 1}})) {
+    case RC_OK:
+        return GOOD;
+    case RC_DATA:
+    case RC_NUMBER:
+    case RC_UNKNOWN:
+        return GROUP_REFUSED;
+    default:
+        return NOT_ANSWERED;
+    }
 }
 
 u16 write_value(HandleRecord& record, Session& session, std::string_view line)
@@ -594,7 +629,7 @@ u16 write_value(HandleRecord& record, Session& session, std::string_view line)
         return fault;
     }
     if (session.in_groups(section) && (!groups.loaded || groups.changed) && !groups.load(record))
-        return LOAD_FAILED;
+        return NOT_ANSWERED;
     const std::optional<Item> item = session.item(section, position);
     if (!item) return GOOD; // the PMC has nothing there
     Bytes bytes{};
@@ -627,7 +662,7 @@ i16 write_line(HandleRecord& record, Session& session, std::string_view text, i3
         }
     }
     if (fault == GOOD) return RC_OK;
-    if (fault == LOAD_FAILED) return RC_SYSTEM;
+    if (fault == NOT_ANSWERED) return RC_SYSTEM;
     session.fault = fault;
     return RC_DATA;
 }
@@ -655,8 +690,8 @@ i16 pmc_rdpmcparam_impl(HandleRecord& record, i32* length, char* text)
     *length = 0;
     while (session->section != FINISHED) {
         i32 last = -1;
-        const std::string line = next_line(record, *session, last);
-        if (line.empty()) return RC_SYSTEM;
+        std::string line;
+        if (i16 failed = next_line(record, *session, last, line)) return failed;
         const i32 bytes = line.size();
         if (bytes > room - *length) return *length > 0 ? RC_OK : RC_LENGTH;
         const Place place = *session;

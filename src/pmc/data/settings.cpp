@@ -28,12 +28,13 @@ PmcGuarded setting(u16 code, u32 item, u32 type)
 
 } // namespace
 
-bool pmc_has_real_numbers(HandleRecord& record)
+i16 pmc_find_real_numbers(HandleRecord& record, bool& has_them)
 {
     u8 value = 0;
-    PmcGuarded command = setting(0x0D, 0x8000C, 0);
-    command.answer = &value;
-    return pmc_run(record, command) == RC_OK && value != 0;
+    const PmcReply reply =
+        pmc_ask_patiently(record, {.code = 0x0D, .params = {pmc_current_scope(record), 0x8000C}}, value);
+    has_them = reply == RC_OK && value != 0;
+    return reply.is_unanswered() ? reply.result : i16{RC_OK};
 }
 
 } // namespace kalep

@@ -19,17 +19,19 @@ constexpr std::string_view UNITS = " 12345678S"; // by the unit types of paths
 
 // ---- From texts --------------------------------------------------------------------------------------
 
-bool find_symbol(HandleRecord& record, PmcScope scope, const char* text, PmcAddress* address, u8* is_byte)
+// A refusal when there is no such symbol.
+PmcReply find_symbol(HandleRecord& record, PmcScope scope, const char* text, PmcAddress* address, u8* is_byte)
 {
     struct {
         PmcAddress address;
         u32 is_byte;
     } symbol;
-    const i16 result = pmc_ask(record, {.code = 57, .params = {scope}, .data = text}, symbol);
-    if (result != RC_OK || !symbol.address) return false;
+    PmcReply reply = pmc_ask_patiently(record, {.code = 57, .params = {scope}, .data = text}, symbol);
+    if (reply == RC_OK && !symbol.address) reply.result = RC_NUMBER;
+    if (reply != RC_OK) return reply;
     *address = symbol.address;
     *is_byte = symbol.is_byte != 0;
-    return true;
+    return reply;
 }
 
 // The unit type that a text names in front of an address; 0 when it names none.
@@ -83,7 +85,9 @@ i16 pmc_parse_string_into_pmc_address_impl(HandleRecord& record, const char* tex
 {
     const PmcEntry entry(record, SELECTED_SCOPE);
     if (entry.refused()) return entry.refused();
-    if (find_symbol(record, entry.scope, text, address, is_byte)) return RC_OK;
+    // A symbol may look like an address.
+    PmcReply symbol = find_symbol(record, entry.scope, text, address, is_byte);
+    if (symbol == RC_OK || symbol.is_unanswered()) return symbol;
 
     const u32 unit = unit_in_front(text);
     if (!unit) return parse_letter_and_number(record, entry.path(), text, address, is_byte);
@@ -92,7 +96,8 @@ i16 pmc_parse_string_into_pmc_address_impl(HandleRecord& record, const char* tex
     const PmcScope scope = pmc_scope_on(record, path->index);
     if (!pmc_scope_valid(record, scope)) return RC_NOT_AVAILABLE;
     text += 2;
-    if (find_symbol(record, scope, text, address, is_byte)) return RC_OK;
+    symbol = find_symbol(record, scope, text, address, is_byte);
+    if (symbol == RC_OK || symbol.is_unanswered()) return symbol;
     return parse_letter_and_number(record, path->index, text, address, is_byte);
 }
 
