@@ -169,6 +169,14 @@ i16 read_alarms(Call& call)
     return result;
 }
 
+// A client isn't told how much was taken.
+i16 write_parameters(HandleRecord& record, std::span<const char> text)
+{
+    i32 taken = text.size();
+    const i16 result = pmc_wrpmcparam_impl(record, &taken, text.data());
+    return result == RC_OK && taken < static_cast<i32>(text.size()) ? i16{RC_LENGTH} : result;
+}
+
 // ---- Instructions ------------------------------------------------------------------------------------
 
 // Items have one to three numbers each way. What else the PMC knows travels as it is.
@@ -301,7 +309,7 @@ constexpr Command COMMANDS[] = {
     {0x8052, run<pmc_rdpmcparam_impl, COUNT, list<BYTES, Size{A1}>>},
     {0x8053, run<pmc_end_parameter_text>},
     {0x8054, run<pmc_wrprmstart_impl>},
-    {0x8055, run<pmc_wrpmcparam_impl, COUNT, data_list<BYTES, Size{A1}>>},
+    {0x8055, run<write_parameters, data_list<BYTES, Size{A1}>>},
     {0x8056, run<pmc_end_parameter_text>},
 
     // Texts

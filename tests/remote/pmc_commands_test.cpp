@@ -149,6 +149,10 @@ TEST_F(PmcCommands, CarryRecordsAndTexts)
     EXPECT_EQ(ask(0x8051).result, RC_OK);
     EXPECT_EQ(ask(0x8052, {10}).data, text("%\n"));
     EXPECT_EQ(ask(0x8053).result, RC_OK);
+    EXPECT_EQ(ask(0x8054).result, RC_OK);
+    const Bytes cut = text("%\n(PMC=,MS\nN600000 P1\n");
+    EXPECT_EQ(ask(0x8055, {static_cast<u32>(cut.size())}, cut).result, RC_LENGTH); // only one line was taken
+    EXPECT_EQ(ask(0x8056).result, RC_OK);
 }
 
 TEST_F(PmcCommands, AreAlsoExecutedOneByOne)
