@@ -13,6 +13,15 @@
 namespace kalep
 {
 
+i32 find_standard_axis(HandleRecord& record, AxisNumbering numbering, i32 axis, i32& path, i32& index)
+{
+    if (numbering == AxisNumbering::alternative)
+        return axis_alt_to_path_index(record, record.path_index, axis, path, index);
+    path = record.path_index;
+    index = axis;
+    return 0;
+}
+
 // ---- How many there are ------------------------------------------------------------------------------
 
 i32 read_numbered_axis_count(HandleRecord& record, u32 path, AxisNumbering numbering, i32& count)

@@ -15,6 +15,10 @@ inline AxisNumbering axis_numbering(const HandleRecord& record)
     return record.options[LIBOPT_ALT_AXIS_MODE] ? AxisNumbering::alternative : AxisNumbering::standard;
 }
 
+// The path and the index in it that the standard numbering has for an axis of the handle's path, from 0 on.
+// Requests and the tables of paths mostly know only that one. A result of core/link/symbols.h.
+i32 find_standard_axis(HandleRecord& record, AxisNumbering numbering, i32 axis, i32& path, i32& index);
+
 // The axes of a path, at most MAX_AXES. Results are those of core/link/symbols.h.
 i32 read_numbered_axis_count(HandleRecord& record, u32 path, AxisNumbering numbering, i32& count);
 

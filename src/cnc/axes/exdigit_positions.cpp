@@ -18,12 +18,10 @@ namespace
 struct Source {
     i16 kind;
     u16 symbol;
-    u8 seq;                 // the path's byte that tells of changes
-    bool alternate = false; // in the numbering that the handle sees; else always in the standard one
+    u8 seq; // the path's byte that tells of changes
 };
-constexpr Source KINDS[] = {
-    {0, 286, 14}, {1, 287, 15, true}, {2, 288, 16, true}, {7, 289, 17}, {41, 296, 18}};
-constexpr Source MACHINE_KINDS[] = {{1, 287, 15, true}, {22, 320, 21}, {23, 321, 22}};
+constexpr Source KINDS[] = {{0, 286, 14}, {1, 287, 15}, {2, 288, 16}, {7, 289, 17}, {41, 296, 18}};
+constexpr Source MACHINE_KINDS[] = {{1, 287, 15}, {22, 320, 21}, {23, 321, 22}};
 
 struct Row {
     i16 dec, dgt;
@@ -46,10 +44,10 @@ i16 read_sources(HandleRecord& record, std::span<const Source> sources, i16 kind
 {
     const auto source = std::ranges::find(sources, kind, &Source::kind);
     if (source == sources.end()) return RC_NUMBER;
-    const auto numbering = source->alternate ? axis_numbering(record) : AxisNumbering::standard;
     MappedAxes axes;
     Row rows[MAX_AXES];
-    if (map_path_axes(record, record.path_index, numbering, range.first, range.count, axes) != 0 ||
+    if (map_path_axes(record, record.path_index, axis_numbering(record), range.first, range.count, axes) !=
+            0 ||
         read_axis_rows_at_once(record, {source->symbol, sizeof(Row)}, axes, source->seq, rows, byte) != 0)
         return RC_NO_OPTION;
 

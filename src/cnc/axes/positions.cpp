@@ -24,11 +24,10 @@ namespace
 
 enum Traits : u8 {
     PLAIN = 0,
-    ALTERNATE = 1, // in the numbering that the handle sees; else always in the standard one
-    PAIR = 2,      // whole numbers with their decimals, also where the controller's other tables hold doubles
-    SCALED = 4,    // halved or doubled by the axis's scale word
-    FLAG_6 = 8,    // halved or doubled where this bit of the axis's flag word is set
-    FLAG_14 = 16,
+    PAIR = 1,   // whole numbers with their decimals, also where the controller's other tables hold doubles
+    SCALED = 2, // halved or doubled by the axis's scale word
+    FLAG_6 = 4, // halved or doubled where this bit of the axis's flag word is set
+    FLAG_14 = 8,
 };
 constexpr u8 NO_SEQ = 0xFF;
 
@@ -42,72 +41,37 @@ struct Source {
 };
 
 constexpr Source KINDS[] = {
-    {0, 5, PLAIN},
-    {1, 6, ALTERNATE},
-    {2, 4, ALTERNATE},
-    {3, 7, PLAIN},
-    {4, 5, PLAIN},
-    {5, 6, ALTERNATE},
-    {6, 4, ALTERNATE},
-    {7, 7, PLAIN},
-    {8, 51, ALTERNATE},
-    {9, 10, ALTERNATE},
-    {10, 11, ALTERNATE},
-    {11, 18, ALTERNATE},
-    {12, 18, ALTERNATE}, // converted between inch and metric
-    {13, 12, ALTERNATE},
-    {14, 13, ALTERNATE},
-    {15, 15, PAIR},
-    {16, 16, PAIR},
-    {17, 75, ALTERNATE},
-    {18, 74, ALTERNATE},
-    {24, 5, SCALED},
-    {25, 75, SCALED | ALTERNATE},
-    {26, 6, SCALED | ALTERNATE},
-    {27, 4, SCALED | ALTERNATE},
-    {28, 74, SCALED | ALTERNATE},
-    {29, 7, SCALED},
-    {30, 173, PAIR | ALTERNATE},
-    {31, 173, PAIR | SCALED | ALTERNATE},
-    {37, 22, ALTERNATE},
-    {38, 222, PAIR},
-    {39, 223, PAIR},
-    {41, 294, PLAIN},
-    {42, 294, PLAIN},
-    {43, 295, ALTERNATE},
-    {44, 294, SCALED},
-    {45, 295, SCALED | ALTERNATE},
-    {46, 318, PAIR | ALTERNATE},
+    {0, 5, PLAIN},     {1, 6, PLAIN},     {2, 4, PLAIN},
+    {3, 7, PLAIN},     {4, 5, PLAIN},     {5, 6, PLAIN},
+    {6, 4, PLAIN},     {7, 7, PLAIN},     {8, 51, PLAIN},
+    {9, 10, PLAIN},    {10, 11, PLAIN},   {11, 18, PLAIN},
+    {12, 18, PLAIN},   {13, 12, PLAIN},   {14, 13, PLAIN},
+    {15, 15, PAIR},    {16, 16, PAIR},    {17, 75, PLAIN},
+    {18, 74, PLAIN},   {24, 5, SCALED},   {25, 75, SCALED},
+    {26, 6, SCALED},   {27, 4, SCALED},   {28, 74, SCALED},
+    {29, 7, SCALED},   {30, 173, PAIR},   {31, 173, PAIR | SCALED},
+    {37, 22, PLAIN},   {38, 222, PAIR},   {39, 223, PAIR},
+    {41, 294, PLAIN},  {42, 294, PLAIN},  {43, 295, PLAIN},
+    {44, 294, SCALED}, {45, 295, SCALED}, {46, 318, PAIR},
 };
 
 constexpr Source PLAIN_ABSOLUTE2{0, 156, PAIR}; // for read_positions_plain
 
-// All axes as they were at one moment.
+// All axes as they were at one moment. The byte of 22 is a status, too.
 constexpr Source BASIC_KINDS[] = {
-    {0, 5, ALTERNATE, 5},
-    {3, 7, ALTERNATE, 6},
-    {4, 5, ALTERNATE, 5},
-    {7, 7, ALTERNATE, 6},
-    {22, 39, PAIR, 2}, // its byte is a status, too
-    {23, 151, PAIR, 3},
-    {24, 5, SCALED | ALTERNATE, 5},
-    {29, 7, SCALED | ALTERNATE, 6},
-    {40, 267, PAIR, 3}, // not in the alternative numbering
-    {41, 294, ALTERNATE, 5},
-    {42, 294, ALTERNATE, 5},
-    {44, 294, SCALED | ALTERNATE, 5},
+    {0, 5, PLAIN, 5},   {3, 7, PLAIN, 6},    {4, 5, PLAIN, 5},    {7, 7, PLAIN, 6},
+    {22, 39, PAIR, 2},  {23, 151, PAIR, 3},  {24, 5, SCALED, 5},  {29, 7, SCALED, 6},
+    {40, 267, PAIR, 3}, {41, 294, PLAIN, 5}, {42, 294, PLAIN, 5}, {44, 294, SCALED, 5},
 };
 constexpr Source WITHOUT_TABLE_151{23, 6, PLAIN, 3};
 
 // Of background editing.
 constexpr Source BACKGROUND_KINDS[] = {
-    {19, 105, PAIR | ALTERNATE},          {20, 106, PAIR | ALTERNATE},
-    {21, 125, PAIR | ALTERNATE},          {32, 176, PAIR},
-    {33, 125, PAIR | SCALED | ALTERNATE}, {34, 105, PAIR | FLAG_6 | ALTERNATE},
-    {35, 106, PAIR | FLAG_6 | ALTERNATE}, {36, 176, PAIR | FLAG_14},
+    {19, 105, PAIR},          {20, 106, PAIR},          {21, 125, PAIR},          {32, 176, PAIR},
+    {33, 125, PAIR | SCALED}, {34, 105, PAIR | FLAG_6}, {35, 106, PAIR | FLAG_6}, {36, 176, PAIR | FLAG_14},
 };
 
-constexpr i16 CONVERTED = 12;
+constexpr i16 CONVERTED = 12; // between inch and metric
 
 const Source* find_source(std::span<const Source> sources, i16 kind)
 {
@@ -208,16 +172,21 @@ i32 scale_by_words(HandleRecord& record, u16 symbol, const MappedAxes& axes, Val
     return 0;
 }
 
-// A parameter of the axis tells whether it is halved or doubled.
+// Parameter 1006 of the axis tells, which paths keep by the standard numbering.
+bool is_halved(HandleRecord& record, i32 axis)
+{
+    i32 path, index;
+    if (find_standard_axis(record, axis_numbering(record), axis, path, index) != 0) return false;
+    return index < 32 && record.node_work_area->paths[path].axis_mask_1006 >> index & 1;
+}
+
 i32 apply_axis_flag_scale(HandleRecord& record, int bit, const MappedAxes& axes, ValuePair* positions)
 {
-    const u32 halved = nwa_path_block(record).axis_mask_1006;
     u32 flags[MAX_AXES];
     if (i32 absent = read_axis_rows(record, read_axis_word178.table, axes, flags)) return absent;
     for (u32 i = 0; i < axes.count; ++i) {
         if (!(flags[i] >> bit & 1)) continue;
-        const u32 axis = axes.first + i;
-        const bool halves = axis < 32 && halved >> axis & 1;
+        const bool halves = is_halved(record, axes.first + i);
         positions[i].value = halves ? positions[i].value >> 1 : positions[i].value << 1;
     }
     return 0;
@@ -238,11 +207,10 @@ struct Reading {
     u8 byte = 0;     // the one that tells of changes
 };
 
-i32 read_source(HandleRecord& record, const Source& source, const AxisRange& range, ValuePair* positions,
-                Reading& reading)
+i32 read_source(HandleRecord& record, const Source& source, AxisNumbering numbering, const AxisRange& range,
+                ValuePair* positions, Reading& reading)
 {
     auto& [axes, byte] = reading;
-    const auto numbering = source.has(ALTERNATE) ? axis_numbering(record) : AxisNumbering::standard;
     if (i32 absent = map_path_axes(record, record.path_index, numbering, range.first, range.count, axes))
         return absent;
 
@@ -300,7 +268,7 @@ i16 begin_reading(HandleRecord& record, i16 axis, std::span<ValuePair> positions
     return RC_OK;
 }
 
-i16 read_kind(HandleRecord& record, const Source& source, const AxisRange& range,
+i16 read_kind(HandleRecord& record, const Source& source, AxisNumbering numbering, const AxisRange& range,
               std::span<ValuePair> positions)
 {
     UnitFlags flags;
@@ -309,7 +277,7 @@ i16 read_kind(HandleRecord& record, const Source& source, const AxisRange& range
                       read_path_flag24(record, record.path_index, flags.b)))
         return RC_UNKNOWN;
     Reading reading;
-    if (read_source(record, source, range, positions.data(), reading) != 0) return RC_NO_OPTION;
+    if (read_source(record, source, numbering, range, positions.data(), reading) != 0) return RC_NO_OPTION;
     if (converted) convert_units(record, flags, reading.axes, positions.data());
     return RC_OK;
 }
@@ -348,7 +316,7 @@ i16 read_positions_ex(HandleRecord& record, i16 kind, i16 axis, std::span<ValueP
     if (i16 wrong = begin_reading(record, axis, positions, range, count)) return wrong;
     const Source* source = find_source(KINDS, kind);
     if (!source) return RC_NUMBER;
-    if (i16 failed = read_kind(record, *source, range, positions)) return failed;
+    if (i16 failed = read_kind(record, *source, axis_numbering(record), range, positions)) return failed;
     if (kind != 1 && kind != 26) return RC_OK;
     return for_other_machine_positions(record, kind == 1 ? 30 : 31, axis,
                                        [&](u32 i, const ValuePair& other) { positions[i] = other; });
@@ -361,9 +329,8 @@ i16 read_positions_plain(HandleRecord& record, i16 kind, i16 axis, std::span<Val
     if (i16 wrong = begin_reading(record, axis, positions, range, count)) return wrong;
     const Source* found = kind <= LAST ? find_source(KINDS, kind) : nullptr;
     if (!found) return RC_NUMBER;
-    Source source = kind == POS_ABSOLUTE2 ? PLAIN_ABSOLUTE2 : *found;
-    source.traits &= ~ALTERNATE;
-    return read_kind(record, source, range, positions);
+    const Source& source = kind == POS_ABSOLUTE2 ? PLAIN_ABSOLUTE2 : *found;
+    return read_kind(record, source, AxisNumbering::standard, range, positions);
 }
 
 i16 for_axes_with_other_machine_position(HandleRecord& record, AxisNumbering numbering, i16 axis,
@@ -401,13 +368,14 @@ i16 read_positions_basic(HandleRecord& record, i16 kind, i16 axis, std::span<Val
     if (!record.options[5]) kind = remapped(kind, SCALED_BASIC_KINDS);
     if (record.options[46]) kind = remapped(kind, OPTION46_BASIC_KINDS);
     const Source* found = find_source(BASIC_KINDS, kind);
-    if (!found || (kind == POS_NOZZLE && record.options[LIBOPT_ALT_AXIS_MODE])) return RC_NUMBER;
+    if (!found) return RC_NUMBER;
 
     Source source = *found;
     if (source.symbol == 151 && !kernel_symbol_address(record, 151)) source = WITHOUT_TABLE_151;
     if (axis != ALL_AXES) source.seq = NO_SEQ;
     Reading reading;
-    if (read_source(record, source, range, positions.data(), reading) != 0) return RC_NO_OPTION;
+    if (read_source(record, source, axis_numbering(record), range, positions.data(), reading) != 0)
+        return RC_NO_OPTION;
     if (kind == POS_MACHINE_TYPE0) status = reading.byte >> 1;
     return RC_OK;
 }
@@ -419,7 +387,7 @@ i16 read_positions_bg(HandleRecord& record, i16 kind, i16 axis, std::span<ValueP
     const Source* source = find_source(BACKGROUND_KINDS, remapped_background(record, kind));
     if (!source) return RC_NUMBER;
     Reading reading;
-    const i32 failed = read_source(record, *source, range, positions.data(), reading);
+    const i32 failed = read_source(record, *source, axis_numbering(record), range, positions.data(), reading);
     return failed == TABLE_ABSENT ? RC_NOT_AVAILABLE : failed ? RC_NO_OPTION : RC_OK;
 }
 

@@ -39,6 +39,8 @@ inline constexpr i16 MACHINE_TYPES[] = {POS_MACHINE_TYPE0, POS_MACHINE, POS_MACH
 
 inline constexpr i16 ALL_AXES = -1;
 
+// Axes are those that the handle sees (axis_numbering.h).
+
 // Positions of one axis, from 1 on, or of all. `positions` is the room, which must hold the node's maximum
 // for all axes. `count` becomes 1 or that maximum: so many are written, zeros for axes that the path does not
 // have. After a failure their contents mean nothing.
@@ -50,7 +52,7 @@ i16 read_positions_basic(HandleRecord& record, i16 kind, i16 axis, std::span<Val
                          u8& status);
 i16 read_positions_bg(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions, u32& count);
 
-// Kinds 0 to 18 as the controller keeps them, whatever the handle's options say.
+// Kinds 0 to 18 as the controller keeps them, whatever the handle's options say: also in its numbering.
 i16 read_positions_plain(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions,
                          u32& count);
 

@@ -21,9 +21,8 @@ namespace
 
 i32 standard_place(HandleRecord& record, AxisNumbering numbering, i32 axis)
 {
-    if (numbering == AxisNumbering::standard) return axis;
     i32 path, index;
-    const i32 missing = axis_alt_to_path_index(record, record.path_index, axis, path, index);
+    const i32 missing = find_standard_axis(record, numbering, axis, path, index);
     return missing || path != record.path_index ? -1 : index;
 }
 

@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "cnc/axes/axis_numbering.h"
 #include "cnc/axes/commanded_values.h"
 #include "cnc/axes/positions.h"
 #include "cnc/laser/laser_unit.h"
@@ -229,7 +230,7 @@ i16 cnc_rdlnzlmcn_impl(HandleRecord& record, i16 axis, std::span<ValuePair> posi
     count = range.count;
     std::ranges::fill(positions.first(count), ValuePair{});
     MappedAxes axes;
-    if (map_path_axes(record, record.path_index, AxisNumbering::standard, range.first, range.count, axes) !=
+    if (map_path_axes(record, record.path_index, axis_numbering(record), range.first, range.count, axes) !=
             0 ||
         read_axis_rows(record, {.symbol = 267, .row = 8}, axes, positions.data()) != 0)
         return RC_NO_OPTION;

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <optional>
 
+#include "cnc/axes/axis_numbering.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
+#include "core/tables/axis_rows.h"
 #include "core/tables/axis_tables.h"
 #include "core/tables/node_tables.h"
 #include "core/tables/path_tables.h"
@@ -349,12 +351,14 @@ i16 cnc_rdmovestate_impl(HandleRecord& record, i16 axis, i16* count, u8* states)
     if (axis != -1 && (axis < 1 || axis > max_axes)) return RC_ATTRIBUTE;
 
     const i32 first = axis == -1 ? 0 : axis - 1;
-    const i32 axes = read_existing(axis == -1 ? std::min(max_axes, room) : 1, [&](i32 i) {
-        return read_axis_byte211(record, record.path_index, first + i, states[i]);
-    });
-    *count = static_cast<i16>(std::max(axes, 0));
-    if (axes < 0) return RC_NO_OPTION;
-    return axes > 0 ? RC_OK : RC_ATTRIBUTE;
+    const u32 wanted = axis == -1 ? std::min(max_axes, room) : 1;
+    *count = 0;
+    MappedAxes axes;
+    if (map_path_axes(record, record.path_index, axis_numbering(record), first, wanted, axes) != 0 ||
+        read_axis_rows(record, read_axis_byte211.table, axes, states) != 0)
+        return RC_NO_OPTION;
+    *count = static_cast<i16>(axes.count);
+    return axes.count > 0 ? RC_OK : RC_ATTRIBUTE;
 }
 
 i16 read_path_flag164(HandleRecord& record, u8* flag)

@@ -128,7 +128,10 @@ i32 map_path_axes(HandleRecord& record, u32 path, AxisNumbering numbering, i32 f
     if (!address) return TABLE_ABSENT;
     const i32 row = max_axes_of_node(record);
     i32 end = row;
-    if (numbering == AxisNumbering::standard) read_path_axis_count(record, path, end);
+    if (numbering == AxisNumbering::standard)
+        read_path_axis_count(record, path, end);
+    else
+        read_alt_axis_count(record, path, end);
     const i32 wanted = std::clamp<i32>(std::min(end, row) - first, 0, std::min<u32>(most, MAX_AXES));
 
     kread(record, address + 4 * (path * row + first), axes.node_axes, wanted);

@@ -46,15 +46,12 @@ TEST(ExDigitPositions, AreWrittenForThePathsAxes)
         i16(KALEP_CALL* call)(u16, ExDigitPositionRecord*);
         u32 symbol;
         i32 option46;
-        std::vector<f64> alternative; // values in the alternative numbering
-    } cases[] = {
-        {cnc_absolute2_exdgt, 286, 0, {1e15, 1e15 + 1, 1e15 + 2, OLD}},
-        {cnc_machine_exdgt, 287, 0, {1e15 + 4, 1e15 + 1, OLD, OLD}},
-        {cnc_relative2_exdgt, 288, 0, {1e15 + 4, 1e15 + 1, OLD, OLD}},
-        {cnc_distance_exdgt, 289, 0, {1e15, 1e15 + 1, 1e15 + 2, OLD}},
-        {cnc_absolute2_exdgt, 296, 1, {1e15, 1e15 + 1, 1e15 + 2, OLD}},
-    };
-    machine.controller.set<i32>(264, 0, 4, 1, -1);
+    } cases[] = {{cnc_absolute2_exdgt, 286, 0},
+                 {cnc_machine_exdgt, 287, 0},
+                 {cnc_relative2_exdgt, 288, 0},
+                 {cnc_distance_exdgt, 289, 0},
+                 {cnc_absolute2_exdgt, 296, 1}};
+    machine.controller.set<i32>(264, 0, 4, 1, 2); // the path has only two
     machine.controller.set<u32>(265, 0, 2);
     for (const auto& c : cases) {
         SCOPED_TRACE(c.symbol);
@@ -74,7 +71,7 @@ TEST(ExDigitPositions, AreWrittenForThePathsAxes)
         std::ranges::fill(positions, ExDigitPositionRecord{OLD, 0, 0});
         record.options[LIBOPT_ALT_AXIS_MODE] = 1;
         EXPECT_EQ(c.call(machine.handle(), positions), RC_OK);
-        EXPECT_EQ(values(positions), c.alternative);
+        EXPECT_EQ(values(positions), (std::vector<f64>{1e15 + 4, 1e15 + 1, OLD, OLD}));
 
         machine.controller.set<u16>(FEATURES, 4, 0xFFFE);
         EXPECT_EQ(c.call(machine.handle(), positions), RC_NO_OPTION);

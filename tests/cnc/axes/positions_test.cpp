@@ -63,48 +63,46 @@ Read read(Machine& machine, i16 kind, i16 axis = ALL_AXES)
 namespace
 {
 
-enum Numbering { STANDARD, HANDLES };
 enum Layout { LIKE_MODE, ALWAYS_PAIRS };
 
 struct KindsOfTable {
     u32 symbol;
     std::vector<i16> kinds, scaled_kinds;
-    Numbering numbering;
     Layout layout = LIKE_MODE;
 };
 
 const std::vector<KindsOfTable> KINDS = {
-    {4, {2, 6}, {27}, HANDLES},
-    {5, {0, 4}, {24}, STANDARD},
-    {6, {1, 5}, {26}, HANDLES},
-    {7, {3, 7}, {29}, STANDARD},
-    {10, {9}, {}, HANDLES},
-    {11, {10}, {}, HANDLES},
-    {12, {13}, {}, HANDLES},
-    {13, {14}, {}, HANDLES},
-    {15, {15}, {}, STANDARD, ALWAYS_PAIRS},
-    {16, {16}, {}, STANDARD, ALWAYS_PAIRS},
-    {18, {11, 12}, {}, HANDLES},
-    {22, {37}, {}, HANDLES},
-    {39, {22}, {}, STANDARD, ALWAYS_PAIRS},
-    {51, {8}, {}, HANDLES},
-    {74, {18}, {28}, HANDLES},
-    {75, {17}, {25}, HANDLES},
-    {151, {23}, {}, STANDARD, ALWAYS_PAIRS},
-    {173, {30}, {31}, HANDLES, ALWAYS_PAIRS},
-    {222, {38}, {}, STANDARD, ALWAYS_PAIRS},
-    {223, {39}, {}, STANDARD, ALWAYS_PAIRS},
-    {294, {41, 42}, {44}, STANDARD},
-    {295, {43}, {45}, HANDLES},
-    {318, {46}, {}, HANDLES, ALWAYS_PAIRS},
+    {4, {2, 6}, {27}},
+    {5, {0, 4}, {24}},
+    {6, {1, 5}, {26}},
+    {7, {3, 7}, {29}},
+    {10, {9}, {}},
+    {11, {10}, {}},
+    {12, {13}, {}},
+    {13, {14}, {}},
+    {15, {15}, {}, ALWAYS_PAIRS},
+    {16, {16}, {}, ALWAYS_PAIRS},
+    {18, {11, 12}, {}},
+    {22, {37}, {}},
+    {39, {22}, {}, ALWAYS_PAIRS},
+    {51, {8}, {}},
+    {74, {18}, {28}},
+    {75, {17}, {25}},
+    {151, {23}, {}, ALWAYS_PAIRS},
+    {173, {30}, {31}, ALWAYS_PAIRS},
+    {222, {38}, {}, ALWAYS_PAIRS},
+    {223, {39}, {}, ALWAYS_PAIRS},
+    {294, {41, 42}, {44}},
+    {295, {43}, {45}},
+    {318, {46}, {}, ALWAYS_PAIRS},
 };
 const std::vector<KindsOfTable> BASIC_KINDS = {
-    {5, {0, 4}, {24}, HANDLES},
-    {7, {3, 7}, {29}, HANDLES},
-    {39, {22}, {}, STANDARD, ALWAYS_PAIRS},
-    {151, {23}, {}, STANDARD, ALWAYS_PAIRS},
-    {267, {40}, {}, STANDARD, ALWAYS_PAIRS},
-    {294, {41, 42}, {44}, HANDLES},
+    {5, {0, 4}, {24}},
+    {7, {3, 7}, {29}},
+    {39, {22}, {}, ALWAYS_PAIRS},
+    {151, {23}, {}, ALWAYS_PAIRS},
+    {267, {40}, {}, ALWAYS_PAIRS},
+    {294, {41, 42}, {44}},
 };
 
 const i32 PATH_AXES[][3] = {{0, 1, 2}, {4, 2, 1}}; // of the controller, by numbering
@@ -178,7 +176,7 @@ TEST(PositionKinds, AreReadFromTheirTables)
                     });
                     const Read all = read(machine, reader, kind, ALL_AXES),
                                second = read(machine, reader, kind, 2);
-                    if (table == tables.end() || (kind == 40 && alternative)) {
+                    if (table == tables.end()) {
                         EXPECT_EQ(all.result, RC_NUMBER);
                         EXPECT_EQ(second.result, RC_NUMBER);
                         continue;
@@ -187,7 +185,7 @@ TEST(PositionKinds, AreReadFromTheirTables)
                     ASSERT_EQ(second.result, RC_OK);
                     ASSERT_EQ(all.positions.size(), MAX_AXES_HERE);
                     ASSERT_EQ(second.positions.size(), 1u);
-                    const i32* const axes = PATH_AXES[alternative && table->numbering == HANDLES];
+                    const i32* const axes = PATH_AXES[alternative];
                     const bool scaled = has_kind(table->scaled_kinds);
                     for (i32 i = 0; i < 3; ++i)
                         EXPECT_EQ(all.positions[i], expected_position(*table, scaled, doubles, axes[i])) << i;
