@@ -15,6 +15,7 @@
 #include "cnc/servo/monitors.h"
 #include "cnc/status/statinfo.h"
 #include "core/handle/frame.h"
+#include "core/handle/path.h"
 #include "core/link/ask.h"
 #include "core/node_work_area.h"
 #include "core/tables/node_tables.h"
@@ -279,13 +280,15 @@ i16 read_items(HandleRecord& record, u16 type, i16 item, i16* count, AxisDataIte
         return failed;
 
     const i16 shown = static_cast<i16>(std::min<i32>(*count, existing));
+    Question question{
+        .command = servos ? u16{0x006A} : u16{0x006B}, .arg2 = item, .type = DATA_BYTES_4, .length = 4};
     for (i16 i = 0; i < shown; ++i) {
-        const u16 command = servos ? 0x006A : 0x006B;
-        i32 value;
-        if (i16 failed =
-                ask(record, {.command = command, .arg1 = i, .arg2 = item, .type = DATA_BYTES_4, .length = 4},
-                    value))
-            return failed;
+        i32 value, path = record.path_index, place = i;
+        if (servos && find_standard_axis(record, axis_numbering(record), i, path, place) != 0)
+            return RC_UNKNOWN;
+        const PathVisit visit(record, path);
+        question.arg1 = place;
+        if (i16 failed = ask(record, question, value)) return failed;
         copy_text(names[i].name, data[i].name);
         data[i].data = value;
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "cnc/axes/axis_numbering.h"
 #include "core/handle/frame.h"
 #include "core/link/ask.h"
 #include "core/tables/path_tables.h"
@@ -19,16 +20,35 @@ i16 ask_values(HandleRecord& record, u16 command, i16 kind, ValuePair (&values)[
     return ask(record, {.command = command, .arg2 = n - 1, .arg3 = kind}, values);
 }
 
-} // namespace
-
-i16 read_3d_axis_numbers(HandleRecord& record, i16 kind, u16 (&axes)[5])
+// As the controller tells them: in the standard numbering.
+i16 read_standard_numbers(HandleRecord& record, i16 kind, u16 (&axes)[5])
 {
-    if (!is_kind(kind)) return RC_ATTRIBUTE;
     if (read_5ax_data_triplet(record, record.path_index, kind, axes) == 0) return RC_OK;
     u32 numbers[5];
     const Reply reply = ask(record, {.command = 0x0027, .arg2 = 4, .arg3 = kind}, numbers);
     if (reply) return reply;
     for (i16 i = 0; i < 5; ++i) axes[i] = i < reply.length ? static_cast<u16>(numbers[i]) : NO_AXIS;
+    return RC_OK;
+}
+
+u16 alternative_number(HandleRecord& record, u16 axis)
+{
+    const u32 path = record.path_index;
+    i32 node_axis, index;
+    if (axis_map_lookup(record, path, axis, AxisNumbering::standard, node_axis) != 0 ||
+        axis_map_find(record, path, node_axis, index, AxisNumbering::alternative) != 0)
+        return NO_AXIS;
+    return static_cast<u16>(index);
+}
+
+} // namespace
+
+i16 read_3d_axis_numbers(HandleRecord& record, i16 kind, u16 (&axes)[5])
+{
+    if (!is_kind(kind)) return RC_ATTRIBUTE;
+    if (i16 failed = read_standard_numbers(record, kind, axes)) return failed;
+    if (axis_numbering(record) == AxisNumbering::alternative)
+        for (u16& axis : axes) axis = alternative_number(record, axis);
     return RC_OK;
 }
 

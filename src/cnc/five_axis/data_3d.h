@@ -17,7 +17,8 @@ constexpr bool is_kind(i16 kind)
     return kind == 1 || kind == 2;
 }
 
-i16 read_3d_axis_numbers(HandleRecord& record, i16 kind, u16 (&axes)[5]); // NO_AXIS where there is none
+// The axes as the handle sees them; NO_AXIS where there is none, or the path doesn't show it.
+i16 read_3d_axis_numbers(HandleRecord& record, i16 kind, u16 (&axes)[5]);
 i16 cnc_rd3dtooltip_impl(HandleRecord& record, i16 kind, ValuePair (&tips)[5]);
 i16 cnc_rd3dmovrlap_impl(HandleRecord& record, i16 kind, ValuePair (&overlaps)[5]);
 i16 read_3d_pulse_values(HandleRecord& record, i16 kind,

@@ -9,6 +9,7 @@
 #include "core/handle/frame.h"
 #include "core/link/ask.h"
 #include "core/numbers.h"
+#include "core/tables/axis_rows.h"
 #include "core/tables/axis_tables.h"
 #include "core/tables/service_tables.h"
 #include "core/tables/spindle_tables.h"
@@ -29,11 +30,16 @@ CountType counted(i16 type)
 
 i32 read_values(HandleRecord& record, i16 kind, i16 type, i32 index, i32 (&values)[2])
 {
-    constexpr AxisField<i32[2]> OF_AXES[] = {read_axis_safety141, read_axis_safety143, read_axis_safety144};
+    constexpr Table OF_SERVOS[] = {read_axis_safety141.table, read_axis_safety143.table,
+                                   read_axis_safety144.table};
     if (kind == 1 && type == SAFETY_OF_SPINDLES)
         return read_spindle_safety142(record, record.path_index, index, values);
     if (kind < 1 || kind > 3 || (kind == 1 && type != SAFETY_OF_SERVOS)) return BAD_ARGUMENT;
-    return OF_AXES[kind - 1](record, record.path_index, index, values);
+    MappedAxes servo;
+    if (i32 absent = map_path_axes(record, record.path_index, axis_numbering(record), index, 1, servo))
+        return absent;
+    return servo.count == 0 ? INDEX_OUT_OF_RANGE
+                            : read_axis_rows(record, OF_SERVOS[kind - 1], servo, &values);
 }
 
 } // namespace
@@ -59,7 +65,8 @@ i16 cnc_get_safetysts_impl(HandleRecord& record, i16 kind, i16 type, i16 count, 
         default:
             return RC_UNKNOWN;
         }
-        const bool scaled = in_units && !read_axis_safety_byte(record, record.path_index, i);
+        const bool scaled =
+            in_units && !read_axis_safety_byte(record, record.path_index, i, axis_numbering(record));
         for (const i32 value : read) {
             u32 places = scaled ? decimals[i] : 0;
             *values = value;

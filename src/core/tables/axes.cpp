@@ -176,9 +176,9 @@ i32 map_path_spindle(HandleRecord& record, u32 path, i32 index, i32& node_spindl
     return 0;
 }
 
-i32 axis_map_find(HandleRecord& record, u32 path, i32 node_axis, i32& index)
+i32 axis_map_find(HandleRecord& record, u32 path, i32 node_axis, i32& index, AxisNumbering numbering)
 {
-    const CncAddress address = kernel_symbol_address(record, AXIS_MAP);
+    const CncAddress address = kernel_symbol_address(record, map_symbol(numbering));
     if (!address) return TABLE_ABSENT;
     const i32 row = max_axes_of_node(record);
     return find_in_row(record, address + 4 * path * row, row, node_axis, index);

@@ -54,7 +54,8 @@ i32 map_path_axes(HandleRecord& record, u32 path, AxisNumbering numbering, i32 f
 
 // ---- From the controller to a path -------------------------------------------------------------------
 
-i32 axis_map_find(HandleRecord& record, u32 path, i32 node_axis, i32& index);
+i32 axis_map_find(HandleRecord& record, u32 path, i32 node_axis, i32& index,
+                  AxisNumbering numbering = AxisNumbering::standard);
 i32 axis_find_path(HandleRecord& record, i32 node_axis, AxisNumbering numbering, i32& path, i32& index);
 // The standard index and path of an axis that is given in the alternative numbering.
 i32 axis_alt_to_path_index(HandleRecord& record, u32 path, i32 index, i32& standard_path,

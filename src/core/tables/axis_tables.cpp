@@ -44,10 +44,10 @@ i32 read_axis_pair28b(HandleRecord& record, u32 path, i32 axis, AxisNumbering nu
 
 // ---- States ------------------------------------------------------------------------------------------
 
-u8 read_axis_safety_byte(HandleRecord& record, u32 path, i32 axis)
+u8 read_axis_safety_byte(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering)
 {
     u8 byte = 0;
-    AxisField<u8>{{.symbol = 268, .row = 1}}(record, path, axis, byte);
+    NumberedAxisField<u8>{{.symbol = 268, .row = 1}}(record, path, axis, numbering, byte);
     return byte;
 }
 

@@ -61,7 +61,8 @@ i32 read_axis_pair28b(HandleRecord& record, u32 path, i32 axis, AxisNumbering nu
 inline constexpr AxisField<u8> read_axis_byte211{{.symbol = 211, .row = 1}}; // how it moves
 inline constexpr AxisField<u32[3]> read_axis_triple43{{.symbol = 43, .row = 12}};
 inline constexpr AxisField<u16> read_allowable_cond{{.symbol = 224, .row = 8}};
-u8 read_axis_safety_byte(HandleRecord& record, u32 path, i32 axis); // 0 also when it cannot be read
+// 0 also when it cannot be read.
+u8 read_axis_safety_byte(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering);
 inline constexpr AxisField<i32[2]> read_axis_safety141{{.symbol = 141, .row = 8}};
 inline constexpr AxisField<i32[2]> read_axis_safety143{{.symbol = 143, .row = 8}};
 inline constexpr AxisField<i32[2]> read_axis_safety144{{.symbol = 144, .row = 8}};

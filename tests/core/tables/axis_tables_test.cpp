@@ -52,8 +52,8 @@ TEST(AxisTables, TheSafetyByteIsZeroWithoutAnAxis)
 {
     Machine machine;
     machine.controller.set<u8>(268, 0, 1, 2, 3, 4, 5);
-    EXPECT_EQ(read_axis_safety_byte(machine.record(), 1, 1), 5);
-    EXPECT_EQ(read_axis_safety_byte(machine.record(), 1, 2), 0);
+    EXPECT_EQ(read_axis_safety_byte(machine.record(), 1, 1, STANDARD), 5);
+    EXPECT_EQ(read_axis_safety_byte(machine.record(), 1, 2, STANDARD), 0);
 }
 
 TEST(AxisTables, Pressures)
