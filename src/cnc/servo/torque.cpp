@@ -70,16 +70,15 @@ i16 show_load_torques(HandleRecord& record, i16 type, i16 axis, i16 length, Torq
 i16 write_torque_limits(HandleRecord& record, i16 length, const TorqueDataRecord* limits)
 {
     u32 values;
-    AxisRange axes;
+    WrittenAxes axes;
     if (i16 wrong = count_shown_values(record, limits->axis, values)) return wrong;
     if (!has_room_for(length, values)) return RC_LENGTH;
-    if (i16 wrong =
-            find_written_axes(limits->axis, AllAxes::with_values, path_axes_count(record), values, axes))
-        return wrong;
-    for (u32 i = 0; i < axes.count; ++i) {
-        const u32 limit = static_cast<u16>(limits->data[i]);
-        if (i16 failed = ask(record, {.command = 0x000D, .arg1 = axes.first + i, .data = limit}))
-            return failed;
+    if (i16 wrong = find_callers_axes(record, limits->axis, AllAxes::with_values, values, axes)) return wrong;
+    if (i16 wrong = axes.check_standard_places()) return wrong;
+    const i16* next = limits->data;
+    for (const i32 axis : axes.standard_places()) {
+        const u32 limit = static_cast<u16>(*next++);
+        if (i16 failed = ask(record, {.command = 0x000D, .arg1 = axis, .data = limit})) return failed;
     }
     return RC_OK;
 }

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-#include "cnc/axes/positions.h"
+#include "cnc/axes/axis_numbering.h"
+#include "cnc/axes/presets.h"
 #include "core/handle/frame.h"
 #include "core/handle/path.h"
 #include "core/link/ask.h"
@@ -79,7 +80,15 @@ i16 cnc_rstrdstatus_impl(HandleRecord& record, u16* state)
 
 i16 cnc_setrstraxis_impl(HandleRecord& record, i16 axis)
 {
-    return ask(record, {.command = 0x2198, .kind = 1, .arg2 = axis - 1});
+    i32 place = axis - 1; // the controller checks it
+    if (axis_numbering(record) == AxisNumbering::alternative) {
+        if (axis < 1) return RC_ATTRIBUTE;
+        WrittenAxes axes;
+        if (i16 wrong = find_callers_axes(record, axis, AllAxes::of_path, 1, axes)) return wrong;
+        if (i16 wrong = axes.check_standard_places()) return wrong;
+        place = axes.standard_places()[0];
+    }
+    return ask(record, {.command = 0x2198, .kind = 1, .arg2 = place});
 }
 
 i16 cnc_clrrstraxis_impl(HandleRecord& record)
