@@ -47,7 +47,7 @@ i32 read_monitor(HandleRecord& record, i16 kind, i32 axis, ValuePair& monitor)
         if (!missing) monitor = with_decimals(monitor, 2);
         return missing;
     case SERVO_TSA:
-        missing = read_axis_u16_98(record, path, axis, numbering, half);
+        missing = read_axis_u16_98(record, path, axis, AxisNumbering::standard, half);
         break;
     default:
         missing = read_axis_torque_command(record, path, axis, half);

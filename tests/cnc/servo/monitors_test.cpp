@@ -98,6 +98,24 @@ TEST(ServoMonitors, AreShownForTheAxesThatCallersSee)
     expect_list<i32>(h, cnc_rdloopgain, {3000, -10, 100000, 0, 0});
 }
 
+TEST(ServoMonitors, KeepTheStandardOrderButForCurrents)
+{
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    controller.set<i32>(264, 0, 2, 0, 1, -1); // Z, X and Y
+    controller.set<u32>(265, 0, 3);
+    for (const u32 table : {27, 29}) controller.set<i32>(table, 0, 1, 2, 3);
+    for (u32 axis = 0; axis < 3; ++axis) {
+        controller.set<i32>(28, 16 * axis, axis + 1, 0);
+        controller.set<u16>(98, 8 * axis, axis + 1, axis + 1);
+    }
+    const u16 h = machine.handle();
+    machine.record().options[LIBOPT_ALT_AXIS_MODE] = 1;
+    expect_list<i16>(h, cnc_rdcurrent, {3, 1, 2}); // as cnc_rdaxisdata shows them
+    for (const auto read : {cnc_rdloopgain, cnc_rdsrvspeed}) expect_list<i32>(h, read, {1, 2, 3});
+    for (const auto read : {cnc_rdsrvtsa, cnc_rdsrvtcmd}) expect_list<i16>(h, read, {1, 2, 3});
+}
+
 TEST(SpindleMonitors, AreShownForEachSpindle)
 {
     Machine machine;
