@@ -66,6 +66,23 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
  * gives up after LIBOPT_REQUEST_TIMEOUT seconds (RC_TIMEOUT), or after some 10 when that is 0 (RC_BUSY). It
  * may need 2 seconds more to withdraw its request. */
 
+/* Controllers may number the axes of a path in a second way. With LIBOPT_ALT_AXIS_MODE an axis is the one
+ * whose name cnc_rdaxisname shows at its place, in what calls take, tell and do. Some actions can't reach an
+ * axis that belongs to another path in the standard numbering: RC_ATTRIBUTE.
+ *
+ * These keep to the standard numbering in all that they take and tell; cnc_rdabsaxis and cnc_rdrelaxis lead
+ * from one to the other:
+ *
+ *   cnc_rdaxisdata with class 7, cnc_rdaxisdata64
+ *   cnc_rdparam64, cnc_wrparam64, and the sets of cnc_mcs_rdparam and cnc_s5s_rdparam
+ *   fixture offsets, dynamic offsets and the input limits of offsets
+ *   cnc_rdloopgain, cnc_rdsrvspeed, cnc_rdsrvtsa, cnc_rdsrvtcmd, cnc_rdsvmonitor, cnc_loadtorq
+ *   cnc_rdpressure, cnc_rdsuofs_vect, cnc_rdnutatortofs_vect, cnc_rdlenofs, cnc_rdmirimage, cnc_rdscaling
+ *   cnc_allowcnd, cnc_rdptaxitablestatus, cnc_get_safetysts2, cnc_rdpalaxis, cnc_rstrt_setsuppress
+ *   cnc_rdalmmsg2, cnc_rdalmmsg3 and the histories of alarms, which name the axis
+ *   cnc_modal, cnc_rdcommand and their likes: the axes of a block
+ *   waves and samplings */
+
 /* The options with a name. The others are numbers of their own: 0 to 69, 128, 256, 512, 1024, 2048, 4096. */
 enum {
     LIBOPT_AXIS_LIMIT_8 = 0,      /* report at most 8 axes and 4 spindles */
@@ -73,7 +90,7 @@ enum {
     LIBOPT_PARAM_ALT_FIELD = 20,  /* parameters that have two sets of values: the second one */
     LIBOPT_PATHCOUNT_HIDDEN = 23, /* cnc_getpath leaves hidden paths out */
     LIBOPT_PROG_CHECK_CMNT = 28,
-    LIBOPT_ALT_AXIS_MODE = 29, /* the controller's alternative axis numbering */
+    LIBOPT_ALT_AXIS_MODE = 29, /* the controller's alternative numbering of axes: see above */
     LIBOPT_HIDE_PATHS = 30,    /* hidden paths do not exist */
     LIBOPT_REQUEST_NOFLAG10 = 32,
     LIBOPT_PROG_LEDT_SPUP = 36,   /* edit programs by quicker requests, where the controller has them */
