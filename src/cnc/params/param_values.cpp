@@ -148,9 +148,8 @@ i16 read_of_set(u16 handle, const ParamSet& set, i16 number, i16 axis, i16 lengt
 
 u32 kalep::count_shown_elements(HandleRecord& record, bool spindles)
 {
-    const i32 axes = curpath_api_axes(record);
-    const bool all_axes = axes == record.node_work_area->system.max_axes;
-    return std::clamp(spindles && !all_axes ? curpath_api_spindles(record) : axes, 0, MAX_AXES);
+    const bool of_spindles = spindles && !shows_maximum_axes(record);
+    return std::clamp(of_spindles ? curpath_api_spindles(record) : curpath_api_axes(record), 0, MAX_AXES);
 }
 
 namespace

@@ -123,6 +123,11 @@ i32 curpath_spindles(HandleRecord& record)
     return path_spindle_count(record);
 }
 
+bool shows_maximum_axes(const HandleRecord& record)
+{
+    return !record.options[LIBOPT_AXIS_LIMIT_8] && reports_maximum(record, 14);
+}
+
 i32 curpath_api_axes(HandleRecord& record)
 {
     if (record.options[LIBOPT_AXIS_LIMIT_8]) return std::min<i32>(nwa_path_row(record).axes, 8);

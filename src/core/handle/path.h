@@ -78,6 +78,7 @@ i32 curpath_api_axes(HandleRecord& record);
 i32 curpath_api_servos(HandleRecord& record);
 i32 curpath_api_spindles(HandleRecord& record);
 i32 curpath_api_axis_limit(HandleRecord& record);
+bool shows_maximum_axes(const HandleRecord& record); // by its series, not because the path has all of them
 
 // ---- DNC ---------------------------------------------------------------------------------------------
 

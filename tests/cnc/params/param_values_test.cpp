@@ -297,6 +297,23 @@ TEST(ParamValues, APathCanHave32Spindles)
     EXPECT_EQ(get_values(&record.values, 4, 32), expected);
 }
 
+// Then callers see as many axes as on series that always report all, but spindles keep their own number.
+TEST(ParamValues, APathCanHaveAllAxes)
+{
+    Machine machine({.axes = std::string(30, 'X')}); // the other path has the last two
+    machine.controller.set<u32>(40, 8, 32, 32);
+    for (u32 i = 0; i < 32; ++i) machine.controller.set<u32>(41, 4 * i, i);
+    machine.controller.set_parameters({{4020, WORD | PER_SPINDLE, {7}}});
+    const i16 length = offsetof(ParamDataRecord, values) + 2;
+    ParamDataRecord record;
+    EXPECT_EQ(cnc_rdparam(machine.handle(), 4020, ALL, length, &record), RC_OK);
+    EXPECT_EQ(record.values.words[0], 7);
+    record.values.words[0] = 8;
+    EXPECT_EQ(cnc_wrparam(machine.handle(), length, &record), RC_OK);
+    EXPECT_EQ(cnc_rdparam(machine.handle(), 4020, ALL, length, &record), RC_OK);
+    EXPECT_EQ(record.values.words[0], 8);
+}
+
 TEST(ParamValues, CallersThatKnow8AxesGetTheDigitsOfRealValues)
 {
     Machine machine;
