@@ -158,7 +158,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrrelpos(uint16_t handle, int16_t length, co
 KALEP_EXPORT int16_t KALEP_CALL cnc_prstwkcd(uint16_t handle, int16_t length, const AxisPresetRecord* preset);
 
 /* The same with doubles, on controllers that have them. A negative `dec` means the decimal places of the
- * axis; `dgt` means nothing. */
+ * axis; `dgt` means nothing. More than 82 axes go one part after the other: when one is refused, those before
+ * it have their new positions. */
 typedef ExDigitMachineRecord AxisPreset64Record;
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrelpos64(uint16_t handle, int16_t length,
                                                const AxisPreset64Record* preset);

@@ -9,6 +9,7 @@
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
 #include "core/link/ask.h"
+#include "core/link/queues.h"
 #include "core/node_work_area.h"
 #include "core/tables/consistent.h"
 #include "core/tables/node_tables.h"
@@ -112,14 +113,15 @@ i16 write_axes(HandleRecord& record, Command command, DataType type, i16 axis, s
     Entry entries[MAX_AXES];
     for (u32 i = 0; i < places.size(); ++i)
         entries[places[i]] = {values[i].value, axes.decimals.of(i, values[i])};
-    return for_neighbours(places, [&](i32 first, i32 last) -> i16 {
+    const auto send = [&](i32 first, i32 last) -> i16 {
         return ask(record, {.command = command,
                             .kind = 1,
                             .arg1 = first,
                             .arg2 = last,
                             .data = std::span(entries + first, last + 1 - first),
                             .type = type});
-    });
+    };
+    return for_neighbours(places, send, QUEUE_DATA_BYTES / sizeof(Entry));
 }
 
 i16 write_axis_preset(HandleRecord& record, Command command, i16 axis, std::span<const ValuePair> values,

@@ -60,16 +60,17 @@ struct WrittenAxes {
 };
 i16 find_callers_axes(HandleRecord& record, i16 axis, AllAxes all, std::size_t values, WrittenAxes& axes);
 
-// A request names neighbouring axes: calls send(first, last) for each row of them.
+// A request names neighbouring axes, and may have room for `most` values: calls send(first, last) for each
+// row of them.
 template <typename Send>
-i16 for_neighbours(std::span<const i32> axes, Send send)
+i16 for_neighbours(std::span<const i32> axes, Send send, i32 most = MAX_AXES)
 {
     bool wanted[MAX_AXES + 1] = {};
     for (const i32 axis : axes) wanted[axis] = true;
     for (i32 first = 0, last; first < i32{MAX_AXES}; first = last + 1) {
         last = first;
         if (!wanted[first]) continue;
-        while (wanted[last + 1]) ++last;
+        while (wanted[last + 1] && last + 1 - first < most) ++last;
         if (i16 failed = send(first, last)) return failed;
     }
     return RC_OK;

@@ -89,6 +89,33 @@ TEST(Presets, TakeDoublesWhereTheControllerHasThem)
                    "201A(0, 2, type 9) 1000000000000 2 0 0 0 -0.5 3 0 0 0 3 3 0 0 0");
 }
 
+// A request has room for 82 doubles.
+TEST(Presets, OfManyAxesTakeSeveralRequests)
+{
+    Machine machine({.axes = std::string(32, 'X')});
+    simulator::Controller& controller = machine.controller;
+    controller.set<u32>(0, 4, 96); // that the controller could have
+    controller.set<u32>(40, 8, 90);
+    for (i32 i = 0; i < 96; ++i) controller.set<i32>(41, 4 * i, i < 90 ? i : -1);
+    for (const u16 command : {0x2001, 0x201A}) controller.answer(command, {});
+    AxisPreset64Record preset{.axis = -1};
+    for (i32 i = 0; i < 90; ++i) preset.data[i] = {1000.0 + i, 3, 0};
+    const u16 h = machine.handle();
+    machine.record().node_work_area->config.function64_gate = 1;
+    for (const auto write : {cnc_wrrelpos64, cnc_prstwkcd64}) {
+        controller.posted.clear();
+        EXPECT_EQ(write(h, 8 + 16 * 90, &preset), RC_OK);
+        i32 sent = 0;
+        for (const simulator::Posted& posted : controller.posted) {
+            EXPECT_EQ(posted.entry.arg1, static_cast<u32>(sent));
+            for (std::size_t i = 0; i < posted.data<f64>().size(); i += 3) // with decimals and zeros
+                EXPECT_EQ(posted.data<f64>()[i], 1000 + sent++);
+            EXPECT_EQ(posted.entry.arg2, static_cast<u32>(sent - 1));
+        }
+        EXPECT_EQ(sent, 90);
+    }
+}
+
 TEST(Presets, CheckTheirArguments)
 {
     Machine machine;
