@@ -425,8 +425,9 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdspdlspeed(u16 handle, i16 spindle, i16 type, i
     if (!speeds) return RC_DATA;
     if (spindle != ALL && spindle < 1) return RC_NUMBER;
     if (type < 1 || type > 3) return RC_ATTRIBUTE;
-    AxisDataRecord read[24];
-    i16 count = std::size(read);
+    constexpr i16 MOST_OF_ALL = 24; // callers have no room for more
+    AxisDataRecord read[MAX_SPINDLES];
+    i16 count = spindle == ALL ? MOST_OF_ALL : std::size(read);
     if (i16 failed = cnc_rdaxisdata(handle, SPINDLES, &SPEED_TYPE, 1, &count, read)) return failed;
     if (spindle > count) return RC_NUMBER;
     const i16 first = spindle == ALL ? 0 : spindle - 1, end = spindle == ALL ? count : spindle;

@@ -453,3 +453,20 @@ TEST(SpindleSpeeds, OfOneSpindleOrAll)
     }
     EXPECT_EQ(cnc_rdspdlspeed(h, 1, 1, nullptr), RC_DATA);
 }
+
+TEST(SpindleSpeeds, OfLargeControllers)
+{
+    Machine machine;
+    machine.controller.set<u32>(166, 20, 32); // that the controller could have
+    machine.controller.set<u32>(40, 16, 32);
+    for (i32 i = 0; i < 32; ++i) {
+        machine.controller.set<i32>(42, 4 * i, i);
+        machine.controller.set<i32>(50, 8 * i, 0, 1 + i);
+    }
+    i32 read[32] = {};
+    EXPECT_EQ(cnc_rdspdlspeed(machine.handle(), 32, 1, read), RC_OK);
+    EXPECT_EQ(read[0], 32);
+    EXPECT_EQ(cnc_rdspdlspeed(machine.handle(), -1, 1, read), RC_OK); // callers have room for 24
+    EXPECT_EQ(read[23], 24);
+    EXPECT_EQ(read[24], 0);
+}
