@@ -1,5 +1,5 @@
-// What callers are told of axes, and what they do to them, in the alternative numbering: the path's X, Y and Z
-// are its axes 2, 3 and 1. Every value tells by itself to which axis it belongs.
+// What callers are told of axes, and what they do to them, in the alternative numbering: the path's X, Y and
+// Z are its axes 2, 3 and 1. Every value tells by itself to which axis it belongs.
 #include <string>
 
 #include <kalep/kalep.h>
@@ -74,10 +74,11 @@ private:
     void fill(u32 axis)
     {
         const i32 value = value_of(axis);
-        for (const u32 table : {4,  5,  6,  7,  10,  11,  12,  13,  15,  16,  18, 22,
-                                39, 51, 74, 75, 125, 151, 222, 223, 267, 294, 318})
+        for (const u32 table :
+             {4, 5, 6, 7, 10, 11, 12, 13, 15, 16, 18, 22, 39, 51, 74, 75, 125, 151, 222, 223, 267, 294, 318})
             controller.set<i32>(table, 8 * axis, value, 3);
-        for (const u32 table : {286, 287, 288, 289, 320, 321}) controller.set<f64>(table, 16 * axis + 8, value);
+        for (const u32 table : {286, 287, 288, 289, 320, 321})
+            controller.set<f64>(table, 16 * axis + 8, value);
         controller.set<u8>(211, axis, static_cast<u8>(axis));
 
         // Positions of background editing: halved on the axis that parameter 1006 names, doubled on others.
@@ -338,7 +339,8 @@ TEST(AlternativeNumbering, MayShowAnAxisOfAnotherPath)
 
     Axis5Value tips[3];
     EXPECT_EQ(cnc_rd5dtooltip(h, &count, tips), RC_OK);
-    for (const auto& [tip, axis] : {std::pair{0, 0xFFFF}, {1, 1}, {2, 0xFFFF}}) EXPECT_EQ(tips[tip].axis, axis);
+    for (const auto& [tip, axis] : {std::pair{0, 0xFFFF}, {1, 1}, {2, 0xFFFF}})
+        EXPECT_EQ(tips[tip].axis, axis);
     machine.posted();
 
     for (const i16 axis : {-1, 0, 1, 3}) {
