@@ -177,8 +177,10 @@ i16 finish_work(HandleRecord& record)
     record.closing = Closing::waits;
     pmc_notify_handle_close(&record);
     release_node_locks(record, Drain::yes);
-    if (nodes[record.node].open_count == 1)
-        release_all_sessions(record, Drain::yes); // nobody can collect them
+    if (nodes[record.node].open_count == 1) { // nobody can collect them
+        leave_sessions(record);
+        release_left_sessions(record);
+    }
     end_transfers(record);
     end_all_companions(record);
     pay_debts(record);

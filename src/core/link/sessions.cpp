@@ -307,28 +307,56 @@ i16 file_session_end(HandleRecord& record, const Question& job, Output answer, R
 
 // ---- The end of a node -------------------------------------------------------------------------------
 
+namespace
+{
+
+template <typename Action>
+void for_each_session(HandleRecord& record, Action action)
+{
+    if (!record.node_work_area) return;
+    for (int lane = 0; lane < QUEUE_LANES; ++lane)
+        for (int kind = 0; kind < QUEUE_KINDS; ++kind)
+            if (Session& session = record.node_work_area->sessions[lane][kind]; session.owner)
+                action(session, lane, kind);
+}
+
+void release_session(HandleRecord& record, Session& session, int lane, int kind, Drain drain)
+{
+    // When another program has taken the job away, its own may be there by now.
+    const bool is_there = session.state == SESSION_STREAM || queue_is_own(record.node, lane, kind);
+    if (!is_there) {
+        session = {};
+        return;
+    }
+    if (KernelQueueEntry* entry = queue_entry(record, session.path_index, lane, kind))
+        free_entry(record, *entry, drain);
+    free_queue(record, lane, kind);
+}
+
+} // namespace
+
 void leave_sessions(HandleRecord& record)
 {
-    for (int lane = 0; lane < QUEUE_LANES; ++lane)
-        for (int kind = 0; kind < QUEUE_KINDS; ++kind) {
-            const Session& session = record.node_work_area->sessions[lane][kind];
-            if (session.owner == &record && session.state != SESSION_STREAM)
-                leave_queue(record.node, lane, kind,
-                            session.state == SESSION_FILES ? Left::file_session : Left::request);
-        }
+    for_each_session(record, [&](const Session& session, int lane, int kind) {
+        if (session.owner == &record && session.state != SESSION_STREAM)
+            leave_queue(record.node, lane, kind,
+                        session.state == SESSION_FILES ? Left::file_session : Left::request);
+    });
+}
+
+void release_left_sessions(HandleRecord& record)
+{
+    for_each_session(record, [&](Session& session, int lane, int kind) {
+        if (session.state != SESSION_STREAM && left_in_queue(record.node, lane, kind) != Left::no)
+            release_session(record, session, lane, kind, Drain::yes);
+    });
 }
 
 void release_all_sessions(HandleRecord& record, Drain drain)
 {
-    if (!record.node_work_area) return;
-    for (int lane = 0; lane < QUEUE_LANES; ++lane)
-        for (int kind = 0; kind < QUEUE_KINDS; ++kind) {
-            const Session& session = record.node_work_area->sessions[lane][kind];
-            if (!session.owner) continue;
-            if (KernelQueueEntry* entry = queue_entry(record, session.path_index, lane, kind))
-                free_entry(record, *entry, drain);
-            free_queue(record, lane, kind);
-        }
+    for_each_session(record, [&](Session& session, int lane, int kind) {
+        release_session(record, session, lane, kind, drain);
+    });
 }
 
 } // namespace kalep

@@ -74,6 +74,7 @@ i16 file_session_end(HandleRecord& record, const Question& job, Output answer, R
 // A handle closes: nobody may collect what it has started.
 void leave_sessions(HandleRecord& record);
 
+void release_left_sessions(HandleRecord& record);             // while others may open the node
 void release_all_sessions(HandleRecord& record, Drain drain); // that nobody collected
 
 } // namespace kalep

@@ -630,6 +630,50 @@ TEST(LeftJobs, AreTakenAwayByOtherPrograms)
     EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
 }
 
+// Another program has taken the job away, and has its own there.
+const test::Part absent("leave a job and close later", [](const std::string&) {
+    u16 last;
+    if (cnc_allclibhndl2(0, &last) != RC_OK || start_and_close(question(JOB)) != RC_OK) return 1;
+    while (!queue_is_marked(0, 2, 1) || left_in_queue(0, 2, 1) != Left::no)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return static_cast<int>(cnc_freelibhndl(last));
+});
+
+TEST(LeftJobs, AreNotMistakenForThoseOfOtherPrograms)
+{
+    test::Service service;
+    service.controller.answer(JOB, {});
+    service.controller.answer(OTHER_JOB, {.silent = true});
+    u16 handle;
+    ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+    HandleRecord& record = *get_handle_record(handle);
+    test::Child program(test::own_program(), {"leave a job and close later", ""});
+    ASSERT_TRUE(test::comes_true([] { return left_in_queue(0, 2, 1) != Left::no; }));
+    EXPECT_TRUE(test::comes_true([&] { return start_job(record, OTHER_JOB) == RC_OK; }));
+    EXPECT_EQ(program.wait(), 0);
+    EXPECT_EQ(entry_of(record).cancel, 0);
+    EXPECT_TRUE(queue_is_own(0, 2, 1));
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+}
+
+// A handle that is opened while the last one still waits for the end of its jobs.
+TEST(LeftJobs, EndWithoutThoseOfTheNextHandle)
+{
+    constexpr u16 FIRST_JOB = 0x0345; // lane 0
+    Machine machine;
+    machine.controller.answer(FIRST_JOB, {.silent = true});
+    machine.controller.answer(JOB, {});
+    u16 last;
+    ASSERT_EQ(cnc_allclibhndl2(0, &last), RC_OK);
+    ASSERT_EQ(start_job(*get_handle_record(last), FIRST_JOB), RC_OK);
+    machine.at_next_sleep([&] { EXPECT_EQ(start_job(machine.record()), RC_OK); });
+    EXPECT_EQ(cnc_freelibhndl(last), RC_OK);
+    machine.controller.serve();
+    i16 result;
+    EXPECT_EQ(end_job(machine.record(), result), RC_OK);
+    EXPECT_EQ(result, RC_OK);
+}
+
 // ---- File sessions that end --------------------------------------------------------------------------
 
 TEST(FileSessions, TellThatTheKernelRefusedThem)
