@@ -1,7 +1,5 @@
 #include "cnc/programs/files/sram_files.h"
 
-#include <cstring>
-
 #include <kalep/files.h>
 
 #include "core/handle/frame.h"
@@ -58,7 +56,7 @@ i16 cnc_rdfile_sram_impl(HandleRecord& record, u32 file, u32 offset, i32 length,
 {
     std::byte* part;
     if (i16 wrong = find_part(record, file, offset, length, part)) return wrong;
-    std::memcpy(buffer, part, length);
+    copy_shared(part, static_cast<std::byte*>(buffer), length);
     return RC_OK;
 }
 
@@ -66,7 +64,7 @@ i16 cnc_wrfile_sram_impl(HandleRecord& record, u32 file, u32 offset, i32 length,
 {
     std::byte* part;
     if (i16 wrong = find_part(record, file, offset, length, part)) return wrong;
-    std::memcpy(part, data, length);
+    copy_shared(static_cast<const std::byte*>(data), part, length);
     return RC_OK;
 }
 

@@ -1,9 +1,13 @@
 #include "cnc/programs/files/sram_files.h"
 
+#include <array>
+#include <cstring>
+
 #include <kalep/files.h>
 #include <kalep/memory.h>
 
 #include "cnc/programs/transfer/moves.h"
+#include "support/system.h"
 
 using namespace kalep;
 using test::Machine;
@@ -49,6 +53,25 @@ TEST(SramFiles, AreReadAndWrittenInPieces)
         EXPECT_EQ(cnc_rdfsraminfo(h, wrong, &info), RC_DATA);
         EXPECT_EQ(cnc_rdfsraminfo2(h, wrong, &place), RC_DATA);
     }
+}
+
+// The controller changes values between any two instructions of ours.
+TEST(SramFiles, GiveWholeValuesForAnyBuffer)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    const CncAddress file = cnc_address(16, 0x100);
+    machine.controller.set<u32>(129, 0, file, 1000);
+    std::array<u64, 20> values{};
+    alignas(16) u32 read[1 + 2 * values.size()];
+    const auto read_all = [&] { cnc_rdfile_sram(h, 24, 0, sizeof values, read + 1); };
+    read_all(); // the first one maps the memory
+    const auto change = [&] {
+        for (u64& value : values) value += 0x1'0000'0001;
+        std::memcpy(machine.controller.memory(file, sizeof values), values.data(), sizeof values);
+    };
+    test::between_instructions(change, read_all);
+    for (u32 i = 1; i < std::size(read); i += 2) EXPECT_EQ(read[i], read[i + 1]);
 }
 
 TEST(SramBackup, ComesInSegments)
