@@ -32,20 +32,24 @@ void free_queue(HandleRecord& record, int lane, int kind)
     unmark_queue(record.node, lane, kind);
 }
 
+// Another program may have taken away a job that was left.
+bool is_outstanding(const HandleRecord& record, const KernelRequest& request)
+{
+    const Session& session = session_of(record, request);
+    return session.owner && session.state != SESSION_STREAM && session.command == request.command &&
+           queue_is_own(record.node, request_lane(record, request), request.kind);
+}
+
 // Works on the entry of the request's shared session, with its channel held.
 template <typename Work>
 i16 with_shared_session(HandleRecord& record, KernelRequest& request, Patience& patience, Work work)
 {
     Session& session = session_of(record, request);
     const int lane = request_lane(record, request);
-    const auto exists = [&] { // another program may have taken away a job that was left
-        return session.owner && session.state != SESSION_STREAM && session.command == request.command &&
-               queue_is_own(record.node, lane, request.kind);
-    };
-    if (!exists()) return RC_NOT_AVAILABLE;
+    if (!is_outstanding(record, request)) return RC_NOT_AVAILABLE;
     const Channel channel(record, lane, request.kind, true, patience);
     if (channel.result() != RC_OK) return channel.result();
-    if (!exists()) return RC_NOT_AVAILABLE;                           // another handle was faster
+    if (!is_outstanding(record, request)) return RC_NOT_AVAILABLE;    // another handle was faster
     if (left_in_queue(record.node, lane, request.kind) != Left::no) { // it is this one's from now on
         session.owner = &record;
         mark_queue(record.node, lane, request.kind);
@@ -82,6 +86,11 @@ i16 kernel_request_async_start(HandleRecord& record, const Question& question, O
     }
     share_queue(record, request, SESSION_SHARED);
     return RC_OK;
+}
+
+bool is_outstanding(const HandleRecord& record, const Question& question)
+{
+    return is_outstanding(record, request_of(question));
 }
 
 i16 kernel_request_async_end(HandleRecord& record, const Question& question, Output answer, Reply& reply)

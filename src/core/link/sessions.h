@@ -34,6 +34,7 @@ i16 kernel_request_async_start(HandleRecord& record, const Question& question, O
 // RC_OK with the request's own reply, whose data are copied also when it was refused; RC_NOT_AVAILABLE when
 // nothing is outstanding, RC_BUSY while it runs.
 i16 kernel_request_async_end(HandleRecord& record, const Question& question, Output answer, Reply& reply);
+bool is_outstanding(const HandleRecord& record, const Question& question); // nobody has collected it
 
 // ---- Streams -----------------------------------------------------------------------------------------
 // The command and the kind of a question name its stream. RC_NOT_AVAILABLE for a handle that did not start

@@ -67,12 +67,12 @@ i16 hold_other_paths(HandleRecord& record)
     return failure;
 }
 
-// Held while a read that was started ends.
+// Held while a read that was started ends. Others may look at it, but nobody keeps its queue for long.
 struct QueueOfRead {
     Channel channel;
 
     QueueOfRead(HandleRecord& record, const Question& read)
-        : channel(record, request_lane(record, request_of(read)), read.kind, false)
+        : channel(record, request_lane(record, request_of(read)), read.kind, is_outstanding(record, read))
     {
     }
 };

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "core/handle/path.h"
+#include "support/channels.h"
 #include "support/mortal_machine.h"
 
 using namespace kalep;
@@ -234,6 +235,21 @@ TEST_F(Devices, HoldTheOtherPathsOnceTheyCanBeTold)
     free();
     machine.expect(cnc_end_async_pdf_read(h, &status), release, RC_NOT_AVAILABLE);
     machine.expect(cnc_end_async_pdf_read(h, &status), "", RC_NOT_AVAILABLE);
+}
+
+// Their end keeps the queue until the other paths are released: the next read may begin at once.
+TEST_F(Devices, EndAlsoWhileAnotherHandleLooksAtThem)
+{
+    answer({0x21AA, 0x305C});
+    EXPECT_EQ(cnc_start_async_pdf_read(h, "A", "B"), RC_OK);
+    controller.serve();
+    test::Holder other(0, 3);
+    std::thread later([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        other.release();
+    });
+    EXPECT_EQ(cnc_end_async_pdf_read(h, &status), RC_OK);
+    later.join();
 }
 
 TEST_F(Devices, HoldNoPathWhoseReleaseTookTooLong)
