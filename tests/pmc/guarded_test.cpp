@@ -2,6 +2,7 @@
 
 #include <kalep/pmc.h>
 
+#include "support/channels.h"
 #include "support/pmc_machine.h"
 
 using namespace kalep;
@@ -54,6 +55,19 @@ TEST_F(PmcGuards, LookAtAnObjectOnlyForWhatItIsFor)
     pmc.object_status(0, SYMBOLS) = 1; // is being changed
     EXPECT_EQ(send(reading(PMC_MESSAGES, object)), RC_PMC_CODE_19);
     pmc.object_status(0, SYMBOLS) = 0;
+    EXPECT_EQ(send(reading(PMC_SYMBOLS, object)), RC_OK);
+}
+
+TEST_F(PmcGuards, LetNothingThroughWhileOthersKeepTheLocks)
+{
+    const u32 object = request(READ_UNCHANGED);
+    pmc.answer(0x2F, simulator::answer_of<u32>({5}));
+    HandleRecord& record = machine.record();
+    record.options[LIBOPT_REQUEST_TIMING] = record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    for (const char* lock : {"ZavorPmcLibGeneralMutex_0_0", "ZavorPmcLibWindowMutex_0_0"}) {
+        const test::Holder others{std::string(lock)};
+        machine.expect(send(reading(PMC_SYMBOLS, object)), "", RC_BUSY);
+    }
     EXPECT_EQ(send(reading(PMC_SYMBOLS, object)), RC_OK);
 }
 

@@ -1,8 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include <kalep/kalep.h>
 
+#include "core/link/sessions.h"
 #include "remote/client.h"
+#include "remote/session.h"
 #include "support/mortal_machine.h"
 
 using namespace kalep;
@@ -169,4 +173,28 @@ TEST(RemoteSession, SurvivesAnAbortedCall)
     EXPECT_EQ(client.error, RC_SYSTEM);
     EXPECT_EQ(client.ask({.command = 288}).result, RC_OK);
     EXPECT_EQ(client.close(), 0);
+}
+
+// A client that vanishes in the middle keeps nobody waiting.
+TEST(RemoteSession, ClosesWithoutKeepingOthersFromTheLibrary)
+{
+    Machine machine;
+    Client client;
+    ASSERT_GT(client.open(), 0);
+    HandleRecord& record = static_cast<EthWorkArea*>(client.area())->session.record;
+    machine.controller.on(0x2010, [](KernelQueueEntry& entry) {
+        entry.stream_state = 1;
+        return std::nullopt;
+    });
+    ASSERT_EQ(stream_session_start(record, {.command = 0x2010, .kind = 1}), RC_OK);
+    machine.controller.hangs = true;
+    bool waited = false;
+    machine.at_next_sleep([&] {
+        std::thread([&] {
+            const LibraryLock nobody_waits_with_it;
+            waited = true;
+        }).join();
+    });
+    EXPECT_EQ(client.close(), 0);
+    EXPECT_TRUE(waited);
 }

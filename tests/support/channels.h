@@ -36,15 +36,16 @@ inline std::string taken_channels(u16 node = 0)
     return taken;
 }
 
-// Another program that holds a channel: unless it is named, that of writes.
+// Another program that holds a lock: that of the channel of writes, unless it is named.
 class Holder
 {
 public:
-    explicit Holder(int lane = 2, int kind = 1)
+    explicit Holder(int lane = 2, int kind = 1) : Holder(channel_name(lane, kind)) {}
+    explicit Holder(const std::string& name)
     {
         std::atomic<bool> holds = false;
-        thread_ = std::thread([&, lane, kind] {
-            const auto mutex = platform::NamedMutex::create(channel_name(lane, kind));
+        thread_ = std::thread([&, name] {
+            const auto mutex = platform::NamedMutex::create(name);
             EXPECT_EQ(mutex.lock(0), platform::Lock::obtained);
             holds = true;
             while (!released_) std::this_thread::yield();

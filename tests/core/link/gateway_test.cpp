@@ -395,6 +395,9 @@ TEST(Channels, OfAStreamThatAnotherThreadEndsAreReleasedByTheirOwnThread)
         EXPECT_EQ(stream_session_end(session, stream, Ending::cancel), RC_OK);
     }).join();
     EXPECT_EQ(taken_channels(), "2/1 ");
+    std::thread([&] {
+        EXPECT_EQ(ask(session, {.command = WRITE, .kind = 1}), RC_BUSY) << "that thread may never call again";
+    }).join();
     u16 path, paths;
     EXPECT_EQ(cnc_getpath(machine.handle(), &path, &paths), RC_OK);
     EXPECT_EQ(taken_channels(), "");
