@@ -19,7 +19,8 @@
 
 /* Opens a handle for a node, 0 to 127. The variable is written only on RC_OK. RC_NO_SHARED_MEMORY: no
  * simulator runs for the node; RC_SIMULATOR_GONE says so, too, while other handles remain from the last one.
- * RC_BAD_HANDLE: the process has 1024 handles already.
+ * RC_BAD_HANDLE: the process has 1024 handles already. RC_BUSY: for some seconds, others have kept what is
+ * needed to ask the controller; try again.
  *
  * The first handle of a node learns what the controller has. What it is too busy to tell counts as missing,
  * mostly RC_NO_OPTION, for all handles of the process until another one is opened and learns it. */
@@ -28,7 +29,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl2(int32_t node, uint16_t* handle)
 /* The same for node 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl(uint16_t* handle);
 
-/* Frees the handle, whatever state its node is in. */
+/* Frees the handle, whatever state its node is in. What the handle began is ended, for which it waits some
+ * seconds at most. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_freelibhndl(uint16_t handle);
 
 /* ---- Path --------------------------------------------------------------------------------------------- */
@@ -64,7 +66,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
 
 /* A call waits for the controller's answer as long as the simulator lives. With LIBOPT_REQUEST_TIMING 1 it
  * gives up after LIBOPT_REQUEST_TIMEOUT seconds (RC_TIMEOUT), or after some 10 when that is 0 (RC_BUSY). It
- * may need 2 seconds more to withdraw its request. */
+ * may need 2 seconds more to withdraw its request. Waiting for other programs counts, too; when they are in
+ * the way to the end, nothing was sent: RC_BUSY. */
 
 /* Controllers may number the axes of a path in a second way. With LIBOPT_ALT_AXIS_MODE an axis is the one
  * whose name cnc_rdaxisname shows at its place, in what calls take, tell and do. Some actions can't reach an

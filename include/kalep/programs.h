@@ -70,8 +70,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_download3m(uint16_t handle, uint32_t* count,
 
 /* Ends the download with a closing "%", and tells whether the controller has taken the data. After RC_BUSY
  * and RC_TIMEOUT it can be called again: RC_OK once a busy controller has seen all that belongs to the end,
- * RC_NOT_AVAILABLE when the download has failed. An open
- * upload is ended as by cnc_upend3. */
+ * RC_NOT_AVAILABLE when the download has failed. An open upload is ended as by cnc_upend3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend3(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend4(uint16_t handle);
 

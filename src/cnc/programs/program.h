@@ -80,12 +80,6 @@ auto until_free(HandleRecord& record, Ask ask_once)
     return in_vain ? decltype(reply){in_vain} : reply;
 }
 
-// The result of a request that the controller may not have seen, or not have finished.
-constexpr bool is_unseen(i16 result)
-{
-    return result == RC_BUSY || result == RC_TIMEOUT;
-}
-
 // For what the caller can't begin or end again: other requests may keep the controller from seeing it at
 // first.
 template <typename Send>

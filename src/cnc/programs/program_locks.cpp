@@ -61,7 +61,7 @@ i16 read_locked(HandleRecord& record, u8 flags, u32* count, LockedProgram* progr
         const i16 result =
             ask(record, {.command = 0x211D, .kind = 1, .arg1 = *count, .type = DATA_BYTES_4, .flags = flags},
                 path);
-        if (result == RC_BUSY || result == RC_TIMEOUT || result == RC_SIMULATOR_GONE) return result;
+        if (is_unseen(result)) return result;
         if (result != RC_OK) break; // there are no more
         path[sizeof path - 1] = '\0';
     }

@@ -46,8 +46,8 @@ void end_requests(HandleRecord& record, int lane, int kind, Drain drain)
         if (KernelQueueEntry* entry = queue_entry(record, path, lane, kind);
             entry && works_on_request(*entry))
             free_entry(record, *entry, drain);
-    record.node_work_area
-        ->sessions[lane][kind] = {}; // last: until then it refuses the thread's other requests
+    // Last: until then it refuses the thread's other requests.
+    record.node_work_area->sessions[lane][kind] = {};
 }
 
 std::atomic<bool> channels_left;

@@ -83,11 +83,6 @@ void strike(const Debt& paid)
     });
 }
 
-bool is_unseen(i16 result)
-{
-    return result == RC_BUSY || result == RC_TIMEOUT || result == RC_SIMULATOR_GONE;
-}
-
 void pay(HandleRecord& record, const Debt& debt)
 {
     const PathVisit visit(record, debt.path_index);

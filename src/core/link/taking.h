@@ -1,8 +1,8 @@
 // Requests that take something from others. The controller may carry one out after its call has given up, and
 // then it has to be given back:
 //
-//     const auto [held, late] = take(record, [&] { return hold_path(record, path); });
-//     if (late) owe(record, release_of(path));
+//     const auto [result, late] = take(record, [&] { return ask(record, lock); });
+//     if (late) owe(record, unlock);
 #pragma once
 
 #include "core/handle_record.h"
@@ -10,6 +10,12 @@
 
 namespace kalep
 {
+
+// The result of a request that the controller may not have seen, or not have finished.
+constexpr bool is_unseen(i16 result)
+{
+    return result == RC_BUSY || result == RC_TIMEOUT || result == RC_SIMULATOR_GONE;
+}
 
 struct Taking {
     i16 result;

@@ -200,7 +200,7 @@ i16 refuse_main_program(HandleRecord& record, const std::string& path)
 {
     char main[256];
     const i16 result = until_seen(record, [&] { return cnc_pdf_rdmain_impl(record, main); });
-    if (result == RC_BUSY || result == RC_TIMEOUT || result == RC_SIMULATOR_GONE) return result;
+    if (is_unseen(result)) return result;
     if (result != RC_OK) return RC_OK; // there is none
     const std::string_view text(main);
     const std::size_t end = text.rfind('/') + 1;
