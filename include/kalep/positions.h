@@ -179,7 +179,8 @@ typedef struct {
 /* Every sample from the start on, one after the other. `count` is the room, then the records written: one for
  * each axis of the controller, by its number there. Only the handle that started the sampling reads and stops
  * it, on the same path. Meanwhile functions that need the same queue of the controller, as cnc_rdtimer does,
- * answer RC_BUSY. A read waits for its sample; RC_END_OF_DATA when the controller has ended the sampling. */
+ * answer RC_BUSY; in other threads and programs they wait for it, as long as their handles want. A read waits
+ * for its sample; RC_END_OF_DATA when the controller has ended the sampling. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos(uint16_t handle, uint16_t* count, GrpPosRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stop_grppos(uint16_t handle);
