@@ -116,16 +116,21 @@ void unlock_channel(HandleRecord& record, int lane, int kind)
 void give_back_channel(HandleRecord& record, int lane, int kind)
 {
     NodeLock& channel = channel_lock(record, lane, kind);
-    if (channel.thread == platform::thread_id())
+    HandleRecord* left = &record;
+    if (channel.thread == platform::thread_id()) {
+        channel.kept = false;
         channel.release();
-    else if (channel.owner.exchange(nullptr))
+    } else if (channel.owner.compare_exchange_strong(left, nullptr)) {
         channels_left = true;
+    }
 }
 
 void Channel::keep()
 {
     kept_ = true;
-    channel_lock(record_, lane_, kind_).owner = &record_; // another one of the thread may have left it taken
+    NodeLock& channel = channel_lock(record_, lane_, kind_);
+    if (std::exchange(channel.kept, true)) channel.release(); // another thread ended that stream
+    channel.owner = &record_;
 }
 
 void release_channels(HandleRecord& record, Drain drain)

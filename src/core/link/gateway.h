@@ -89,7 +89,7 @@ void release_channels(HandleRecord& record, Drain drain);
 
 // Only the thread that took a channel can release it. What another one has to give back, or a lost node, is
 // left with it until its next call begins.
-void give_back_channel(HandleRecord& record, int lane, int kind); // that a stream kept, whoever's it was
+void give_back_channel(HandleRecord& record, int lane, int kind); // that a stream of the record kept
 void leave_channels(u16 node);
 void give_back_left_channels();              // of the calling thread; costs nothing when there are none
 void abandon_channels_of_thread(u32 thread); // which ends: whoever takes them next finds them abandoned

@@ -89,6 +89,7 @@ i16 NodeLock::take(HandleRecord& record, Patience& patience)
     abandoned = lock == platform::Lock::abandoned;
     if (abandoned || thread != platform::thread_id()) {
         depth = 0;
+        kept = false;
         owner = &record;
         thread = platform::thread_id();
     }
@@ -100,6 +101,7 @@ void NodeLock::release()
 {
     if (thread != platform::thread_id()) return;
     if (--depth == 0) {
+        kept = false;
         thread = 0;
         owner = nullptr;
     }

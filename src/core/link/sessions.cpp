@@ -1,5 +1,7 @@
 #include "core/link/sessions.h"
 
+#include <utility>
+
 #include "core/handle_record.h"
 #include "core/link/gateway.h"
 #include "core/link/queue_marks.h"
@@ -253,12 +255,11 @@ void drop_stream(HandleRecord& record, const Question& stream)
     const KernelRequest request = request_of(stream);
     const int lane = request_lane(record, request);
     Session& session = session_of(record, request);
-    if (session.state != SESSION_STREAM) return;
-    if (session.owner)
-        if (KernelQueueEntry* entry = queue_entry(record, session.path_index, lane, request.kind))
-            free_entry(record, *entry, Drain::yes);
-    session = {};
-    give_back_channel(record, lane, request.kind);
+    if (!session.owner || session.state != SESSION_STREAM) return;
+    if (KernelQueueEntry* entry = queue_entry(record, session.path_index, lane, request.kind))
+        free_entry(record, *entry, Drain::yes);
+    HandleRecord& owner = *std::exchange(session, {}).owner;
+    give_back_channel(owner, lane, request.kind);
 }
 
 // ---- File sessions -----------------------------------------------------------------------------------

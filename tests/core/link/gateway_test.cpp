@@ -403,6 +403,26 @@ TEST(Channels, OfAStreamThatAnotherThreadEndsAreReleasedByTheirOwnThread)
     EXPECT_EQ(taken_channels(), "");
 }
 
+// The thread is in a call meanwhile, which then opens a stream of its own on the same queue.
+TEST(Channels, ThatWereLeftAreReleasedWithTheNextStream)
+{
+    Machine machine;
+    HandleRecord& session = machine.record();
+    HandleRecord& next = *get_handle_record(machine.open());
+    machine.controller.on(WRITE, [](KernelQueueEntry& entry) {
+        entry.stream_state = 1;
+        return std::nullopt;
+    });
+    const Question stream{.command = WRITE, .kind = 1};
+    ASSERT_EQ(stream_session_start(session, stream), RC_OK);
+    std::thread([&] { EXPECT_EQ(stream_session_end(session, stream, Ending::cancel), RC_OK); }).join();
+    ASSERT_EQ(stream_session_start(next, stream), RC_OK);
+    give_back_left_channels();
+    EXPECT_EQ(taken_channels(), "2/1 ");
+    EXPECT_EQ(stream_session_end(next, stream, Ending::cancel), RC_OK);
+    EXPECT_EQ(taken_channels(), "");
+}
+
 // Programs that are killed while they wait for an answer, and before they collect one.
 const test::Part waiter("ask and wait", [](const std::string& collects) {
     u16 handle;
