@@ -50,6 +50,16 @@ void end_requests(HandleRecord& record, int lane, int kind, Drain drain)
     record.node_work_area->sessions[lane][kind] = {};
 }
 
+// Whether the calling thread has a stream open.
+bool keeps_channel(u16 node)
+{
+    const u32 thread = platform::thread_id();
+    return std::ranges::any_of(*node_channels(node), [=](const auto& lane) {
+        return std::ranges::any_of(
+            lane, [=](const NodeLock& channel) { return channel.kept && channel.thread == thread; });
+    });
+}
+
 std::atomic<bool> channels_left;
 
 template <typename Action>
@@ -92,8 +102,10 @@ i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait, Patience& 
     if (kind < 0 || kind >= CHANNEL_KINDS) return RC_SYSTEM;
     NodeLock& channel = channel_lock(record, lane, kind);
     if (record.closing != Closing::no) wait = false; // for what others may hold for hours
-    Patience none = Patience::up_to(record, 0);
-    const i16 result = channel.take(record, wait ? patience : none);
+    // Another program may wait for the stream of this thread, and neither would ever go on.
+    constexpr u32 WITH_STREAM = 5000; // milliseconds
+    const u32 longest = !wait ? 0 : keeps_channel(record.node) ? WITH_STREAM : platform::NO_LIMIT;
+    const i16 result = channel.take(record, patience, longest);
     if (result != RC_OK) return result;
     const bool marked_by_the_dead = lane < QUEUE_LANES && clear_dead_mark(record.node, lane, kind);
     // The mutex of a program that was killed is gone when no other one had it open.
@@ -129,7 +141,7 @@ void Channel::keep()
 {
     kept_ = true;
     NodeLock& channel = channel_lock(record_, lane_, kind_);
-    if (std::exchange(channel.kept, true)) channel.release(); // another thread ended that stream
+    if (channel.kept.exchange(true)) channel.release(); // another thread ended that stream
     channel.owner = &record_;
 }
 

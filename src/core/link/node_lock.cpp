@@ -68,13 +68,13 @@ private:
 
 } // namespace
 
-i16 NodeLock::take(HandleRecord& record, Patience& patience)
+i16 NodeLock::take(HandleRecord& record, Patience& patience, u32 longest)
 {
     platform::Lock lock = mutex.lock(0);
     std::optional<Wait> wait;
     for (u32 waited = 0; lock == platform::Lock::timed_out;) {
         const u32 left = patience.left();
-        if (left == 0 || (is_left() && waited >= WAIT_FOR_LEFT)) return RC_BUSY;
+        if (left == 0 || waited >= (is_left() ? std::min(longest, WAIT_FOR_LEFT) : longest)) return RC_BUSY;
         if (owner == &record && thread != 0) return RC_BUSY; // its own stream, from another thread
         if (!simulator_lives(record.node)) return RC_SIMULATOR_GONE;
         if (!wait) wait.emplace(*this);

@@ -20,13 +20,13 @@ struct NodeLock {
     std::atomic<HandleRecord*> owner = nullptr; // the handle of this process that took it first
     std::atomic<u32> thread = 0;                // 0 also after the end of a thread that held it
     u32 depth = 0;                              // how often the thread took it
-    bool kept = false;                          // one of these times is a stream's, which goes on
+    std::atomic<bool> kept = false;             // one of these times is a stream's, which goes on
     bool abandoned = false;                     // whoever held it before ended without releasing it
     bool is_new = false;                        // no process knows who held it before
 
-    // Waits as long as the patience lasts. RC_OK; RC_BUSY when it stayed taken; RC_SIMULATOR_GONE when the
-    // simulator ended while waiting; RC_SYSTEM.
-    i16 take(HandleRecord& record, Patience& patience);
+    // Waits as long as the patience lasts, and `longest` milliseconds at most. RC_OK; RC_BUSY when it stayed
+    // taken; RC_SIMULATOR_GONE when the simulator ended while waiting; RC_SYSTEM.
+    i16 take(HandleRecord& record, Patience& patience, u32 longest = platform::NO_LIMIT);
     void release();     // nothing in a thread that doesn't hold it
     void release_all(); // however often the thread has taken it
     // All that the record holds. True when that was left to another thread.

@@ -314,6 +314,20 @@ TEST(Channels, AreNotWaitedForByTwoThreadsThatHoldThem)
     EXPECT_EQ(std::max(first, second), RC_OK); // once the other one has given up
 }
 
+// Two programs that have streams open, and ask for the queue of the other's.
+TEST(Channels, AreNotWaitedForWithoutEndByWhoHasAStreamOpen)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    machine.controller.on(READ, [](KernelQueueEntry& entry) {
+        entry.stream_state = 1;
+        return std::nullopt;
+    });
+    ASSERT_EQ(stream_session_start(record, {.command = READ}), RC_OK);
+    const Holder other_program;
+    EXPECT_EQ(send(record, WRITE), RC_BUSY);
+}
+
 TEST(Channels, HaveLockCodes)
 {
     const std::pair<u32, int> cases[] = {{0x0007, 5}, {0x8000, 5}, {0x0106, 6}, {0x8001, 6},
