@@ -209,16 +209,20 @@ TEST(CardFiles, AreNotWaitedForWithoutTheSimulator)
 namespace
 {
 
+// The controller has still to answer.
 bool is_being_read(const simulator::MemoryCard& card)
 {
-    const CardMailbox& mailbox = card.mailbox();
-    return (watched(mailbox.command) & 0x7FFF) == card_command::READ;
+    constexpr u16 TURN = 0x8000;
+    const u16 command = watched(card.mailbox().command);
+    return (command & ~TURN) == card_command::READ && ((command ^ card.mailbox().command_answer) & TURN) != 0;
 }
 
-const test::Part reader{"reads a comment", [](const std::string&) {
+const test::Part reader{"reads comments", [](const std::string&) {
                             u16 handle;
                             char comment[52];
-                            return cnc_allclibhndl2(0, &handle) + cnc_rdmcdprgcmnt(handle, "A.NC", comment);
+                            i16 result = cnc_allclibhndl2(0, &handle);
+                            while (result == RC_OK) result = cnc_rdmcdprgcmnt(handle, "A.NC", comment);
+                            return int{result};
                         }};
 
 } // namespace
@@ -229,7 +233,7 @@ TEST(CardFiles, AreListedAfterAReaderWasKilled)
     simulator::MemoryCard& card = machine.controller.card();
     card.files = {{"A.NC", "%\nO1(PART)\n"}};
     const u16 h = machine.handle();
-    test::Child program(test::own_program(), {"reads a comment", ""});
+    test::Child program(test::own_program(), {"reads comments", ""});
     ASSERT_TRUE(test::comes_true([&] {
         for (int polls = 0; polls < 1000 && !is_being_read(card); ++polls) machine.controller.serve();
         return is_being_read(card);
