@@ -285,6 +285,12 @@ void Controller::answer_unknown(const Answer& answer)
     unknown_ = answer;
 }
 
+void Controller::disturb(Handler handler)
+{
+    const std::lock_guard lock(mutex_);
+    disturbance_ = std::move(handler);
+}
+
 int Controller::count(u16 command) const
 {
     const std::lock_guard lock(mutex_);
@@ -324,6 +330,7 @@ void Controller::serve()
             queue.taken = true;
             queue.posted_at = platform::ticks();
             posted.push_back({queue.lane, queue.kind, *queue.entry});
+            if (disturbance_) queue.answer = disturbance_(*queue.entry);
         }
         if (const std::optional<Answer> answer = work_on(queue)) {
             queue.taken = false;

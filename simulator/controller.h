@@ -245,6 +245,9 @@ public:
     void on(u16 command, Handler handler);
     void answer_unknown(const Answer& answer); // commands for which there is no answer; else they are refused
 
+    // Looks at each new request first. What it answers stands for the usual answer.
+    void disturb(Handler handler);
+
     bool hangs = false; // answers no request, not even a cancelled one
 
     // Answers what has been posted and is due. A cancelled request is refused, with status 3; a cancelled
@@ -320,6 +323,7 @@ private:
     std::vector<Queue> queues_;
     std::map<u16, std::shared_ptr<Handler>> handlers_;
     Answer unknown_;
+    Handler disturbance_;
     mutable std::recursive_mutex mutex_; // handlers may call the controller
     Pmc pmc_;
     From from_{*this};
