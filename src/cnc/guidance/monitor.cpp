@@ -44,7 +44,7 @@ i16 read_wave(HandleRecord& record, i16 number, i8 kind, MdgWaveData* wave)
     u32* end = wave->samples;
     for (i32 i = 1; i <= PARTS; ++i) {
         const Question question{.command = 0x21E7, .kind = 1, .arg1 = number, .arg2 = kind, .arg3 = i};
-        const i16 result = ask(record, question, part);
+        const i16 result = ask_patiently(record, question, part);
         if (result == RC_DATA) break; // there are no more
         if (result != RC_OK) return result;
         const u16 count = std::min(part.sample_count, PART_SAMPLES);

@@ -44,13 +44,13 @@ Reply ask_history(HandleRecord& record, std::span<const HistoryRequest> requests
     for (const HistoryRequest& request : requests) {
         if (request.newer && record.node_work_area->config.transfer_mode <= 1) continue;
         const u32 last = wanted.first + std::min(wanted.count, request.most) - 1;
-        reply = ask(record,
-                    {.command = request.command,
-                     .kind = request.kind,
-                     .arg1 = wanted.first - 1,
-                     .arg2 = last - 1,
-                     .arg3 = request.arg3},
-                    answer);
+        reply = ask_patiently(record,
+                              {.command = request.command,
+                               .kind = request.kind,
+                               .arg1 = wanted.first - 1,
+                               .arg2 = last - 1,
+                               .arg3 = request.arg3},
+                              answer);
         if (reply != RC_NOT_AVAILABLE) break;
     }
     return reply;
@@ -161,16 +161,18 @@ i16 put_text(HandleRecord& record, i16 texts, std::span<const char> text, AlarmH
 
 Reply ask_alarm_text(HandleRecord& record, Argument group, Argument number, std::span<char> text)
 {
-    return ask(record, {.command = 0x1046, .arg1 = group, .arg2 = number}, text);
+    return ask_patiently(record, {.command = 0x1046, .arg1 = group, .arg2 = number}, text);
 }
 
-// An alarm whose text can't be had is one without a text.
-void read_alarm_text(HandleRecord& record, i16 texts, AlarmHistoryHead& head, std::span<char> field)
+// An alarm whose text the controller refuses is one without a text.
+i16 read_alarm_text(HandleRecord& record, i16 texts, AlarmHistoryHead& head, std::span<char> field)
 {
     char text[QUEUE_DATA_BYTES];
-    if (texts < HISTORY_TEXT) return;
+    if (texts < HISTORY_TEXT) return RC_OK;
     const Reply reply = ask_alarm_text(record, head.group, head.number, text);
+    if (reply.is_unanswered()) return reply;
     if (reply == RC_OK) put_text(record, texts, std::span(text, reply.bytes), head, field);
+    return RC_OK;
 }
 
 // ---- Alarms ------------------------------------------------------------------------------------------
@@ -202,8 +204,7 @@ i16 read_almhis_records_old(HandleRecord& record, u32 first, i16 texts, u32* las
 {
     const auto take = [&](const AlarmWords& found, Entry& entry) -> i16 {
         entry = {head_of(found, time_of(found.time)), static_cast<u16>(found.word)};
-        read_alarm_text(record, texts, entry.head, entry.text);
-        return RC_OK;
+        return read_alarm_text(record, texts, entry.head, entry.text);
     };
     static constexpr HistoryRequest REQUESTS[] = {{0x1045, 0, 11}};
     return read_range(first, record.history_counts.alarms3, last, count, entries,
@@ -290,13 +291,11 @@ i16 take_almhis5_record(HandleRecord& record, i16 texts, std::span<const std::by
     case SHORT:
         answer = ahead;
         almhis5_clear_details(entry.details);
-        read_alarm_text(record, texts, entry.head, entry.text);
-        return RC_OK;
+        return read_alarm_text(record, texts, entry.head, entry.text);
     case WITH_DETAILS:
         AlarmWithDetails detailed;
         if (!take_details(answer, detailed, entry)) return RC_SYSTEM;
-        read_alarm_text(record, texts, entry.head, entry.text);
-        return RC_OK;
+        return read_alarm_text(record, texts, entry.head, entry.text);
     case WITH_TEXT_AND_DETAILS:
         AlarmWithTextAndDetails whole;
         if (!take_details(answer, whole, entry)) return RC_SYSTEM;
@@ -319,17 +318,19 @@ static_assert(sizeof(AnsweredMessage) == 73 * 4);
 
 // ---- Alarms of the laser -----------------------------------------------------------------------------
 
-void read_laser_alarm_message(HandleRecord& record, LaserAlarm& alarm)
+i16 read_laser_alarm_message(HandleRecord& record, LaserAlarm& alarm)
 {
     constexpr u16 WITH_MESSAGE = 1;
     char text[QUEUE_DATA_BYTES];
     u32 bytes = 0;
     if (alarm.kind == WITH_MESSAGE) {
         const Reply reply = ask_alarm_text(record, alarm.message[0], alarm.message[1], text);
+        if (reply.is_unanswered()) return reply;
         if (reply == RC_OK) bytes = reply.bytes;
     }
     alarm.length = text_field_to_pc(record, std::string_view(text, bytes), alarm.text);
     std::ranges::fill(alarm.reserved, u16{0});
+    return RC_OK;
 }
 
 } // namespace
@@ -396,7 +397,8 @@ i16 cnc_rdlalmhistry_impl(HandleRecord& record, u32 first, u32* last, u32* count
             ask(record, {.command = 0x222B, .kind = 1, .arg1 = first + done - 1, .arg2 = *last - 1}, alarms);
         if (reply != RC_OK) return {reply == RC_PROTECTED ? i16{RC_CNC_CODE_9} : reply.result};
         const u32 came = reply.bytes / sizeof(LaserAlarm);
-        for (LaserAlarm& alarm : alarms.first(came)) read_laser_alarm_message(record, alarm);
+        for (LaserAlarm& alarm : alarms.first(came))
+            if (i16 failed = read_laser_alarm_message(record, alarm)) return {failed};
         return {RC_OK, came};
     });
 }

@@ -33,7 +33,7 @@ Piece ask_records(HandleRecord& record, Question question, std::span<OphisWorkRe
     Output room = std::span(words);
     room.also_with[0] = LAST_RECORDS;
     question.flags = request_flags(record);
-    const Reply reply = ask(record, question, room);
+    const Reply reply = ask_patiently(record, question, room);
     const bool ended = reply == LAST_RECORDS;
     if (reply != RC_OK && !ended) return {reply, 0};
 
@@ -61,10 +61,10 @@ i16 read_ophis4_variable(HandleRecord& record, u32 start, u32* last, u32* size, 
                       .arg2 = *last - 1,
                       .arg3 = std::min(*size, QUEUE_DATA_BYTES),
                       .flags = request_flags(record)};
-    Reply reply = ask(record, question, answer);
+    Reply reply = ask_patiently(record, question, answer);
     if (reply == RC_NOT_AVAILABLE) {
         question.command = 0x21A4;
-        reply = ask(record, question, answer);
+        reply = ask_patiently(record, question, answer);
     }
     if (reply != RC_OK) return reply;
     if (reply.bytes == 0) return RC_SYSTEM;
@@ -91,7 +91,7 @@ i16 read_ophis4_single(HandleRecord& record, u32 start, u32* last, u32* size, st
 {
     u32 words[QUEUE_DATA_BYTES / sizeof(u32)];
     const Reply reply =
-        ask(record, {.command = 0x108E, .arg1 = start - 1, .arg2 = start - 1}, std::span(words));
+        ask_patiently(record, {.command = 0x108E, .arg1 = start - 1, .arg2 = start - 1}, std::span(words));
     if (reply != RC_OK) return reply;
     WorkRecord work;
     const std::span answer(words, reply.bytes / sizeof(u32));

@@ -35,7 +35,8 @@ template <typename Record>
 i16 read_records(HandleRecord& record, u16 command, u16 start, u16* count, Record* records)
 {
     const std::span room(records, *count);
-    const Reply reply = ask(record, {.command = command, .kind = 3, .arg1 = start, .arg2 = *count}, room);
+    const Reply reply =
+        ask_patiently(record, {.command = command, .kind = 3, .arg1 = start, .arg2 = *count}, room);
     *count = static_cast<u16>(reply.bytes / sizeof(Record));
     return reply;
 }
@@ -71,16 +72,15 @@ using namespace kalep;
 namespace
 {
 
-// Whatever fails after the first records only means that there are no more.
 template <auto read, u32 in_piece, typename Record>
 i16 read_all(HandleRecord& record, u16 start, u16* count, Record* records)
 {
     if (*count == 0) return RC_OK;
-    return in_pieces(count, {.of = in_piece, .until_empty = true}, [&](u32 done, u32 n) -> Piece {
+    const Pieces pieces{.of = in_piece, .end = ANY_REFUSAL, .until_empty = true};
+    return in_pieces(count, pieces, [&](u32 done, u32 n) -> Piece {
         u16 came = static_cast<u16>(n);
-        const i16 result = read(record, static_cast<u16>(start + done), &came, records + done);
-        if (result == RC_OK) return {RC_OK, came};
-        return {done > 0 ? i16{RC_OK} : result, 0};
+        if (i16 failed = read(record, static_cast<u16>(start + done), &came, records + done)) return {failed};
+        return {RC_OK, came};
     });
 }
 

@@ -28,12 +28,11 @@ i16 cnc_sramstat_impl(HandleRecord& record, i16 start, u16* count, SramStatusRec
     if (*count < 1) return RC_NUMBER;
     if (start < 0) return RC_DATA;
     const i32 end = start + *count;
-    return in_pieces(count, {.of = ENTRIES, .keep_count = true}, [&](u32 done, u32 n) {
-        Piece piece = ask_list(
+    const Pieces pieces{.of = ENTRIES, .end = ANY_REFUSAL, .keep_count = true};
+    return in_pieces(count, pieces, [&](u32 done, u32 n) {
+        return ask_list(
             record, {.command = 0x218E, .kind = 1, .arg1 = start + done + 1, .arg2 = end, .arg3 = ENTRIES},
             std::span(entries + done, n));
-        if (done > 0 && piece.result != RC_OK) piece = {RC_OK, 0}; // there are no more
-        return piece;
     });
 }
 

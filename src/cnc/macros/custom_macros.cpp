@@ -253,29 +253,28 @@ i32 read_common_variable_names(HandleRecord& record, u32 start, u32 count, Macro
     return 0;
 }
 
+// Where the controller refuses names, there are no more.
 template <typename Name>
-void read_macro_names_by_request(HandleRecord& record, u32 start, u32 count, Name* names)
+i16 read_macro_names_by_request(HandleRecord& record, u32 start, u32 count, Name* names)
 {
     constexpr u32 NAMES = 1984 / sizeof(Name);
-    in_pieces(&count, {.of = NAMES}, [&](u32 done, u32 n) {
+    return in_pieces(&count, {.of = NAMES}, [&](u32 done, u32 n) -> Piece {
         const Question question{.command = 0x227E,
                                 .kind = 1,
                                 .arg1 = start + done,
                                 .arg2 = start + done + n - 1,
                                 .arg3 = sizeof(Name) == 64,
                                 .type = DATA_BYTES_4};
-        return ask_list(record, question, std::span(names + done, n));
+        const Reply reply = ask_patiently(record, question, std::span(names + done, n));
+        return {reply.is_unanswered() ? reply.result : i16{RC_OK}, reply.bytes / u32{sizeof(Name)}};
     });
 }
 
-// A variable without a name, or with one that can't be read, has its value all the same.
+// A variable without a name, or with one that the controller refuses, has its value all the same.
 template <typename Name>
 i16 read_values_with_names(HandleRecord& record, u32 start, u32* count, Name* names, f64* values)
 {
-    if (i16 failed = cnc_rdmacror2_impl(record, start, count, values)) {
-        *count = 0;
-        return failed;
-    }
+    if (i16 failed = cnc_rdmacror2_impl(record, start, count, values)) return *count = 0, failed;
     std::fill_n(names, *count, Name{});
     if constexpr (std::is_same_v<Name, MacroName32>) {
         if (is_named(start)) {
@@ -283,7 +282,8 @@ i16 read_values_with_names(HandleRecord& record, u32 start, u32* count, Name* na
             return RC_OK;
         }
     }
-    if (nwa_path_block(record).macro_name_table) read_macro_names_by_request(record, start, *count, names);
+    if (nwa_path_block(record).macro_name_table)
+        if (i16 failed = read_macro_names_by_request(record, start, *count, names)) return *count = 0, failed;
     return RC_OK;
 }
 

@@ -81,6 +81,7 @@ struct DiagBatch {
     u32 item_count = 0, wanted_count = 0;
     ParamReading<Pair> items[MAX_WANTED_DIAGNOSES];
     WantedValue<Pair> wanted[MAX_WANTED_DIAGNOSES];
+    bool patient;
 };
 
 template <typename Pair>
@@ -88,7 +89,11 @@ i16 ask_for_values(HandleRecord& record, DiagBatch<Pair>& batch)
 {
     const std::span wanted(batch.wanted, batch.wanted_count);
     batch.wanted_count = 0;
-    return wanted.empty() ? i16{RC_OK} : read_diag_values_by_request(record, wanted);
+    if (wanted.empty()) return RC_OK;
+    const auto ask_once = [&] { return read_diag_values_by_request(record, wanted); };
+    if (!batch.patient) return ask_once();
+    const Reply reply = until_answered(record, ask_once);
+    return reply == RC_BUSY && !reply.is_unanswered() ? i16{RC_NOT_AVAILABLE} : reply.result;
 }
 
 template <typename Pair>
@@ -139,6 +144,7 @@ i16 read_diag_core(HandleRecord& record, std::span<const NumberGap> gaps, const 
     if (in_gap(gaps, range.first) || find_diag_row_hint(record, range.first, found.row) != 0)
         return RC_NUMBER;
     DiagBatch<Pair> batch;
+    batch.patient = range.patient;
     u32 read = 0;
     i16 result = RC_NUMBER;
     for (i32 number = range.first; number <= range.last; number = found.next) {

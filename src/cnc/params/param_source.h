@@ -23,6 +23,7 @@ struct ItemRange {
     i32 axis = 0;          // an axis argument, as in core/tables/params.h
     u32 room = 0xFFFFFFFF; // for items; RC_LENGTH when there are more
     ParamSet set = {};     // for read_set_param
+    bool patient = false;  // asks a busy controller again; diagnoses for which it stays busy count as refused
 };
 
 // Gets the items one by one. What it answers but RC_OK ends the reading and is its result.

@@ -194,7 +194,8 @@ i16 read_listed(HandleRecord& record, const ParamSource& source, i32 number, Par
     const auto keep = [&](const ParamInfo& found) { info = found; };
     if (i16 failed = source.read_attrs(record, number, 1, around, keep)) return failed;
     const auto& [group1, group2, group3, group4, group5] = info.groups;
-    return source.read(record, {number, number, ALL_ELEMENTS}, [&](const ParamReadRecord& item) {
+    const ItemRange range{.first = number, .last = number, .axis = ALL_ELEMENTS, .patient = true};
+    return source.read(record, range, [&](const ParamReadRecord& item) {
         const bool setting = group3 == 1, other_setting = group3 == 2;
         to.type = known_form<ValuePair>(record, source, item.type).code;
         to.kind = info.kind == PARAM_SINGLE ? 0 : 2 * info.kind - 1;
@@ -217,7 +218,7 @@ i16 read_list(HandleRecord& record, const ParamSource& source, const u32* number
     if (!source.diagnoses && record.node_work_area->config.param_lock) return RC_PROTECTED;
     for (i32 i = 0; i < count; ++i) {
         const i16 result = read_listed(record, source, numbers[i], records[i]);
-        if (result == RC_SIMULATOR_GONE) return result;
+        if (result != RC_OK && !is_refusal(result)) return result;
         records[i].number = numbers[i];
         if (result != RC_OK) records[i].type = -1;
     }

@@ -17,7 +17,8 @@ namespace kalep
 i16 cnc_rdpdf_drive_impl(HandleRecord& record, u32* count, DriveName* drives)
 {
     for (*count = 0; *count < MAX_DRIVES; ++*count) {
-        const i16 result = ask(record, {.command = 0x2074, .kind = 1, .arg1 = *count}, drives[*count]);
+        const i16 result =
+            ask_patiently(record, {.command = 0x2074, .kind = 1, .arg1 = *count}, drives[*count]);
         if (result == RC_NUMBER) break; // there are no more
         if (result != RC_OK) return result;
     }
@@ -72,7 +73,9 @@ u8 folder_flags(const HandleRecord& record)
 template <typename Entry>
 Piece read_entries(HandleRecord& record, const Question& question, Text folder, std::span<Entry> entries)
 {
-    const Reply reply = ask_by_name(record, question, {{folder, FOLDER_FIELD}}, entries);
+    const Reply reply = send_by_name(record, question, {{folder, FOLDER_FIELD}}, [&](const Question& named) {
+        return ask_patiently(record, named, entries);
+    });
     return {reply, reply.bytes / u32{sizeof(Entry)}};
 }
 

@@ -313,7 +313,7 @@ i16 cnc_sdread1shot_impl(HandleRecord& record, u16* values)
 {
     if (without_current_values) return RC_REJECTED;
     u32 words[SAMPLING_CHANNELS];
-    Reply reply = ask(
+    Reply reply = ask_patiently(
         record, {.command = 0x10D1, .arg1 = sampling_of(record).key, .flags = request_flags(record)}, words);
     if (reply == RC_NOT_AVAILABLE) reply = ask(record, {.command = 0x209C, .kind = 1}, words);
     if (reply == RC_OK) std::copy_n(words, reply.bytes / sizeof words[0], values);

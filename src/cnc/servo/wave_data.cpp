@@ -53,7 +53,8 @@ Piece read_samples(HandleRecord& record, i16 channel, u32 start, std::span<u32> 
     room.also_with[0] = RC_SYSTEM; // what the two become
     const u32 wanted = samples.size();
     const Reply reply =
-        ask(record, {.command = 0x10A6, .arg1 = channel, .arg2 = start, .arg3 = wanted}, room);
+        ask_patiently(record, {.command = 0x10A6, .arg1 = channel, .arg2 = start, .arg3 = wanted}, room);
+    if (reply.is_unanswered()) return {reply};
     const u32 count = reply.bytes / sizeof(u32);
     const bool over = count < wanted || reply.status == OUT_OF_RANGE || reply.status == NOT_SAMPLED_YET;
     if (!over) return {reply, count};

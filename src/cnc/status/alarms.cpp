@@ -142,7 +142,7 @@ Reply ask_for(const AlarmWalk& walk, const u16 (&commands)[2], u32 kind, u32 pla
         question.arg1 = kind + place;
     else
         question.arg3 = place;
-    return ask(walk.record, question, answer);
+    return ask_patiently(walk.record, question, answer);
 }
 
 struct FoundAlarm {
@@ -204,8 +204,8 @@ i16 read_kind(AlarmWalk& walk, u32 kind, u32 wanted, u32& count, AlarmSink take)
         Alarm alarm{found.number, kind, axis_shown(walk.form, found.axis)};
         if (walk.form != ALARM_NUMBERS) {
             reply = read_text(walk, kind, place, found.axis, alarm);
-            const bool unanswered = reply != RC_OK && reply.status == 0;
-            if (unanswered || (reply == RC_NOT_AVAILABLE && source.needs_text_command)) return reply;
+            if (reply.is_unanswered() || (reply == RC_NOT_AVAILABLE && source.needs_text_command))
+                return reply;
             if (reply != RC_OK && !source.background) return RC_OK;
         }
         take(alarm);

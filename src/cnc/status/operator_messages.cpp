@@ -65,9 +65,8 @@ i16 choose_types(u32 start, i16 type, u32 room, u32 all, const Available& availa
 i16 read_message(HandleRecord& record, const MessageRow& row, OperatorMessageEntry& message)
 {
     char text[1024];
-    const Reply reply = ask(record, {.command = 0x0039, .arg1 = message.type}, text);
-    const bool unanswered = reply != RC_OK && reply.status == 0;
-    if (unanswered) return reply;
+    const Reply reply = ask_patiently(record, {.command = 0x0039, .arg1 = message.type}, text);
+    if (reply.is_unanswered()) return reply;
     message.number = row.number;
     if (reply == RC_OK) message.length = cnc_text_to_pc(record, {text, reply.bytes}, message.text);
     if (message.length < sizeof message.text) ++message.length; // its terminator

@@ -445,11 +445,10 @@ i16 read_group_states(HandleRecord& record, i16 start, i16* count, TlifeGroupSta
 i16 read_groups_to_exchange(HandleRecord& record, i16* count, TlifeExchangeGroup* groups)
 {
     u32 start = 1;
-    const Pieces pieces{.of = IN_WORK_AREA<TlifeExchangeGroup>};
+    const Pieces pieces{.of = IN_WORK_AREA<TlifeExchangeGroup>, .end = ANY_REFUSAL};
     return in_pieces(count, pieces, [&](u32 done, u32 n) -> Piece {
         i16 came = n;
-        const i16 failed = cnc_rdexchgtgrp_impl(record, start, &came, groups + done);
-        if (failed) return {done > 0 ? i16{RC_OK} : failed, 0};
+        if (i16 failed = cnc_rdexchgtgrp_impl(record, start, &came, groups + done)) return {failed, 0};
         if (came > 0) start = groups[done + came - 1].group + 1;
         return {RC_OK, static_cast<u32>(came)};
     });

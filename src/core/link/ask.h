@@ -71,4 +71,16 @@ Reply ask_patiently(HandleRecord& record, const Question& question, Output answe
 // The same for questions that go another way than ask.
 Reply until_answered(HandleRecord& record, FunctionRef<Reply()> ask_once);
 
+// Whether a result is the controller's "no". It isn't when the controller was busy, or never answered.
+constexpr bool is_refusal(i16 result)
+{
+    return result != RC_OK && result != RC_BUSY && result != RC_TIMEOUT && result != RC_SIMULATOR_GONE;
+}
+
+// For callers who learn by one result that the controller has refused, whatever its reason.
+constexpr i16 refused_as(i16 told, i16 result)
+{
+    return is_refusal(result) ? told : result;
+}
+
 } // namespace kalep

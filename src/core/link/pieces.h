@@ -23,12 +23,16 @@ struct Piece {
     bool last = false; // the answer says that no more follow
 };
 
+inline constexpr int ANY_REFUSAL = 0x10000; // as an end
+
 struct Pieces {
     u32 of;                   // records, at most
     u32 within = 0;           // no piece crosses a multiple of this: 100 of 80 within 85 go as 80, 5 and 15
     int end = RC_OK;          // this result only means that there are no more, unless it is the first piece's
     bool keep_count = false;  // a failure leaves `count` as it was; else it tells how far the list came
     bool until_empty = false; // a piece shorter than wanted is not the last, only an empty one
+
+    bool end_with(i16 result) const { return end == ANY_REFUSAL ? is_refusal(result) : result == end; }
 };
 
 // Calls step(done, n) for the n records that follow the first `done`. `count`: the records wanted, then those
@@ -45,7 +49,7 @@ i16 in_pieces(Count* count, const Pieces& pieces, Step step)
         const Piece piece = step(done, n);
         const u32 came = std::min(piece.count, n);
         if (piece.result != RC_OK) {
-            if (done > 0 && piece.result == pieces.end) break;
+            if (done > 0 && pieces.end_with(piece.result)) break;
             if (!pieces.keep_count) *count = static_cast<Count>(done + came);
             return piece.result;
         }
@@ -58,6 +62,7 @@ i16 in_pieces(Count* count, const Pieces& pieces, Step step)
 
 // ---- Pieces that are one request ---------------------------------------------------------------------
 
+// A busy controller is asked again (ask.h): many lists end with a refusal.
 Piece ask_list(HandleRecord& record, const Question& question, Output records);
 
 // Room for whole records.

@@ -137,18 +137,20 @@ TEST(AlarmHistory, IsTheSameOnOlderControllers)
         {2, 0x218A, "218A(1, 2)"},
         {2, 0x2172, "218A(1, 2); 2172(1, 2)"},
         {1, 0x2172, "2172(1, 2)"},
-        {2, 0x1045, "218A(1, 2); 2172(1, 2); 1045(1, 2); 1046(3, 2); 1046(3, 3)"},
+        {2, 0x1045, "218A(1, 2); 2172(1, 2); 1045(1, 2); 1046(3, 2); 1046(3, 2); 1046(3, 3)"},
     };
     for (const auto& c : cases) {
         Stopped machine(3, c.transfer_mode);
         have(machine, c.command, c.command == 0x1045 ? [](u32 i) { return alarm(i); } : alarm_with_text);
-        machine.controller.on(0x1046, [](const KernelQueueEntry& entry) {
+        machine.controller.on(0x1046, [busy = true](const KernelQueueEntry& entry) mutable {
+            if (std::exchange(busy, false)) return simulator::refused(RC_BUSY);
             const std::string text = "ALARM " + std::to_string(entry.arg2);
             return answer_of(std::vector<char>(text.begin(), text.end()));
         });
         Buffer<AlarmHistoryRecord4> read{};
         machine.expect(cnc_rdalmhistry4(machine.handle(), 2, 3, sizeof read, &read), c.asked);
         EXPECT_EQ(read.records[1].time.year, 2026);
+        EXPECT_STREQ(read.records[0].text, "ALARM 2");
         EXPECT_STREQ(read.records[1].text, "ALARM 3");
         EXPECT_EQ(read.records[1].length, 7);
         EXPECT_EQ(read.records[2].number, 0);

@@ -28,7 +28,10 @@ struct LaserWithAlarms : test::LaserMachine {
             controller.answer(command, answer_of<u32>({0}));
         controller.answer(0x1108, answer_of<u32>({alarms}));
         controller.answer(0x0051, {});
-        controller.answer(0x1046, answer_of<char>({'H', 'O', 'T'}));
+        controller.on(0x1046, [busy = true](const KernelQueueEntry&) mutable {
+            return std::exchange(busy, false) ? simulator::refused(RC_BUSY)
+                                              : answer_of<char>({'H', 'O', 'T'});
+        });
         controller.on(0x222B, [=](const KernelQueueEntry& entry) {
             std::vector<u16> words;
             for (u32 i = entry.arg1; i <= entry.arg2 && i < entry.arg1 + at_a_time; ++i) {
@@ -60,7 +63,7 @@ TEST(LaserAlarms, AreReadToTheirEndWithTheirMessages)
     machine.expect(cnc_rdlalmhistry(machine.handle(), 1, 100, sizeof read, &read), "", RC_NOT_AVAILABLE);
     machine.stop();
     machine.expect(cnc_rdlalmhistry(machine.handle(), 1, 100, sizeof read, &read),
-                   "222B(0, 33); 1046(-1, 10); 1046(-1, 20); 222B(20, 33); 1046(-1, 30); "
+                   "222B(0, 33); 1046(-1, 10); 1046(-1, 10); 1046(-1, 20); 222B(20, 33); 1046(-1, 30); "
                    "222B(34, 39); 1046(-1, 40)");
     EXPECT_EQ(read.range.first, 1);
     EXPECT_EQ(read.range.last, 40);
@@ -89,6 +92,10 @@ TEST(LaserAlarms, AreRefused)
     EXPECT_EQ(cnc_rdlalmhistry(h, 41, 100, sizeof read, &read), RC_NUMBER);
     EXPECT_EQ(cnc_rdlalmhistry(h, 0, 1, sizeof read, &read), RC_NUMBER);
     EXPECT_EQ(cnc_rdlalmhistry(h, 3, 2, sizeof read, &read), RC_NUMBER);
+    Session& texts = machine.record().node_work_area->sessions[1][0];
+    texts.owner = &machine.record();
+    EXPECT_EQ(cnc_rdlalmhistry(h, 40, 40, sizeof read, &read), RC_BUSY);
+    texts = {};
     machine.controller.answer(0x222B, simulator::refused(RC_PROTECTED));
     EXPECT_EQ(cnc_rdlalmhistry(h, 1, 2, sizeof read, &read), RC_CNC_CODE_9);
     machine.controller.answer(0x222B, simulator::refused(RC_MODE));

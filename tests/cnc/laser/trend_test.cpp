@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "support/busy.h"
 #include "support/laser.h"
 
 using namespace kalep;
@@ -56,11 +57,18 @@ TEST(LaserTrend, IsReadInPieces)
     EXPECT_EQ(count, 2);
     EXPECT_EQ(measurements[1].values[0], 2u);
 
-    // Only the first piece can fail.
+    // Only the first piece can be refused.
     count = 4;
     EXPECT_EQ(cnc_rdltrendamsr(h, 2, &count, measurements), RC_NUMBER);
     EXPECT_EQ(count, 0);
     machine.expect(cnc_rdltrendamsr(h, 2, &count, measurements), "3091(2, 1)", RC_OK);
+
+    for (const u32 busy : {1, 2, 3}) {
+        machine.controller.disturb(test::busy_at(busy));
+        count = 4;
+        EXPECT_EQ(cnc_rdltrendamsr(h, 0, &count, measurements), RC_OK);
+        EXPECT_EQ(count, 2);
+    }
 }
 
 TEST(LaserTrend, TellsHowItIsRecorded)

@@ -456,14 +456,17 @@ TEST(ParamValues, ListsMarkWhatCannotBeRead)
     u32 on = 1;
     EXPECT_EQ(cnc_setlibopt(handle, LIBOPT_REQUEST_TIMING, &on, 4), RC_OK);
     EXPECT_EQ(cnc_setlibopt(handle, LIBOPT_REQUEST_TIMEOUT, &on, 4), RC_OK);
-    machine.controller.on(0x1039, [](const KernelQueueEntry& entry) -> Answer {
+    bool hangs = false;
+    int busy = 3; // for a moment
+    machine.controller.on(0x1039, [&](const KernelQueueEntry& entry) -> Answer {
         struct Entry {
             i32 value, decimals;
             u32 number, element;
         } wanted;
         std::memcpy(&wanted, entry.data, sizeof wanted);
         if (wanted.number == 2) return refused(RC_DATA);
-        if (wanted.number == 3) return {.silent = true}; // until it is cancelled
+        if (wanted.number == 3 || busy-- > 0) return refused(RC_BUSY);
+        if (hangs) return {.silent = true}; // until it is cancelled
         return answer_of<Entry>({{77, 0, 0, 0}}, DATA_QUADS);
     });
     const u32 numbers[] = {1, 2, 3, 5, 0xFFFFFFFF, 4};
@@ -475,6 +478,8 @@ TEST(ParamValues, ListsMarkWhatCannotBeRead)
         EXPECT_EQ(records[i].type, read ? DIAG_TYPE_TWO_WORD : -1) << numbers[i];
         EXPECT_EQ(records[i].values[0].value, read ? 77 : 0);
     }
+    hangs = true;
+    EXPECT_EQ(cnc_rddiag_ext(handle, numbers, 6, records), RC_TIMEOUT) << "it may exist";
 }
 
 TEST(ParamValues, AListEndsWithTheSimulator)

@@ -1,5 +1,6 @@
 #include "cnc/servo/wave_data.h"
 
+#include "support/busy.h"
 #include "wave_machine.h"
 
 using namespace kalep;
@@ -149,7 +150,9 @@ TEST(WaveData, EndsWithWhatWasSampled)
         {samples(128), samples(2, 6), RC_OK, 130},
         {samples(200), samples(200), RC_OK, 200}, // more than asked for
         {refused(RC_REJECTED), {}, RC_REJECTED, 0},
+        {samples(128), {.silent = true}, RC_BUSY, 128},
     };
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
     for (const auto& [first, second, result, expected] : cases) {
         machine.controller.on(SAMPLES, [&](KernelQueueEntry& entry) { return entry.arg2 ? second : first; });
         u16 read[201]{};
@@ -159,6 +162,13 @@ TEST(WaveData, EndsWithWhatWasSampled)
         EXPECT_EQ(read[expected], 0);
         EXPECT_EQ(expected ? read[expected - 1] : 7, 7);
     }
+
+    machine.controller.on(SAMPLES, [&](KernelQueueEntry& entry) { return samples(entry.arg3); });
+    machine.controller.disturb(test::busy_at(2));
+    u16 whole[200];
+    u32 all = 200;
+    EXPECT_EQ(read_wave_samples(record, 0, 0, &all, whole), RC_OK);
+    EXPECT_EQ(all, 200u);
 
     Session& session = record.node_work_area->sessions[1][0]; // another one has the queue
     session.owner = &record;

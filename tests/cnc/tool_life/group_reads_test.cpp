@@ -4,6 +4,7 @@
 
 #include "cnc/tool_life/groups.h"
 #include "cnc/tool_life/tool_groups.h"
+#include "support/busy.h"
 
 using namespace kalep;
 using simulator::refused;
@@ -387,6 +388,26 @@ TEST_F(ToolLifeGroups, DueForExchange)
     due[0].group = 77;
     EXPECT_EQ(cnc_rdexchgtgrp(handle, &count, due), RC_LENGTH);
     EXPECT_EQ(due[0].group, 77);
+}
+
+TEST(ToolLifeGroupsOfAPath, DueForExchangeMayBeMany)
+{
+    constexpr i16 ALL = 400;
+    Machine machine;
+    ToolGroups(machine, ALL, 1);
+    machine.controller.on(0x10AF, [](const KernelQueueEntry& entry) {
+        std::vector<u32> groups(std::min<u32>(entry.arg2, ALL + 1 - entry.arg1));
+        std::iota(groups.begin(), groups.end(), entry.arg1);
+        return simulator::answer_of(groups);
+    });
+    const u16 handle = machine.handle();
+    for (const u32 busy : {1, 2, 7}) {
+        machine.controller.disturb(test::busy_at(busy));
+        TlifeExchangeGroup due[ALL];
+        i16 count = ALL;
+        EXPECT_EQ(cnc_rdexchgtgrp(handle, &count, due), RC_OK);
+        EXPECT_EQ(count, ALL) << busy;
+    }
 }
 
 TEST_F(ToolLifeGroups, KeepToTheRoomOfBodies)

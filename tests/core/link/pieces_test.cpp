@@ -53,6 +53,14 @@ TEST(Pieces, EndAsTheirSettingsSay)
         {"the end is no failure", 9, {.of = 4, .end = 3}, {{0, 4}, {3, 2}}, {{0, 4}, {4, 4}}, RC_OK, 4},
         {"but for the first piece", 9, {.of = 4, .end = 3}, {{3, 0}}, {{0, 4}}, 3, 0},
         {"nor is it another result", 9, {.of = 4, .end = 3}, {{0, 4}, {2, 0}}, {{0, 4}, {4, 4}}, 2, 4},
+        {"any refusal", 9, {.of = 4, .end = ANY_REFUSAL}, {{0, 4}, {7, 2}}, {{0, 4}, {4, 4}}, RC_OK, 4},
+        {"is no busy controller",
+         9,
+         {.of = 4, .end = ANY_REFUSAL},
+         {{0, 4}, {-1, 0}},
+         {{0, 4}, {4, 4}},
+         -1,
+         4},
     };
     for (const auto& c : cases) {
         Asked asked;
