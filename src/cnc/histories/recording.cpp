@@ -5,7 +5,8 @@
 #include "cnc/laser/laser_unit.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
-#include "core/link/ask.h"
+#include "core/link/gateway.h"
+#include "core/link/taking.h"
 
 namespace kalep
 {
@@ -16,23 +17,26 @@ namespace
 constexpr i16 MESSAGES = 2; // a kind of history_clear
 constexpr i16 NO_MESSAGE_HISTORY = 9;
 
-i16 set_recording(HandleRecord& record, bool on)
+constexpr Question recording(bool on)
 {
-    return ask(record, {.command = 0x0051, .arg1 = on, .type = DATA_WORDS});
+    return {.command = 0x0051, .arg1 = on, .type = DATA_WORDS};
+}
+
+// With the queue held: nobody pays a debt of starting the recording between its stop and the cancellation.
+i16 stop_recording(HandleRecord& record)
+{
+    const Question stop = recording(false), start = recording(true);
+    const Channel queue(record, request_lane(record, request_of(stop)), stop.kind, true);
+    if (queue.result() != RC_OK) return queue.result();
+    const auto [result, late] = take(record, [&] { return ask(record, stop); });
+    if (result == RC_OK) cancel_debt(record, start);
+    if (late) owe(record, start);
+    return result;
 }
 
 Question alarm_count(HandleRecord& record)
 {
     return {.command = 0x1097, .arg1 = alarm_history_live(record)};
-}
-
-// Older controllers don't know all the histories: then there is nothing to read.
-i16 count_records(HandleRecord& record, const Question& question, u32& count)
-{
-    const i16 result = ask(record, question, count);
-    if (result != RC_NOT_AVAILABLE) return result;
-    count = 0;
-    return RC_OK;
 }
 
 template <u32 HistoryCounts::*counted>
@@ -55,26 +59,42 @@ bool has_extended_numbers(const HandleRecord& record)
     return record.node_work_area->config.capability_bits & 0x10;
 }
 
-i16 refresh_history_counts(HandleRecord& record)
+Reply refresh_history_counts(HandleRecord& record)
 {
-    HistoryCounts& counts = record.history_counts;
-    if (i16 failed = count_records(record, {.command = 0x1042}, counts.operations3)) return failed;
-    if (i16 failed = count_records(record, {.command = 0x1043}, counts.alarms3)) return failed;
-    if (i16 failed = count_records(record, {.command = 0x1096}, counts.operations)) return failed;
-    if (i16 failed = count_records(record, alarm_count(record), counts.alarms)) return failed;
-    if (i16 failed = count_records(record, {.command = 0x108B}, counts.messages)) return failed;
-    if (check_laser_option(record) == RC_OK)
-        if (i16 failed = count_records(record, {.command = 0x1108}, counts.laser_alarms)) return failed;
-    if (!has_extended_numbers(record)) return RC_OK;
-    return count_records(record, {.command = 0x1115}, counts.operations_extended);
+    const struct {
+        Question question;
+        u32 HistoryCounts::*count;
+        bool exists = true;
+    } histories[] = {
+        {{.command = 0x1042}, &HistoryCounts::operations3},
+        {{.command = 0x1043}, &HistoryCounts::alarms3},
+        {{.command = 0x1096}, &HistoryCounts::operations},
+        {alarm_count(record), &HistoryCounts::alarms},
+        {{.command = 0x108B}, &HistoryCounts::messages},
+        {{.command = 0x1108}, &HistoryCounts::laser_alarms, check_laser_option(record) == RC_OK},
+        {{.command = 0x1115}, &HistoryCounts::operations_extended, has_extended_numbers(record)},
+    };
+    Reply refusal{RC_OK};
+    for (const auto& [question, count, exists] : histories) {
+        if (!exists) continue;
+        const Reply reply = ask_patiently(record, question, record.history_counts.*count);
+        if (reply.is_unanswered()) return reply;
+        if (reply == RC_OK) continue;
+        record.history_counts.*count = 0;
+        if (refusal == RC_OK && reply != RC_NOT_AVAILABLE) refusal = reply;
+    }
+    return refusal;
 }
 
-// Once the recording has stopped, a count that can't be had doesn't matter.
 i16 history_stop(HandleRecord& record)
 {
     if (record.history_stopped) return RC_BUSY;
-    if (i16 failed = set_recording(record, false)) return failed;
-    refresh_history_counts(record);
+    if (i16 failed = stop_recording(record)) return failed;
+    const Reply counted = refresh_history_counts(record);
+    if (counted.is_unanswered()) { // there would be nothing to read
+        give_back(record, recording(true));
+        return counted;
+    }
     record.history_stopped = true;
     return RC_OK;
 }
@@ -82,7 +102,7 @@ i16 history_stop(HandleRecord& record)
 i16 history_start(HandleRecord& record)
 {
     if (!record.history_stopped) return RC_NOT_AVAILABLE;
-    if (i16 failed = set_recording(record, true)) return failed;
+    if (i16 failed = ask(record, recording(true))) return failed;
     record.history_stopped = false;
     return RC_OK;
 }
@@ -91,7 +111,7 @@ i16 history_clear(HandleRecord& record, i16 kind)
 {
     const i32 cleared = kind < 0 ? kind : kind + 1;
     const i16 result = ask(record, {.command = 0x2042, .kind = 1, .arg1 = cleared, .type = DATA_WORDS});
-    const i16 recounted = record.history_stopped ? refresh_history_counts(record) : i16{RC_OK};
+    const i16 recounted = record.history_stopped ? refresh_history_counts(record) : Reply{RC_OK};
     return result != RC_OK ? result : recounted;
 }
 

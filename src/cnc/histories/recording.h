@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/handle_record.h"
+#include "core/link/ask.h"
 
 namespace kalep
 {
@@ -12,8 +13,10 @@ i16 history_start(HandleRecord& record);
 i16 history_clear(HandleRecord& record, i16 kind);
 i16 cnc_backupophis_impl(HandleRecord& record);
 
-// Counts all records anew. A history that the controller doesn't know has none; another failure ends it.
-i16 refresh_history_counts(HandleRecord& record);
+// Counts all records anew. A history that the controller refuses to count has none: the reply is the first
+// such refusal, unless the controller just doesn't know the history. A question that was never answered ends
+// it.
+Reply refresh_history_counts(HandleRecord& record);
 
 // Whether alarms are also read while they are recorded.
 bool alarm_history_live(HandleRecord& record);

@@ -1,6 +1,7 @@
 #include <kalep/histories.h>
 
 #include "core/node_work_area.h"
+#include "support/busy.h"
 #include "support/machine.h"
 
 using namespace kalep;
@@ -63,6 +64,38 @@ TEST_F(Histories, AreCountedWhileTheyAreStopped)
     machine.controller.answer(RECORDING, refused(RC_REJECTED));
     EXPECT_EQ(cnc_stopophis(h), RC_REJECTED);
     EXPECT_EQ(count(cnc_rdophisno), -RC_NOT_AVAILABLE);
+}
+
+TEST_F(Histories, AreCountedOneByOne)
+{
+    machine.controller.answer(OPERATIONS3, refused(RC_PROTECTED));
+    machine.controller.disturb(test::busy_at(3));
+    machine.expect(cnc_stopophis(h), "0051(); 1042(); 1043(); 1043(); 1096(); 1097(); 108B()");
+    EXPECT_EQ(count(cnc_rdophisno3), 0);
+    EXPECT_EQ(count(cnc_rdalmhisno3), 2);
+    EXPECT_EQ(count(cnc_rdomhisno), 5);
+}
+
+TEST_F(Histories, GoOnWhenTheyCannotBeCounted)
+{
+    Session& counts = machine.record().node_work_area->sessions[1][0];
+    counts.owner = &machine.record(); // another one has the queue
+    machine.controller.disturb(test::busy_at(2));
+    machine.expect(cnc_stopophis(h), "0051(); 0051(1); 0051(1)", RC_BUSY);
+    machine.expect(cnc_startophis(h), "", RC_NOT_AVAILABLE);
+    counts = {};
+    EXPECT_EQ(cnc_stopophis(h), RC_OK);
+    EXPECT_EQ(count(cnc_rdomhisno), 5);
+}
+
+TEST_F(Histories, GoOnWhenTheirStopComesTooLate)
+{
+    machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+    machine.controller.answer(RECORDING, {.delay = 15000});
+    machine.expect(cnc_stopophis(h), "0051()", RC_BUSY);
+    machine.controller.answer(RECORDING, {});
+    machine.expect(cnc_startophis(h), "0051(1)", RC_NOT_AVAILABLE);
+    machine.expect(cnc_startophis(h), "", RC_NOT_AVAILABLE);
 }
 
 TEST_F(Histories, AreStoppedForOneHandle)
