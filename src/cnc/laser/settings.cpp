@@ -80,8 +80,9 @@ i16 write_items(HandleRecord& record, const Item (&items)[count], u16 mask, cons
     for (u16 i = 0; i < count; ++i) {
         const auto& [number, accepts, type] = items[i];
         if (!(mask >> i & 1)) continue;
-        if (!accepts(record, values[i]) || params.write(number, {values[i], -1}, type) != RC_OK)
-            return refuse(record, RC_DATA, i + 1, 0);
+        i16 result = RC_DATA;
+        if (accepts(record, values[i])) result = params.write(number, {values[i], -1}, type);
+        if (result != RC_OK) return refuse(record, refused_as(RC_DATA, result), i + 1, 0);
     }
     return RC_OK;
 }
@@ -111,7 +112,7 @@ i16 write_switch(HandleRecord& record, const Switch& which, i16 on)
     ValuePair bits;
     if (params.read(which.number, bits) != RC_OK) return RC_DATA;
     const i32 others = bits.value & ~(1 << which.bit);
-    return params.write(which.number, {others | on << which.bit, -1}, PARAM_BIT) == RC_OK ? RC_OK : RC_DATA;
+    return refused_as(RC_DATA, params.write(which.number, {others | on << which.bit, -1}, PARAM_BIT));
 }
 
 // ---- The displacement sensor -------------------------------------------------------------------------
@@ -237,8 +238,9 @@ i16 cnc_wrldsplc2_impl(HandleRecord& record, LaserDisplacementRecord* displaceme
         const ValuePair written{displacement->value,
                                 std::max<i32>(static_cast<i8>(displacement->decimals), 0)};
         PathParams params(record);
-        if (!is_displacement(params, written) || params.write(DISPLACEMENT, written, PARAM_REAL) != RC_OK)
-            return refuse(record, RC_DATA, 1, 0);
+        i16 result = RC_DATA;
+        if (is_displacement(params, written)) result = params.write(DISPLACEMENT, written, PARAM_REAL);
+        if (result != RC_OK) return refuse(record, refused_as(RC_DATA, result), 1, 0);
     }
     displacement->sensor = NO_SENSOR;
     return RC_OK;

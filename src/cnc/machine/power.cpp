@@ -23,8 +23,8 @@ i16 read_consumption(HandleRecord& record, u16 command, u16 kind, Data* data)
 // The controller's reasons are not told apart.
 i16 change_name(HandleRecord& record, const Question& question)
 {
-    const Reply reply = ask(record, question);
-    return reply.status ? i16{RC_DATA} : reply.result;
+    const Reply reply = ask_patiently(record, question);
+    return reply.status != 0 && reply != RC_BUSY ? i16{RC_DATA} : reply.result;
 }
 
 } // namespace

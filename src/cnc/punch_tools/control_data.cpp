@@ -84,7 +84,8 @@ i16 cnc_wrtlctldata_impl(HandleRecord& record, const ToolCtlData* data)
             if (axis == NO_AXIS) continue;
         }
         const ValuePair value{written[i], type == PARAM_REAL ? data->decimals : -1};
-        if (params.write(number, value, type, axis) != RC_OK) return refuse(record, RC_DATA, item, 0);
+        if (i16 failed = params.write(number, value, type, axis))
+            return refuse(record, refused_as(RC_DATA, failed), item, 0);
     }
     return RC_OK;
 }

@@ -92,15 +92,15 @@ i16 send_zones(HandleRecord& record, u16 command, i16 first, u16* count, const Z
 {
     Zone sent[std::size(TOOL_ZONES)]{};
     for (u32 i = 0; i < *count; ++i) convert_record<layout, layout>(zones[i], sent[i]);
-    const Reply reply = ask(record, {.command = command,
-                                     .kind = 1,
-                                     .arg1 = first,
-                                     .arg2 = *count,
-                                     .data = std::span(sent, *count),
-                                     .flags = MARKED_WRITE});
+    const Reply reply = ask_patiently(record, {.command = command,
+                                               .kind = 1,
+                                               .arg1 = first,
+                                               .arg2 = *count,
+                                               .data = std::span(sent, *count),
+                                               .flags = MARKED_WRITE});
     *count = static_cast<u16>(std::clamp<i32>(reply.length, 0, *count));
     if (reply == RC_OK) return RC_OK;
-    return refuse(record, reply.status ? i16{RC_DATA} : reply.result, reply.detail, reply.third);
+    return refuse(record, refused_as(RC_DATA, reply), reply.detail, reply.third);
 }
 
 // ---- Through parameters ------------------------------------------------------------------------------

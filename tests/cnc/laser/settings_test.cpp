@@ -118,6 +118,11 @@ TEST(LaserSettings, TellWhichItemIsWrong)
 
     machine.controller.answer(0x2017, refused(RC_PROTECTED));
     expect(write_gas({.mask = 8, .item4 = 1}), 4);
+    machine.controller.answer(0x2017, refused(RC_BUSY));
+    LaserDisplacementRecord displacement{.mask = 1, .value = 1};
+    EXPECT_EQ(write_gas({.mask = 8, .item4 = 1}), RC_BUSY);
+    EXPECT_EQ(cnc_wrldsplc2(h, &displacement), RC_BUSY);
+    EXPECT_EQ(cnc_wrlpwrslt(h, 1), RC_BUSY);
 }
 
 TEST(LaserSettings, HaveLimitsThatDependOnTheController)

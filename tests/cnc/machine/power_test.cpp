@@ -108,4 +108,6 @@ TEST(Power, NamesPeripheralDevices)
     EXPECT_STREQ(names, "PUMP");
     machine.controller.answer(0x22CD, refused(RC_MODE));
     EXPECT_EQ(cnc_clear_peripheral_name(h, 2), RC_DATA);
+    machine.controller.answer(0x22CD, refused(RC_BUSY));
+    EXPECT_EQ(cnc_clear_peripheral_name(h, 2), RC_BUSY);
 }

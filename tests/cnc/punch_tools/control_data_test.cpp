@@ -111,4 +111,6 @@ TEST(ToolControl, TellsWhichItemIsWrong)
     const ToolCtlData data{.items = 0x02, .item2 = 1};
     EXPECT_EQ(cnc_wrtlctldata(h, &data), RC_DATA);
     EXPECT_EQ(machine.record().detail_error, 2);
+    machine.controller.answer(0x2017, refused(RC_BUSY));
+    EXPECT_EQ(cnc_wrtlctldata(h, &data), RC_BUSY);
 }

@@ -4,6 +4,7 @@
 
 #include "cnc/punch_tools/punch_data.h"
 #include "punch_press.h"
+#include "support/busy.h"
 
 using namespace kalep;
 using namespace test;
@@ -203,8 +204,12 @@ TEST(PunchItems, AreFoundByAKey)
     item.key = 0;
     machine.expect(cnc_rd2punchtl_ex(h, &item), "", RC_NUMBER);
     item.key = 1;
+    machine.controller.disturb(test::busy_at(1));
+    EXPECT_EQ(cnc_rd2punchtl_ex(h, &item), RC_ATTRIBUTE);
     machine.controller.answer(0x220C, refused(RC_PROTECTED));
     EXPECT_EQ(cnc_rd2punchtl_ex(h, &item), RC_NUMBER);
+    machine.controller.answer(0x220C, refused(RC_BUSY));
+    EXPECT_EQ(cnc_rd2punchtl_ex(h, &item), RC_BUSY);
     machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
     machine.controller.answer(0x220C, {.silent = true});
     EXPECT_EQ(cnc_rd2punchtl_ex(h, &item), RC_BUSY) << "nobody said that the key is wrong";

@@ -230,9 +230,11 @@ TEST(Zones, AreReadAndSentDirectly)
     EXPECT_EQ(count, 0);
     machine.expect_details(3, 2);
     machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
-    controller.answer(0x2223, {.silent = true});
-    count = 1;
-    EXPECT_EQ(cnc_wrtoolzone(h, 2, &count, tool_zones), RC_BUSY) << "nobody said that the data are wrong";
+    for (const Answer& none : {Answer{.silent = true}, refused(RC_BUSY)}) {
+        controller.answer(0x2223, none);
+        count = 1;
+        EXPECT_EQ(cnc_wrtoolzone(h, 2, &count, tool_zones), RC_BUSY) << "nobody said that the data are wrong";
+    }
 }
 
 TEST(PunchWrites, AreAlwaysMarked)
