@@ -1,20 +1,16 @@
 // Calls every exported function that takes a handle, with senseless arguments and a controller that answers
 // senselessly. The sanitizers watch that it touches nothing but its caller's memory.
-#include <array>
 #include <csignal>
-#include <filesystem>
-#include <fstream>
 #include <iostream>
 #include <random>
 
-#include <dlfcn.h>
 #include <unistd.h>
 
 #include <kalep/check3d.h>
 
 #include "core/link/sessions.h"
-#include "simulator/laser.h"
 #include "support/boards.h"
+#include "support/exports.h"
 #include "support/machine.h"
 
 namespace kalep::test
@@ -22,49 +18,6 @@ namespace kalep::test
 
 namespace
 {
-
-// ---- What there is to call ---------------------------------------------------------------------------
-
-// Arguments lie on the stack, each in a place of 4 bytes; superfluous ones do no harm.
-using Places = std::array<u32, 16>;
-enum class Place { pointer, number, unsigned_number };
-
-struct Export {
-    std::string name;
-    i16 (*function)(u32 handle, Places);
-    std::vector<Place> places; // after the handle
-};
-
-// All that the public headers declare.
-std::vector<Export> exports_with_a_handle()
-{
-    std::vector<Export> exports;
-    for (const auto& header : std::filesystem::directory_iterator(PUBLIC_HEADERS)) {
-        std::ifstream file(header.path());
-        const std::string text(std::istreambuf_iterator<char>(file), {});
-        for (std::size_t name = 0; (name = text.find("KALEP_CALL ", name)) != text.npos; ++name) {
-            const std::size_t start = name + 11, arguments = text.find('(', start);
-            std::string list = text.substr(arguments, text.find(';', arguments) - arguments);
-            if (!list.starts_with("(uint16_t handle")) continue;
-            Export& found = exports.emplace_back(text.substr(start, arguments - start));
-            found.function =
-                reinterpret_cast<decltype(found.function)>(dlsym(RTLD_DEFAULT, found.name.c_str()));
-            std::istringstream declarations(list);
-            std::getline(declarations, list, ',');
-            while (std::getline(declarations, list, ',')) {
-                const auto has = [&](const char* text) { return list.find(text) != list.npos; };
-                const bool pointer = has("*") || has("[");
-                found.places.push_back(pointer       ? Place::pointer
-                                       : has("uint") ? Place::unsigned_number
-                                                     : Place::number);
-                if (!pointer && has("double")) found.places.push_back(Place::number);
-            }
-        }
-    }
-    return exports;
-}
-
-// ---- The calls ---------------------------------------------------------------------------------------
 
 std::minstd_rand chance;
 
@@ -145,12 +98,7 @@ struct SenselessMachine : Machine {
 
     explicit SenselessMachine(const simulator::Answer& answer)
     {
-        std::vector<simulator::Parameter> options;
-        for (u16 number = 9800; number < 10000; ++number)
-            options.push_back({number, simulator::BYTE, {0xFF}});
-        controller.set_parameters(options);
-        simulator::add_laser_unit(controller);
-        simulator::add_laser_tables(controller);
+        give_options(controller);
         controller.answer_unknown(answer);
         controller.pmc().answer_unknown(answer);
         const std::byte filling = answer.data.empty() ? std::byte{} : answer.data[0];
