@@ -81,7 +81,7 @@ public:
         const auto& [name, function, kinds, tells] = call.called;
         Places places = call.numbers;
         for (u32 i = 0; i < kinds.size(); ++i) {
-            if (kinds[i] != Place::pointer) continue;
+            if (kinds[i] != Argument::pointer) continue;
             u32* const words = &memory_[i * ROOM];
             std::fill_n(words, LOOKED_AT, 0);
             *words = call.count;
@@ -89,7 +89,7 @@ public:
         }
         Outcome outcome{function(handle(), places), {}};
         for (u32 i = 0; i < kinds.size(); ++i)
-            if (kinds[i] == Place::pointer)
+            if (kinds[i] == Argument::pointer)
                 outcome.told.insert(outcome.told.end(), &memory_[i * ROOM], &memory_[i * ROOM + LOOKED_AT]);
         if (taken_) *std::exchange(taken_, nullptr) = {};
         return outcome;

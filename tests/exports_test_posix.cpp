@@ -73,13 +73,13 @@ void call_everything(Machine& machine)
         ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK) << running;
         ASSERT_EQ(cnc_3dchk_start2(handle), RC_OK) << running; // there is nothing to read without it
         alarm(600); // some lists take thousands of requests, and machines may be slow
-        const u32 first = std::ranges::find(called.places, Place::pointer) - called.places.begin();
+        const u32 first = std::ranges::find(called.places, Argument::pointer) - called.places.begin();
         const bool pointer_first = std::ranges::count(WITH_POINTER_FIRST, running) > 0;
         for (int times = 0; times < 8; ++times) {
             Places places{};
             for (u32 i = 0; i < called.places.size(); ++i)
-                if (called.places[i] != Place::pointer)
-                    places[i] = any_of({0, 1, 2, 3, 8, 300, called.places[i] == Place::number ? -1 : 0});
+                if (called.places[i] != Argument::pointer)
+                    places[i] = any_of({0, 1, 2, 3, 8, 300, called.places[i] == Argument::number ? -1 : 0});
                 else if (chance() % 16)
                     places[i] = memory.place(i, pointer_first && i == first);
             called.function(handle, places);
@@ -88,6 +88,7 @@ void call_everything(Machine& machine)
         cnc_freelibhndl(handle); // one of them has done it
         // What it left open is free for any handle to end, and keeps its queue till then.
         release_all_sessions(machine.record(), Drain::yes);
+        machine.controller.posted.clear(); // a busy controller is asked often
     }
     EXPECT_FALSE(running.empty());
 }

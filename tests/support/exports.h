@@ -18,13 +18,13 @@ namespace kalep::test
 
 // Arguments lie on the stack, each in a place of 4 bytes; superfluous ones do no harm.
 using Places = std::array<u32, 16>;
-enum class Place { pointer, number, unsigned_number };
+enum class Argument { pointer, number, unsigned_number };
 
 struct Export {
     std::string name;
     i16 (*function)(u32 handle, Places);
-    std::vector<Place> places; // after the handle
-    bool tells = false;        // writes what a pointer leads to
+    std::vector<Argument> places; // after the handle
+    bool tells = false;           // writes what a pointer leads to
 };
 
 inline std::vector<Export> exports_with_a_handle()
@@ -46,10 +46,10 @@ inline std::vector<Export> exports_with_a_handle()
                 const auto has = [&](const char* text) { return list.find(text) != list.npos; };
                 const bool pointer = has("*") || has("[");
                 found.tells |= pointer && !has("const");
-                found.places.push_back(pointer       ? Place::pointer
-                                       : has("uint") ? Place::unsigned_number
-                                                     : Place::number);
-                if (!pointer && has("double")) found.places.push_back(Place::number);
+                found.places.push_back(pointer       ? Argument::pointer
+                                       : has("uint") ? Argument::unsigned_number
+                                                     : Argument::number);
+                if (!pointer && has("double")) found.places.push_back(Argument::number);
             }
         }
     }
