@@ -83,12 +83,12 @@ void call_everything(Machine& machine)
                 else if (chance() % 16)
                     places[i] = memory.place(i, pointer_first && i == first);
             called.function(handle, places);
+            machine.controller.posted.clear(); // a busy controller is asked thousands of times
         }
         alarm(0);
         cnc_freelibhndl(handle); // one of them has done it
         // What it left open is free for any handle to end, and keeps its queue till then.
         release_all_sessions(machine.record(), Drain::yes);
-        machine.controller.posted.clear(); // a busy controller is asked often
     }
     EXPECT_FALSE(running.empty());
 }
