@@ -146,7 +146,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
  */
 
 /* Tells which program the controller wants: a path of at most 64 characters, without a zero behind the
- * longest. RC_REJECTED while it does not wait, RC_BUSY while another handle feeds it.
+ * longest. RC_REJECTED while it does not wait. While another thread or program feeds it, the call waits for
+ * the end of that, or for the handle's time-out: RC_BUSY.
  *
  * A handle that was closed, or whose program was killed, leaves its operation open. The next start answers
  * RC_REJECTED and, once the machine has read all that came, ends it with -32768. */
