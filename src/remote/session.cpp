@@ -11,7 +11,7 @@
 #include "core/handle/library.h"
 #include "core/handle/node_info.h"
 #include "core/handle/nodes.h"
-#include "core/link/gateway.h"
+#include "core/link/channels.h"
 #include "core/node_work_area.h"
 #include "core/records.h"
 

@@ -15,7 +15,7 @@
 #include "cnc/programs/transfer/segments.h"
 #include "core/handle/path.h"
 #include "core/handle/settings.h"
-#include "core/link/gateway.h"
+#include "core/link/channels.h"
 #include "remote/byte_order.h"
 #include "remote/session.h"
 

@@ -7,7 +7,7 @@
 #include <string>
 #include <thread>
 
-#include "core/link/gateway.h"
+#include "core/link/channels.h"
 #include "platform/platform.h"
 
 namespace kalep::test

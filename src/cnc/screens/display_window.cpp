@@ -6,7 +6,7 @@
 
 #include "cnc/screens/current_screen.h"
 #include "core/handle/frame.h"
-#include "core/link/gateway.h"
+#include "core/link/channels.h"
 #include "platform/platform.h"
 
 namespace kalep

@@ -3,7 +3,7 @@
 #include "core/handle/handles.h"
 #include "core/handle/nodes.h"
 #include "core/handle/path.h"
-#include "core/link/gateway.h"
+#include "core/link/channels.h"
 #include "core/link/taking.h"
 #include "core/link/views.h"
 #include "platform/platform.h"

@@ -5,7 +5,7 @@
 #include "core/handle/handles.h"
 #include "core/handle/node_info.h"
 #include "core/link/card_buffer.h"
-#include "core/link/gateway.h"
+#include "core/link/channels.h"
 #include "core/link/queue_marks.h"
 #include "core/permanent.h"
 #include "platform/platform.h"

@@ -1,7 +1,7 @@
 #include "core/handle/word_transfer.h"
 
 #include "core/handle/param_readers.h"
-#include "core/link/gateway.h"
+#include "core/link/channels.h"
 #include "platform/platform.h"
 
 namespace kalep

@@ -1,15 +1,9 @@
 // The request gateway: the one road on which bodies ask the simulated controller for something. They take it
 // through ask.h or sessions.h.
-//
-// A window in shared memory that several handles use has a Channel, too: hold it by its lock code, write with
-// kwrite and read with kread_direct, and wait for the controller:
-//
-//     const i16 in_vain = wait_for_answer(Patience::up_to(record, 3000), [&] { return is_answered(record);
-//     });
 #pragma once
 
 #include "core/link/ask.h"
-#include "core/link/queues.h"
+#include "core/link/channels.h"
 
 namespace kalep
 {
@@ -34,107 +28,6 @@ int request_lane(const HandleRecord& record, const KernelRequest& request);
 bool queue_is_taken(HandleRecord& record, int lane, int kind);
 bool controller_works(HandleRecord& record, int lane, int kind); // for whatever path
 
-// ---- Patience ----------------------------------------------------------------------------------------
-
-// How long a call waits: for the channel or the lock that it needs, and then for the answer. Without a limit,
-// unless the handle's time-out is switched on. A handle that closes waits for some seconds at most, and no
-// more once it has waited in vain.
-class Patience
-{
-public:
-    explicit Patience(HandleRecord& record, bool timing = true); // false: without a limit in any case
-    // For a handshake that has a limit of its own; RC_TIMEOUT after it. With 0 it only tries.
-    static Patience up_to(HandleRecord& record, u32 milliseconds);
-    static Patience to_drain(HandleRecord& record) { return up_to(record, 2000); }
-
-    // After an unanswered poll: sleeps a millisecond and looks at the simulator. RC_OK: poll again; else what
-    // the call answers that waited in vain.
-    i16 sleep();
-
-    u32 left() const { return left_; } // milliseconds, or polls; platform::NO_LIMIT
-    void spend(u32 milliseconds);      // waited somewhere else
-
-private:
-    HandleRecord& record_;
-    bool by_ticks_;
-    u32 left_;
-    u32 looked_at_; // the clock, in ticks
-};
-
-// ---- Channels ----------------------------------------------------------------------------------------
-// A channel is one lane and kind of a node. Its named mutex orders all handles of all processes; it belongs
-// to the thread that took it, which may take it again. A stream keeps its channel from one call to the next.
-//
-// The order of locks: the library lock, the mutex of the node information, channels, the locks of the PMC. A
-// thread with an open stream can't keep to it, as it brings its channel into every call. So nobody who holds
-// the library lock waits for another thread or program without a limit, and who has a stream open waits for
-// some seconds at most for another channel.
-
-inline constexpr int CHANNEL_LANES = 8; // the last three have no queues
-inline constexpr int CHANNEL_KINDS = 5;
-
-// What programs share without a lock code has a kind of its own in this lane. Lock codes take the first two.
-inline constexpr int MEMORY_LANE = 5;
-enum : int { WORD_TRANSFERS = 2, KEY_PRESSES = 3 };
-
-bool create_channel_locks(u16 node); // once; they live as long as the library is loaded
-void close_channel_locks();          // of all nodes
-
-// RC_OK; RC_BUSY when it stays taken; RC_SIMULATOR_GONE when the simulator ended while waiting; RC_SYSTEM.
-i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait, Patience& patience);
-i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait);
-void unlock_channel(HandleRecord& record, int lane, int kind); // nothing in a thread that doesn't hold it
-
-// All that the record holds, and what it posted there.
-void release_channels(HandleRecord& record, Drain drain);
-
-// Only the thread that took a channel can release it. What another one has to give back, or a lost node, is
-// left with it until its next call begins.
-void give_back_channel(HandleRecord& record, int lane, int kind); // that a stream of the record kept
-void leave_channels(u16 node);
-void give_back_left_channels();              // of the calling thread; costs nothing when there are none
-void abandon_channels_of_thread(u32 thread); // which ends: whoever takes them next finds them abandoned
-
-// Shared memory that several functions use is guarded by the channel of a lock code. Its kind is bit 15 of
-// the code. It belongs to one handle, in all threads: the thread's other handles find it taken, too.
-int channel_of_code(u32 code);
-i16 lock_channel(HandleRecord& record, u16 code, bool wait);
-// However often the handle has taken it; nothing when it hasn't.
-void unlock_channel(HandleRecord& record, u16 code);
-
-// A channel held for the length of a block.
-class Channel
-{
-public:
-    Channel(HandleRecord& record, int lane, int kind, bool wait, Patience& patience)
-        : record_(record), lane_(lane), kind_(kind), result_(lock_channel(record, lane, kind, wait, patience))
-    {
-    }
-    Channel(HandleRecord& record, int lane, int kind, bool wait)
-        : record_(record), lane_(lane), kind_(kind), result_(lock_channel(record, lane, kind, wait))
-    {
-    }
-    Channel(HandleRecord& record, u16 code, bool wait)
-        : record_(record), lane_(channel_of_code(code)), kind_(code >> 15),
-          result_(lock_channel(record, code, wait))
-    {
-    }
-    ~Channel()
-    {
-        if (result_ == RC_OK && !kept_) unlock_channel(record_, lane_, kind_);
-    }
-    Channel(const Channel&) = delete;
-
-    i16 result() const { return result_; }
-    void keep(); // until somebody gives it back; it belongs to the handle from now on
-
-private:
-    HandleRecord& record_;
-    int lane_, kind_;
-    i16 result_;
-    bool kept_ = false;
-};
-
 // ---- Posting -----------------------------------------------------------------------------------------
 // What all requests have in common until the kernel has them.
 
@@ -157,22 +50,5 @@ struct Posting {
 
     Posting(HandleRecord& record, KernelRequest& request, std::span<const std::byte> sent, bool wait);
 };
-
-// ---- Waiting -----------------------------------------------------------------------------------------
-
-template <typename Answered>
-i16 wait_for_answer(Patience patience, Answered answered)
-{
-    while (!answered())
-        if (i16 in_vain = patience.sleep()) return in_vain;
-    return RC_OK;
-}
-
-// What was answered counts only if the simulator still lives: a successor clears the queues, and what was on
-// its way then looks answered. RC_SIMULATOR_GONE, or the result.
-i16 if_simulator_lives(const HandleRecord& record, i16 result);
-
-// Cancels what the entry works on, so that others can use it.
-void free_entry(HandleRecord& record, KernelQueueEntry& entry, Drain drain);
 
 } // namespace kalep

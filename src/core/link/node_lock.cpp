@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "core/handle_record.h"
-#include "core/link/gateway.h"
+#include "core/link/channels.h"
 #include "core/link/views.h"
 #include "core/permanent.h"
 

@@ -1,7 +1,7 @@
 // The kernel's request queues in shared memory: one entry for each path, lane and kind. The library posts a
 // request by flipping the entry's request toggle, the kernel answers by flipping its own to match.
 //
-// Callers hold the channel of the entry's lane and kind (gateway.h).
+// Callers hold the channel of the entry's lane and kind (channels.h).
 #pragma once
 
 #include "core/link/data.h"

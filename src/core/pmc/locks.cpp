@@ -4,7 +4,7 @@
 #include <cstdio>
 
 #include "core/handle_record.h"
-#include "core/link/gateway.h"
+#include "core/link/channels.h"
 #include "core/link/node_lock.h"
 #include "core/permanent.h"
 

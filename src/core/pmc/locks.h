@@ -10,7 +10,7 @@ struct HandleRecord;
 struct NodeLock;
 class Patience;
 
-// In the order in which they are taken, after all locks of the library (link/gateway.h).
+// In the order in which they are taken, after all locks of the library (link/channels.h).
 enum class PmcLock {
     objects,          // around every search of the object tables
     window,           // around a whole exchange through the PMC's mailbox

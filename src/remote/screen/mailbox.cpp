@@ -5,7 +5,7 @@
 #include <utility>
 
 #include "core/handle/path.h"
-#include "core/link/gateway.h"
+#include "core/link/channels.h"
 #include "core/records.h"
 #include "core/text/text.h"
 #include "remote/screen/screen.h"

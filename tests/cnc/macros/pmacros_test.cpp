@@ -6,7 +6,7 @@
 
 #include "cnc/macros/pmacros.h"
 #include "core/handle/frame.h"
-#include "core/link/gateway.h"
+#include "core/link/channels.h"
 #include "support/machine.h"
 #include "support/part.h"
 #include "support/service.h"

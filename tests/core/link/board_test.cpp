@@ -1,6 +1,6 @@
 #include "core/link/board.h"
 
-#include "core/link/gateway.h"
+#include "core/link/channels.h"
 #include "support/channels.h"
 #include "support/machine.h"
 

@@ -5,7 +5,7 @@
 #include "core/function_ref.h"
 #include "core/handle/frame.h"
 #include "core/link/card_buffer.h"
-#include "core/link/gateway.h"
+#include "core/link/channels.h"
 #include "core/tables/file_tables.h"
 
 namespace kalep

@@ -6,8 +6,8 @@
 #include <kalep/files.h>
 
 #include "core/handle/frame.h"
+#include "core/link/channels.h"
 #include "core/link/executor.h"
-#include "core/link/gateway.h"
 #include "core/tables/file_tables.h"
 #include "core/text/text.h"
 

@@ -7,7 +7,7 @@
 
 #include "core/handle/frame.h"
 #include "core/handle/path.h"
-#include "core/link/gateway.h"
+#include "core/link/channels.h"
 #include "core/records.h"
 #include "core/text/text.h"
 

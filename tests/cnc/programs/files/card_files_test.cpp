@@ -1,6 +1,6 @@
 #include "cnc/programs/files/card_files.h"
 
-#include "core/link/gateway.h"
+#include "core/link/channels.h"
 #include "support/mortal_machine.h"
 #include "support/part.h"
 
