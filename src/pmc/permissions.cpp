@@ -31,20 +31,14 @@ i16 read_status(HandleRecord& record, u32 object)
     const PmcHeld held = pmc_check_held(record, object, PmcAccess::unchanged);
     PmcHandleWorkArea& area = *record.pmc_handle_area;
     switch (held.verdict) {
-    case PmcVerdict::good:
-        return RC_OK;
     case PmcVerdict::gone:
         area.detail1 = 4;
         return RC_PMC_CODE_18;
     case PmcVerdict::changing:
         area.detail1 = 6;
         return RC_PMC_CODE_18;
-    case PmcVerdict::changed:
-        return RC_REJECTED;
-    case PmcVerdict::busy:
-        return RC_BUSY;
     default:
-        return RC_PMC_CODE_19;
+        return pmc_object_check_result(held.verdict);
     }
 }
 

@@ -31,9 +31,9 @@ i16 release_path(HandleRecord& record)
     return give_back(record, companion(record, RELEASE));
 }
 
-void release_path_after(HandleRecord& record, const Question& job)
+void owe_release(HandleRecord& record, const Question* after)
 {
-    owe(record, companion(record, RELEASE), &job);
+    owe(record, companion(record, RELEASE), after);
 }
 
 void begin_companion(HandleRecord& record)

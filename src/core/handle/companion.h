@@ -12,7 +12,8 @@ namespace kalep
 // The path that the call works on. `late`: it may be held although the call gave up.
 Taking hold_path(HandleRecord& record);
 i16 release_path(HandleRecord& record);
-void release_path_after(HandleRecord& record, const Question& job); // that goes on without its handle
+// Later: with the next call, or when the controller has done with a job that still needs the path.
+void owe_release(HandleRecord& record, const Question* after = nullptr);
 
 // The same for a download, with the path kept in mind.
 void begin_companion(HandleRecord& record);

@@ -120,7 +120,7 @@ i16 until_connected(FunctionRef<i16()> connect)
 {
     i16 result = RC_BUSY;
     for (int turn = 0; turn < CONNECT_TURNS && result == RC_BUSY; ++turn) {
-        if (turn > 0) std::this_thread::sleep_for(std::chrono::milliseconds(1)); // whoever waits for the lock
+        if (turn > 0) std::this_thread::sleep_for(std::chrono::milliseconds(1)); // others get the lock
         const LibraryLock lock;
         give_back_left_channels();
         result = connect();

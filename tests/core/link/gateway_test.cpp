@@ -32,6 +32,12 @@ i16 send(HandleRecord& record, u16 command, i16 kind = 1)
     return ask(record, {.command = command, .kind = kind});
 }
 
+std::optional<simulator::Answer> accept_stream(KernelQueueEntry& entry)
+{
+    entry.stream_state = 1;
+    return std::nullopt;
+}
+
 const KernelQueueEntry& last_posted(const Machine& machine)
 {
     return machine.controller.posted.back().entry;
@@ -370,10 +376,7 @@ TEST(Channels, OfAnEndedThreadAreLeftToWhoeverTakesThemNext)
     Machine machine;
     HandleRecord& dead = machine.record();
     HandleRecord& heir = *get_handle_record(machine.open());
-    machine.controller.on(WRITE, [](KernelQueueEntry& entry) {
-        entry.stream_state = 1;
-        return std::nullopt;
-    });
+    machine.controller.on(WRITE, accept_stream);
     const Question stream{.command = WRITE, .kind = 1};
     std::thread([&] { ASSERT_EQ(stream_session_start(dead, stream), RC_OK); }).join();
     // Another program's, which takes the channel by its name alone.
@@ -398,10 +401,7 @@ TEST(Channels, OfAStreamThatAnotherThreadEndsAreReleasedByTheirOwnThread)
 {
     Machine machine;
     HandleRecord& session = machine.record();
-    machine.controller.on(WRITE, [](KernelQueueEntry& entry) {
-        entry.stream_state = 1;
-        return std::nullopt;
-    });
+    machine.controller.on(WRITE, accept_stream);
     const Question stream{.command = WRITE, .kind = 1};
     ASSERT_EQ(stream_session_start(session, stream), RC_OK);
     std::thread([&] {
@@ -423,10 +423,7 @@ TEST(Channels, ThatWereLeftAreReleasedWithTheNextStream)
     Machine machine;
     HandleRecord& session = machine.record();
     HandleRecord& next = *get_handle_record(machine.open());
-    machine.controller.on(WRITE, [](KernelQueueEntry& entry) {
-        entry.stream_state = 1;
-        return std::nullopt;
-    });
+    machine.controller.on(WRITE, accept_stream);
     const Question stream{.command = WRITE, .kind = 1};
     ASSERT_EQ(stream_session_start(session, stream), RC_OK);
     std::thread([&] { EXPECT_EQ(stream_session_end(session, stream, Ending::cancel), RC_OK); }).join();

@@ -35,8 +35,11 @@ i16 release_other_paths(HandleRecord& record)
     i16 failure = RC_OK;
     for (u16 path = 0; path < MAX_PATHS; ++path) {
         const PathVisit visit(record, path);
-        if (std::exchange(record.node_work_area->folder_reading.holds[path], false))
-            if (i16 failed = release_path(record)) failure = failed;
+        if (!std::exchange(record.node_work_area->folder_reading.holds[path], false)) continue;
+        if (is_unseen(failure)) // nor would the controller see this one now
+            owe_release(record);
+        else if (i16 failed = release_path(record))
+            failure = failed;
     }
     return failure;
 }
@@ -226,7 +229,7 @@ void leave_held_paths(HandleRecord& record)
     for (u16 path = 0; path < MAX_PATHS; ++path) {
         const PathVisit visit(record, path);
         if (std::exchange(record.node_work_area->folder_reading.holds[path], false))
-            release_path_after(record, read);
+            owe_release(record, &read);
     }
 }
 

@@ -303,6 +303,19 @@ TEST_F(Devices, HoldTheOtherPathsAlsoAfterTheHandleHasClosed)
     }
 }
 
+TEST_F(Devices, AreNotWaitedForOnceForEachPath)
+{
+    controller.answer(0x21AA, simulator::refused(RC_BUSY));
+    bool(&holds)[MAX_PATHS] = machine.record().node_work_area->folder_reading.holds;
+    holds[0] = holds[1] = true;
+    const u32 before = platform::ticks();
+    EXPECT_EQ(cnc_pdf_read(h, "A", "B"), RC_BUSY);
+    EXPECT_LT(platform::ticks() - before, 2500u);
+    answer({0x21AA});
+    machine.posted();
+    machine.expect(cnc_setpath(h, 1), "21AA(1); 21AA(1, path 2)");
+}
+
 TEST(LastDevices, HoldNothingWhenNobodyCanCollectTheRead)
 {
     Machine machine;
