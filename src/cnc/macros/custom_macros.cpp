@@ -274,7 +274,10 @@ i16 read_macro_names_by_request(HandleRecord& record, u32 start, u32 count, Name
 template <typename Name>
 i16 read_values_with_names(HandleRecord& record, u32 start, u32* count, Name* names, f64* values)
 {
-    if (i16 failed = cnc_rdmacror2_impl(record, start, count, values)) return *count = 0, failed;
+    if (i16 failed = cnc_rdmacror2_impl(record, start, count, values)) {
+        *count = 0;
+        return failed;
+    }
     std::fill_n(names, *count, Name{});
     if constexpr (std::is_same_v<Name, MacroName32>) {
         if (is_named(start)) {
@@ -283,7 +286,10 @@ i16 read_values_with_names(HandleRecord& record, u32 start, u32* count, Name* na
         }
     }
     if (nwa_path_block(record).macro_name_table)
-        if (i16 failed = read_macro_names_by_request(record, start, *count, names)) return *count = 0, failed;
+        if (i16 failed = read_macro_names_by_request(record, start, *count, names)) {
+            *count = 0;
+            return failed;
+        }
     return RC_OK;
 }
 
