@@ -1,9 +1,7 @@
 #include "core/handle/remote_lock.h"
 
-#include <array>
-
-#include "core/handle/param_readers.h"
-#include "core/handle/path.h"
+#include "core/link/channels.h"
+#include "core/tables/params.h"
 
 namespace kalep
 {
@@ -20,14 +18,23 @@ struct Mixing {
 };
 constexpr Mixing MIXING[8] = {{2, 5}, {0, 3}, {3, 0}, {1, 6}, {1, 1}, {3, 7}, {0, 4}, {2, 2}};
 
-// The code of the first path guards all of them.
-i16 read_unlock_code(HandleRecord& record, u32& code)
+// The code of the first path guards all of them. Results are those of parameters.
+i32 read_unlock_code(HandleRecord& record, u32& code)
 {
-    const PathVisit first_path(record, 0);
-    std::array<u32, 1> value{};
-    const i16 result = read_param_axis_dwords(record, UNLOCK_CODE, value);
-    code = value[0];
-    return result;
+    ParamCursor cursor;
+    ParamReadRecord read;
+    if (i32 absent = param_cursor_init(record, cursor, {.path = 0})) return absent;
+    if (i32 missing = param_read(cursor, UNLOCK_CODE, ALL_ELEMENTS, read)) return missing;
+    code = read.values[0].value;
+    return 0;
+}
+
+// Codes have eight digits: whoever tries them all shall need years. Others don't wait for this session, but a
+// simulator that has ended is not kept.
+i16 refuse_after_a_second(HandleRecord& record)
+{
+    const i16 waited = wait_for_answer(Patience::up_to(record, 1000), [] { return false; });
+    return waited == RC_SIMULATOR_GONE ? waited : i16{RC_PROTECTED};
 }
 
 } // namespace
@@ -36,8 +43,9 @@ i16 remote_lock_check(HandleRecord& record)
 {
     if (!record.remote_locked) return RC_OK;
     u32 code;
-    const i16 result = read_unlock_code(record, code);
-    if (result == RC_UNKNOWN || code != 0) return RC_PROTECTED; // without parameter tables nobody knows
+    const i32 failed = read_unlock_code(record, code);
+    const bool has_code = failed ? failed != NO_SUCH_PARAM : code != 0; // as long as nobody knows, it has one
+    if (has_code) return RC_PROTECTED;
     record.remote_locked = false;
     return RC_OK;
 }
@@ -45,7 +53,7 @@ i16 remote_lock_check(HandleRecord& record)
 i16 remote_unlock(HandleRecord& record, const u8 (&code)[8])
 {
     u32 expected;
-    if (read_unlock_code(record, expected) != RC_OK) return RC_NOT_AVAILABLE;
+    if (read_unlock_code(record, expected) != 0) return RC_NOT_AVAILABLE;
 
     u8 digits[8];
     for (int i = 0; i < 8; ++i)
@@ -60,7 +68,7 @@ i16 remote_unlock(HandleRecord& record, const u8 (&code)[8])
         record.remote_locked = false;
         return RC_OK;
     }
-    return expected ? RC_PROTECTED : RC_DATA;
+    return expected ? refuse_after_a_second(record) : i16{RC_DATA};
 }
 
 } // namespace kalep

@@ -2,7 +2,8 @@
 
 #include "core/handle/remote_lock.h"
 #include "core/node_work_area.h"
-#include "support/machine.h"
+#include "core/tables/params.h"
+#include "support/mortal_machine.h"
 
 using namespace kalep;
 using test::Machine;
@@ -30,10 +31,24 @@ TEST(RemoteLock, OpensForTheCodeAlone)
     machine.controller.set_parameters({{10344, simulator::TWO_WORD, {12345}}});
     HandleRecord& record = lock(machine);
     EXPECT_EQ(remote_lock_check(record), RC_PROTECTED);
+    const u32 begun = platform::ticks();
     EXPECT_EQ(remote_unlock(record, OTHER), RC_PROTECTED);
+    EXPECT_EQ(platform::ticks() - begun, 1000u); // so that nobody tries them all
     EXPECT_EQ(remote_lock_check(record), RC_PROTECTED);
     EXPECT_EQ(remote_unlock(record, CODE), RC_OK);
+    EXPECT_EQ(platform::ticks() - begun, 1000u);
     EXPECT_EQ(remote_lock_check(record), RC_OK);
+}
+
+TEST(RemoteLock, DoesNotWaitForASimulatorThatHasEnded)
+{
+    test::MortalMachine machine;
+    machine.controller.set_parameters({{10344, simulator::TWO_WORD, {12345}}});
+    HandleRecord& record = lock(machine);
+    machine.at_next_sleep([&] { machine.kill(); });
+    const u32 begun = platform::ticks();
+    EXPECT_EQ(remote_unlock(record, OTHER), RC_SIMULATOR_GONE);
+    EXPECT_EQ(platform::ticks() - begun, 1u);
 }
 
 TEST(RemoteLock, IsOpenWithoutACode)
@@ -50,8 +65,26 @@ TEST(RemoteLock, IsOpenWithoutACode)
 TEST(RemoteLock, HoldsWhileTheParametersCannotBeRead)
 {
     Machine machine;
+    machine.controller.set_parameters({{10344, simulator::TWO_WORD, {12345}}});
     HandleRecord& record = lock(machine);
+    const auto expect_locked = [&] {
+        EXPECT_EQ(remote_lock_check(record), RC_PROTECTED);
+        EXPECT_EQ(remote_unlock(record, CODE), RC_NOT_AVAILABLE);
+    };
+
+    // The banks of values: their ranges are empty, or they lie outside of the controller's memory.
+    ParamBanks& banks =
+        *reinterpret_cast<ParamBanks*>(machine.controller.memory(machine.controller.table(47), sizeof banks));
+    const ParamBanks saved = banks;
+    banks = {};
+    expect_locked();
+    banks = saved;
+    std::ranges::fill(banks.targets, 0x7F000000);
+    expect_locked();
+    banks = saved;
+
     record.node_work_area->symbols.disabled = 1;
-    EXPECT_EQ(remote_lock_check(record), RC_PROTECTED);
-    EXPECT_EQ(remote_unlock(record, CODE), RC_NOT_AVAILABLE);
+    expect_locked();
+    record.node_work_area->symbols.disabled = 0;
+    EXPECT_EQ(remote_unlock(record, CODE), RC_OK);
 }
