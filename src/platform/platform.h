@@ -163,7 +163,7 @@ public:
 
 private:
     void* handle_ = nullptr;
-    u32 mapped_ = 0; // bytes, where the system has no modules that do not run
+    u32 mapped_ = 0; // bytes of a module that does not run
 };
 
 // ---- Text --------------------------------------------------------------------------------------------

@@ -75,7 +75,8 @@ TEST(Module, SharesItsDataWithoutRunning)
         EXPECT_EQ(number_in(module, "number"), 5);
         number_in(module, "number") = 7;
         EXPECT_EQ(number_in(same, "number"), 7);
-        EXPECT_EQ(module.find("no number"), nullptr);
+        for (const char* const outside : {"no number", "elsewhere", "other"})
+            EXPECT_EQ(module.find(outside), nullptr) << outside;
     }
     std::filesystem::remove(copy);
     EXPECT_FALSE(Module::map(copy.string()));
