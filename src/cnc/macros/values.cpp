@@ -150,8 +150,8 @@ bool macro_to_integer(MacroValue& value)
 
 MacroValue macro_limit_nine_digits(MacroValue value)
 {
-    for (; !check_macro_value(value.value); --value.decimals) value.value /= 10;
-    return value;
+    if (check_macro_value(value.value)) return value;
+    return {value.value / 10, std::max(value.decimals, -9999) - 1}; // no controller has fewer
 }
 
 MacroValue macro_double_to_int16(f64 value)
