@@ -261,9 +261,9 @@ i16 read_spindle_names(HandleRecord& record, i16 kind, std::span<Name> names, u3
     if (kind != NAMES_OF_ALL && kind != -1) return RC_ATTRIBUTE;
     i32 spindles;
     if (read_path_spindle_count(record, path, spindles) != 0) return RC_UNKNOWN;
-    return read_names(
-        std::clamp(spindles, 0, MAX_SPINDLES), names, count,
-        [&](i32 spindle, KernelName& name) { return read_numbered_name(record, path, spindle, name); });
+    return read_names(spindles, names, count, [&](i32 spindle, KernelName& name) {
+        return read_numbered_name(record, path, spindle, name);
+    });
 }
 
 i16 read_counted_names(HandleRecord& record, CountType type, std::span<Name, MAX_AXES> names, u16& count)

@@ -26,11 +26,8 @@ i32 find_standard_axis(HandleRecord& record, AxisNumbering numbering, i32 axis, 
 
 i32 read_numbered_axis_count(HandleRecord& record, u32 path, AxisNumbering numbering, i32& count)
 {
-    const i32 absent = numbering == AxisNumbering::standard ? read_path_axis_count(record, path, count)
-                                                            : read_alt_axis_count(record, path, count);
-    if (absent) return absent;
-    count = std::clamp(count, 0, MAX_AXES);
-    return 0;
+    return numbering == AxisNumbering::standard ? read_path_axis_count(record, path, count)
+                                                : read_alt_axis_count(record, path, count);
 }
 
 namespace
@@ -51,10 +48,10 @@ i32 read_active_spindle_count(HandleRecord& record, u32 path, i32& count)
     return missing == INDEX_OUT_OF_RANGE ? 0 : missing;
 }
 
-i16 store_count(i32 failed, i32 count, i32 most, u16* number)
+i16 store_count(i32 failed, i32 count, u16* number)
 {
     if (failed) return RC_UNKNOWN;
-    *number = static_cast<u16>(std::clamp(count, 0, most));
+    *number = static_cast<u16>(count);
     return RC_OK;
 }
 
@@ -80,7 +77,7 @@ i16 read_axis_count(HandleRecord& record, i16 type, u16* number)
     default:
         return RC_ATTRIBUTE;
     }
-    return store_count(failed, count, type == COUNT_SPINDLES ? MAX_SPINDLES : MAX_AXES, number);
+    return store_count(failed, count, number);
 }
 
 i16 cnc_axisnum2_impl(HandleRecord& record, i16 type, i16 scope, u16* number)
@@ -91,10 +88,10 @@ i16 cnc_axisnum2_impl(HandleRecord& record, i16 type, i16 scope, u16* number)
     case COUNT_AXES:
         failed = scope ? read_node_axis_total(record, count)
                        : read_numbered_axis_count(record, path, axis_numbering(record), count);
-        return store_count(failed, count, MAX_AXES, number);
+        return store_count(failed, count, number);
     case COUNT_SPINDLES:
         failed = scope ? read_spindle_total(record, count) : read_path_spindle_total(record, path, count);
-        return store_count(failed, count, MAX_SPINDLES, number);
+        return store_count(failed, count, number);
     default:
         return RC_ATTRIBUTE;
     }
@@ -134,7 +131,7 @@ i16 cnc_rdrelaxis_impl(HandleRecord& record, i16 numbering, i16 axis, i16* count
     const i16 room = std::exchange(*count, 0);
     i32 total;
     if (read_node_axis_total(record, total) != 0) return RC_NOT_AVAILABLE;
-    return list_axes(axis, std::clamp(total, 0, MAX_AXES), room, count, [&](i32 node_axis, i32 place) {
+    return list_axes(axis, total, room, count, [&](i32 node_axis, i32 place) {
         i32 path, index;
         if (i32 missing = axis_find_path(record, node_axis, map, path, index)) return missing;
         axes[2 * place] = static_cast<u16>(path + 1);

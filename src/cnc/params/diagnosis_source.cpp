@@ -33,9 +33,7 @@ i16 load_elements(HandleRecord& record, ParamKind& kind, ElementMap& map)
         std::iota(map.numbers, std::end(map.numbers), i8{0});
         return RC_OK;
     case PARAM_PER_SPINDLE: {
-        i32 count;
-        if (read_path_spindle_count(record, path, count) != 0) return RC_UNKNOWN;
-        map.count = std::clamp(count, 0, MAX_SPINDLES);
+        if (read_path_spindle_count(record, path, map.count) != 0) return RC_UNKNOWN;
         for (i8 spindle = 0; spindle < map.count; ++spindle) {
             i32 node_spindle;
             const bool there = map_path_spindle(record, path, spindle, node_spindle) == 0;

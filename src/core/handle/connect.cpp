@@ -225,7 +225,7 @@ i16 load_node_system_info(HandleRecord& record)
     SystemHeader header;
     i32 axes, servos, spindles, paths, groups;
     if (read_system_header(record, header) || read_node_axis_total(record, axes) ||
-        read_node_count12(record, servos) || read_node_spindle_total(record, spindles) ||
+        read_node_servo_total(record, servos) || read_node_spindle_total(record, spindles) ||
         read_path_count(record, paths) || read_node_group_count(record, groups))
         return RC_UNKNOWN;
     u8 machine_kind = header.kind;
@@ -234,7 +234,7 @@ i16 load_node_system_info(HandleRecord& record)
     system.ctrl_axes = static_cast<u16>(axes);
     system.ctrl_servos = static_cast<u16>(servos);
     system.ctrl_spindles = static_cast<u16>(spindles);
-    system.path_count = static_cast<u16>(std::clamp(paths, 0, MAX_PATHS));
+    system.path_count = static_cast<u16>(paths);
     system.path_group_count = static_cast<u16>(groups);
     std::memcpy(system.series, header.series, sizeof system.series);
     std::memcpy(system.version, header.version, sizeof system.version);

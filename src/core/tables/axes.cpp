@@ -33,14 +33,6 @@ u32 map_symbol(AxisNumbering numbering)
     return numbering == AxisNumbering::standard ? AXIS_MAP : AXIS_MAP_ALT;
 }
 
-// The paths that the node's tables have rows for.
-i32 read_row_count(HandleRecord& record, i32& paths)
-{
-    if (i32 absent = read_path_count(record, paths)) return absent;
-    paths = std::min(paths, MAX_PATHS);
-    return 0;
-}
-
 // The place of an axis or spindle in a path's row; -2 when it is not there. Free places are negative.
 i32 find_in_row(HandleRecord& record, CncAddress row, i32 length, i32 number, i32& index)
 {
@@ -188,7 +180,7 @@ i32 axis_find_path(HandleRecord& record, i32 node_axis, AxisNumbering numbering,
 {
     i32 paths;
     const CncAddress address = kernel_symbol_address(record, map_symbol(numbering));
-    if (!address || read_row_count(record, paths)) return TABLE_ABSENT;
+    if (!address || read_path_count(record, paths)) return TABLE_ABSENT;
     const i32 row = max_axes_of_node(record);
     for (i32 p = 0; p < paths; ++p)
         if (find_in_row(record, address + 4 * p * row, row, node_axis, index) == 0) {
@@ -211,7 +203,7 @@ i32 spindle_find_path(HandleRecord& record, i32 node_spindle, i32& path, i32& in
     i32 paths;
     const CncAddress counts = kernel_symbol_address(record, PATH_SPINDLES.symbol);
     const CncAddress address = kernel_symbol_address(record, SPINDLE_MAP);
-    if (!counts || !address || read_row_count(record, paths)) return TABLE_ABSENT;
+    if (!counts || !address || read_path_count(record, paths)) return TABLE_ABSENT;
     const i32 row = max_spindles_of_node(record);
     for (i32 p = 0; p < paths; ++p) {
         const i32 count = std::min(kread<i32>(record, counts + 4 * p), row);

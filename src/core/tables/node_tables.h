@@ -33,11 +33,11 @@ i32 read_machine_kind(HandleRecord& record, u8& kind);
 i32 read_max_axes(HandleRecord& record, i32& count);     // read once and kept
 i32 read_max_spindles(HandleRecord& record, i32& count); // the same
 
-inline constexpr NodeField<i32> read_node_axis_total{SYSTEM, 8};
-inline constexpr NodeField<i32> read_node_count12{SYSTEM, 12};
-inline constexpr NodeField<i32> read_node_spindle_total{SYSTEM, 16};
-inline constexpr NodeField<i32> read_path_count{SYSTEM, 32};
-inline constexpr NodeField<i32> read_node_group_count{SYSTEM, 36};
+inline constexpr TableCount read_node_axis_total{SYSTEM, 8, MAX_AXES};
+inline constexpr TableCount read_node_servo_total{SYSTEM, 12, MAX_AXES};
+inline constexpr TableCount read_node_spindle_total{SYSTEM, 16, MAX_SPINDLES};
+inline constexpr TableCount read_path_count{SYSTEM, 32, MAX_PATHS};
+inline constexpr TableCount read_node_group_count{SYSTEM, 36, MAX_PATHS};
 inline constexpr NodeField<i32> read_limit_word0{LIMITS, 0};
 inline constexpr NodeField<i32> read_max_paths{LIMITS, 4};
 

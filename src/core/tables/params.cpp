@@ -87,8 +87,9 @@ u16 descriptor_row(ParamCursor& cursor, i32 number)
     if (first != cursor.first_row) {
         const CncAddress address = cursor.index + sizeof(u16) * first;
         const std::byte* const rows = kernel_memory(*cursor.record, address, sizeof cursor.rows);
-        if (!copy_items(rows, cursor.rows, ParamCursor::ROWS)) std::ranges::fill(cursor.rows, NO_ROW);
-        cursor.first_row = first;
+        const bool readable = copy_items(rows, cursor.rows, ParamCursor::ROWS);
+        if (!readable) std::ranges::fill(cursor.rows, NO_ROW);
+        cursor.first_row = readable ? first : -1;
     }
     return cursor.rows[number - first];
 }
@@ -193,22 +194,13 @@ i32 load_path_elements(ParamCursor& cursor, ParamKind kind)
 
 i32 load_node_elements(ParamCursor& cursor, ParamKind kind)
 {
-    struct Count {
-        NodeField<i32> read;
-        i32 most;
-    };
-    constexpr Count COUNTS[PARAM_KINDS] = {
-        {},
-        {read_node_axis_total, MAX_AXES},
-        {read_spindle_total, MAX_SPINDLES},
-        {read_path_count, MAX_PATHS},
-        {read_node_group_count, MAX_PATHS},
-    };
+    constexpr TableCount COUNTS[PARAM_KINDS] = {
+        {}, read_node_axis_total, read_spindle_total, read_path_count, read_node_group_count};
     i32 count;
-    if (i32 absent = COUNTS[kind].read(*cursor.record, count)) return absent;
+    if (i32 absent = COUNTS[kind](*cursor.record, count)) return absent;
     const i32 room = cursor.record->node_work_area->system.max_axes; // of a caller's record
     ElementMap& map = cursor.elements[kind];
-    map.count = std::clamp(count, 0, std::min(COUNTS[kind].most, room));
+    map.count = std::min(count, room);
     std::iota(map.numbers, std::end(map.numbers), i8{0});
     return 0;
 }
@@ -251,7 +243,6 @@ i32 load_axis_units(ParamCursor& cursor)
     const CncAddress address = kernel_symbol_address(record, AXIS_UNITS.symbol);
     i32 count;
     if (!address || read_node_axis_total(record, count) != 0) return TABLE_ABSENT;
-    count = std::clamp(count, 0, MAX_AXES);
     kread(record, address, cursor.axis_units, count);
     std::fill(cursor.axis_units + count, std::end(cursor.axis_units), 0);
     cursor.has_axis_units = true;
@@ -318,7 +309,7 @@ template <typename T>
 T stored_value(const std::byte* values, i32 element)
 {
     T value;
-    copy_items(values ? values + sizeof(T) * element : nullptr, &value, 1);
+    copy_items(values + sizeof(T) * element, &value, 1);
     return value;
 }
 
@@ -328,13 +319,15 @@ i32 read_values(ParamCursor& cursor, i32 number, i32 axis, ParamReading<Pair>& r
 {
     if (i32 absent = load_banks(cursor)) return absent;
     Descriptor descriptor;
-    if (number < 0 || number > cursor.scope.highest || !find_descriptor(cursor, number, descriptor))
-        return NO_SUCH_PARAM;
+    if (number < 0 || number > cursor.scope.highest) return NO_SUCH_PARAM;
+    if (!find_descriptor(cursor, number, descriptor))
+        return cursor.first_row < 0 ? TABLE_ABSENT : NO_SUCH_PARAM;
     CncAddress address;
     if (!find_values(cursor.banks, descriptor.offset, address)) return TABLE_ABSENT;
     ParamElements elements;
     if (i32 failed = param_attr_decode(cursor, descriptor.attribute, axis, elements)) return failed;
     const std::byte* const values = find_memory(cursor, address, elements);
+    if (!values) return TABLE_ABSENT;
 
     read.number = number;
     read.type = elements.type;

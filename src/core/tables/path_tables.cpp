@@ -110,6 +110,7 @@ i32 PathCount::operator()(HandleRecord& record, u32 path, i32& count) const
     const CncAddress place = address + path * PATH_CONFIGURATION.row + offset;
     const bool current = path == record.path_index;
     count = current ? kread_cached(record, place, record.counts.*kept) : kread<i32>(record, place);
+    count = std::clamp(count, 0, most);
     return 0;
 }
 

@@ -81,17 +81,19 @@ i32 read_dnc_program_name(HandleRecord& record, u32 path, char (&name)[36], i32&
 i32 read_path_mt_kind(HandleRecord& record, u32 path, u8& kind);   // 1 mill, 2 lathe
 i32 read_path_kind_flag(HandleRecord& record, u32 path, u8& kind); // 1 or 2
 
-// A count that the record keeps for its current path.
+// The same, kept in the record for its current path.
 struct PathCount {
     u16 offset;
     i32 PathCounts::*kept;
+    i32 most = MAX_AXES;
 
     i32 operator()(HandleRecord& record, u32 path, i32& count) const;
 };
 inline constexpr PathCount read_path_axis_count{8, &PathCounts::axes};
 inline constexpr PathCount read_path_servo_axis_count{12, &PathCounts::servos};
-inline constexpr PathCount read_path_spindle_count{16, &PathCounts::spindles};
-inline constexpr PathField<i32> read_alt_axis_count{{.symbol = 265, .row = 4}}; // alternative numbering
+inline constexpr PathCount read_path_spindle_count{16, &PathCounts::spindles, MAX_SPINDLES};
+inline constexpr TableCount read_alt_axis_count{
+    {.symbol = 265, .row = 4}, 0, MAX_AXES}; // alternative numbering
 
 // Nonzero: values have one more decimal place on axes whose unit code has bit 0 clear.
 inline constexpr PathField<u32> read_path_flag20{PATH_CONFIGURATION, 20};

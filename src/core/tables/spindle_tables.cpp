@@ -54,7 +54,6 @@ i32 read_spindle_sync_errors(HandleRecord& record, u32 path, SpindleSyncErrors& 
     i32 spindles, all;
     if (read_path_spindle_count(record, path, spindles) != 0 || read_node_spindle_total(record, all) != 0)
         return TABLE_ABSENT;
-    all = std::min(all, MAX_SPINDLES);
 
     i32 slave = -1; // of the pair that was found last
     for (i32 i = 0; i < spindles; ++i) {

@@ -13,8 +13,8 @@ inline constexpr Table SPINDLE_NAMES{.symbol = 77, .row = 36};
 
 // ---- Which spindles there are ------------------------------------------------------------------------
 
-inline constexpr NodeField<i32> read_spindle_total{SYSTEM, 52};
-inline constexpr PathField<i32> read_path_spindle_total{PATH_SPINDLES};
+inline constexpr TableCount read_spindle_total{SYSTEM, 52, MAX_SPINDLES};
+inline constexpr TableCount read_path_spindle_total{PATH_SPINDLES, 0, MAX_SPINDLES};
 
 // The selected spindle, when its path has it.
 i32 active_spindle_checked(HandleRecord& record, u32 path, i32& index, i32& spindle_path);

@@ -92,6 +92,21 @@ struct RowField {
 template <typename T>
 using PathField = RowField<T>;
 
+// How many there are of something, in the whole node or in a path: never more than a controller can have.
+struct TableCount {
+    Table table;
+    u16 offset = 0;
+    i32 most;
+
+    i32 operator()(HandleRecord& record, u32 row, i32& count) const
+    {
+        if (i32 absent = read_row(record, table, row, offset, count)) return absent;
+        count = std::clamp(count, 0, most);
+        return 0;
+    }
+    i32 operator()(HandleRecord& record, i32& count) const { return (*this)(record, 0, count); }
+};
+
 // One value for each axis or spindle of the controller, read by its index in a path, which `map` finds there.
 template <typename T, auto map>
 struct MappedField {

@@ -99,6 +99,15 @@ TEST(GuidanceData, HasRoomForEachAxisOrSpindle)
         }
 }
 
+TEST(GuidanceData, NeverLeaveTheCallersRecord)
+{
+    Machine machine;
+    machine.controller.set<i32>(40, 8, INT32_MAX); // axes of the path
+    MdgAxisValues values;
+    machine.expect(cnc_mdg_rdloadlvl(machine.handle(), 0, -1, 3 + 2 * MAX_AXES, &values), "", RC_LENGTH);
+    machine.expect(cnc_mdg_rdheatsimlt(machine.handle(), 0, -1, 4 + 2 * MAX_AXES, &values), "");
+}
+
 TEST(GuidanceData, AreEmptyWithoutASpindle)
 {
     Machine machine;

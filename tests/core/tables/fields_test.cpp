@@ -85,14 +85,43 @@ struct Fields : testing::Test {
     }
 };
 
+// What other programs could have written there never leads out of a record.
+TEST_F(Fields, CountsAreThoseOfAController)
+{
+    const auto expect_count = [&](u32 symbol, u32 offset, i32 most, auto read) {
+        SCOPED_TRACE(testing::Message() << "symbol " << symbol << ", offset " << offset);
+        const i32 before = *reinterpret_cast<i32*>(
+            machine.controller.memory(machine.controller.table(symbol, offset), sizeof(i32)));
+        for (const auto& [stored, shown] : {std::pair{3, 3}, {-1, 0}, {INT32_MIN, 0}, {INT32_MAX, most}}) {
+            machine.controller.set<i32>(symbol, offset, stored);
+            i32 count;
+            EXPECT_EQ(read(count), 0);
+            EXPECT_EQ(count, shown);
+        }
+        machine.controller.set<i32>(symbol, offset, before);
+    };
+    const auto of_node = [&](const auto& reader, u32 offset, i32 most) {
+        expect_count(0, offset, most, [&](i32& count) { return reader(record, count); });
+    };
+    const auto of_path = [&](const auto& reader, u32 symbol, u32 row, u32 offset, i32 most) {
+        expect_count(symbol, row * PATH + offset, most,
+                     [&](i32& count) { return reader(record, PATH, count); });
+    };
+    of_node(read_node_axis_total, 8, MAX_AXES);
+    of_node(read_node_servo_total, 12, MAX_AXES);
+    of_node(read_node_spindle_total, 16, MAX_SPINDLES);
+    of_node(read_path_count, 32, MAX_PATHS);
+    of_node(read_node_group_count, 36, MAX_PATHS);
+    of_node(read_spindle_total, 52, MAX_SPINDLES);
+    of_path(read_path_axis_count, 40, 56, 8, MAX_AXES);
+    of_path(read_path_servo_axis_count, 40, 56, 12, MAX_AXES);
+    of_path(read_path_spindle_count, 40, 56, 16, MAX_SPINDLES);
+    of_path(read_alt_axis_count, 265, 4, 0, MAX_AXES);
+    of_path(read_path_spindle_total, 91, 4, 0, MAX_SPINDLES);
+}
+
 TEST_F(Fields, OfTheNode)
 {
-    node<i32>(read_node_axis_total, 0, 8);
-    node<i32>(read_node_count12, 0, 12);
-    node<i32>(read_node_spindle_total, 0, 16);
-    node<i32>(read_path_count, 0, 32);
-    node<i32>(read_node_group_count, 0, 36);
-    node<i32>(read_spindle_total, 0, 52);
     node<i32>(read_limit_word0, 166, 0);
     node<i32>(read_max_paths, 166, 4);
     node<u16>(read_layout_version, 292, 0);
@@ -131,17 +160,12 @@ TEST_F(Fields, OfAPath)
     path<u32>(read_bg_status_word28, 110, 44, 28);
     path<u32>(read_bg_status_word32, 110, 44, 32);
 
-    path<i32>(read_path_axis_count, 40, 56, 8);
-    path<i32>(read_path_servo_axis_count, 40, 56, 12);
-    path<i32>(read_path_spindle_count, 40, 56, 16);
     path<u32>(read_path_flag20, 40, 56, 20);
     path<u32>(read_path_flag24, 40, 56, 24);
     path<u32>(read_path_word36, 40, 56, 36);
     path<u32>(read_path_group_index, 40, 56, 40);
     path<u32>(read_path_word44, 40, 56, 44);
     path<u32>(read_path_word48, 40, 56, 48);
-    path<i32>(read_alt_axis_count, 265, 4, 0);
-    path<i32>(read_path_spindle_total, 91, 4, 0);
     path<PathFigures>(read_path_figure_info, 17, 12, 0);
 
     path<u32>(read_block_count, 14, 4, 0);
