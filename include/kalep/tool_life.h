@@ -8,6 +8,8 @@
  * the tool then: cnc_rdtlinfo tells of 0 groups.
  *
  * Where groups are read, group 0 is the one in use. It stays 0 when there is none, and so does its value.
+ * cnc_rdusetlno, cnc_rdgrpinfo2 and cnc_rdgrpinfo3 tell nothing but 0 of group 0, and cnc_rdtlgrp and
+ * cnc_rdgrpinfo4 begin with group 1.
  */
 #ifndef KALEP_TOOL_LIFE_H
 #define KALEP_TOOL_LIFE_H
@@ -116,7 +118,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcntover(uint16_t handle, uint16_t* count_o
 
 /* ---- Which group -------------------------------------------------------------------------------------- */
 
-/* Tool 0 is the one in use. With this library option it is tool -1, where tool numbers have 32 bits. */
+/* Tool 0 is the one in use. With this library option, cnc_rdgrpid2 and cnc_rd1tlifedat2 have -1 for it. */
 enum { LIBOPT_TLIFE_TOOL_MINUS1 = 128 };
 
 typedef struct {
@@ -166,8 +168,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo(uint16_t handle, int16_t first, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdusetlno(uint16_t handle, int16_t first, int16_t last, int16_t length,
                                               TlifeValueRange* range);
 
-/* Two further values of groups. 9 where they are switched off (parameters 6802 and 6805). The whole range
- * must exist. */
+/* Two further values of groups. The result is RC_CNC_CODE_9 where they are switched off (parameters 6802 and
+ * 6805), and of cnc_rdgrpinfo3 also for a group that is not registered. The whole range must exist. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo2(uint16_t handle, int16_t first, int16_t last, int16_t length,
                                                TlifeValueRange* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo3(uint16_t handle, int16_t first, int16_t last, int16_t length,

@@ -35,7 +35,7 @@ enum {
     RC_DATA = 5,          /* wrong data, or a null pointer where a record is needed */
     RC_NO_OPTION = 6,     /* the controller lacks the option */
     RC_PROTECTED = 7,     /* protected against the operation */
-    RC_CNC_CODE_9 = 9,    /* the path has no laser unit, or the controller refused */
+    RC_CNC_CODE_9 = 9,    /* the path has nothing of the kind, or the controller refused */
     RC_NOT_READY = 10,    /* no data yet: call again */
     RC_PATH = 11,         /* wrong path */
     RC_MODE = 12,         /* wrong operation mode */
