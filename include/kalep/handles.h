@@ -64,10 +64,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
 
 /* ---- Library options ---------------------------------------------------------------------------------- */
 
-/* A call waits for the controller's answer as long as the simulator lives. With LIBOPT_REQUEST_TIMING 1 it
- * gives up after LIBOPT_REQUEST_TIMEOUT seconds (RC_TIMEOUT), or after some 10 when that is 0 (RC_BUSY). It
- * may need 2 seconds more to withdraw its request. Waiting for other programs counts, too; when they are in
- * the way to the end, nothing was sent: RC_BUSY. */
+/* A call waits for the controller's answer as long as the simulator lives, and first for other programs that
+ * are in its way, for instance with an open transfer (programs.h). With LIBOPT_REQUEST_TIMING 1 it gives up
+ * after LIBOPT_REQUEST_TIMEOUT seconds (RC_TIMEOUT), or after some 10 when that is 0 (RC_BUSY). It may need 2
+ * seconds more to withdraw its request. When others are in the way to the end, nothing was sent: RC_BUSY. */
 
 /* Controllers may number the axes of a path in a second way. With LIBOPT_ALT_AXIS_MODE an axis is the one
  * whose name cnc_rdaxisname shows at its place, in what calls take, tell and do. Some actions can't reach an
@@ -86,7 +86,35 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
  *   cnc_modal, cnc_rdcommand and their likes: the axes of a block
  *   waves and samplings */
 
-/* The options with a name. The others are numbers of their own: 0 to 69, 128, 256, 512, 1024, 2048, 4096. */
+/* 1 switches an option on, where nothing else is said. At first 1, 4, 59 and 63 are 1 and all others 0; then
+ * the user's settings are applied (README.md). RC_ATTRIBUTE for a number that is no option. Some have names,
+ * below and in the headers that need them. Others are:
+ *
+ *      5   positions as the controller keeps them, neither halved nor doubled
+ *      6   the language of texts whose letters share their codes: 8 Cyrillic, 16 Turkish, 32 Chinese,
+ *          64 Central European, 128 Nordic
+ *     10   names of programs with leading zeros (program_folders.h)
+ *     11   cnc_getfigure: all decimal places of the controller, also where positions come with one less
+ *     12   cnc_wrintchk: values with the decimal places of machine positions
+ *     13   cnc_workzero: leaves the parameters of the work zeros alone
+ *     14   cnc_cexesramsize: another size that the controller keeps
+ *     15   cnc_statinfo: the edit state 45 instead of 39
+ *     24   axes that the controller marks are not to be shown (`flag` and `disp` in axis_data.h)
+ *     31   cnc_pdf_cond: one way (1) or the other (2), whatever the controller prefers
+ *     33   cnc_pdf_rdactpt: an empty path instead of RC_REJECTED when there is no program
+ *     35   cnc_statinfo: the codes of all pending alarms in turn, each for a second
+ *     37   cnc_statinfo: the alarm 11 also for operator messages; 1, 2, 3 and 8 come first
+ *     41   cnc_rddsfile: another request, for "DTSVR_HOST" only (data_server.h)
+ *     46   other absolute positions that the controller keeps
+ *     58   downloads to the memory card: the detail error tells from 100 on what is wrong with the card
+ *     63   0: the controller is also asked for P-code macro variables that the path doesn't have
+ *     68   absolute positions of all axes as they were at one moment
+ *    256   cnc_rdexecprog: begins a block earlier, and marks the running one with ">" and others with " "
+ *   1024   other machine positions, of axes that have them
+ *   4096   cnc_rdaxisdata: the second names of axes
+ *
+ * All the rest, and names without a comment, at most go along with requests: what they change is up to the
+ * controller. */
 enum {
     LIBOPT_AXIS_LIMIT_8 = 0,      /* report at most 8 axes and 4 spindles */
     LIBOPT_PARAM_COMMON = 2,      /* parameters of the node, not of a path */
@@ -102,10 +130,10 @@ enum {
     LIBOPT_ENABLE_KALEP_DMA = 40, /* not available */
     LIBOPT_SEARCHWORD_PNTR = 44,
     LIBOPT_PROG_UPLD_PROT = 45,
-    LIBOPT_NO_MEMCARD = 50, /* do not ask whether a program on the memory card is in use */
-    LIBOPT_REQUEST_TIMING = 51,
-    LIBOPT_REQUEST_TIMEOUT = 53,
-    LIBOPT_NO_GAP_SKIP = 60, /* also parameters whose numbers a controller series leaves out */
+    LIBOPT_NO_MEMCARD = 50,      /* do not ask whether a program on the memory card is in use */
+    LIBOPT_REQUEST_TIMING = 51,  /* see above */
+    LIBOPT_REQUEST_TIMEOUT = 53, /* the same */
+    LIBOPT_NO_GAP_SKIP = 60,     /* also parameters whose numbers a controller series leaves out */
     LIBOPT_QUEUE_FLAG_BIT2 = 62,
     LIBOPT_ALARM_HISTORY_LIVE = 65, /* read alarms without stopping their history, where the machine allows */
     LIBOPT_HISTORY_REQUEST_FLAG = 66,
