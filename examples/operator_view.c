@@ -22,7 +22,8 @@
 #define pause_between_pictures() nanosleep(&(struct timespec){.tv_nsec = 200 * 1000000}, NULL)
 #endif
 
-#define STARTED 4 /* a run state */
+#define STARTED 4        /* a run state */
+#define EMERGENCY_STOP 1 /* resets are 2 and 3 */
 
 static int16_t show_machine(uint16_t handle)
 {
@@ -136,7 +137,7 @@ static int16_t show_path(uint16_t handle, uint16_t path)
     if (result != RC_OK) return result;
     printf("Path %u      %.2s axes, %s%s%s\n", path, info.axis_digits,
            status.run_state == STARTED ? "a program runs" : "no program runs",
-           status.emergency ? ", EMERGENCY" : "", status.alarm ? ", ALARM" : "");
+           status.emergency == EMERGENCY_STOP ? ", EMERGENCY" : "", status.alarm ? ", ALARM" : "");
     result = show_alarms(handle);
     if (result == RC_OK) result = show_tool(handle);
     if (result == RC_OK) result = show_axes(handle);

@@ -2,6 +2,9 @@
  * The whole interface of the library, by subject.
  *
  * Begin with handles.h and status.h. The head of each header tells what holds for all of its functions.
+ *
+ * Codes and fields that no header explains belong to the controller: look into its manual, and don't guess
+ * what you write. Texts for people, such as alarms, are in the ANSI code page of the PC, if not in UTF-16.
  */
 #ifndef KALEP_KALEP_H
 #define KALEP_KALEP_H

@@ -100,17 +100,17 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdlconfig2(uint16_t handle, void* record);
 
 /* ---- Status ------------------------------------------------------------------------------------------- */
 
-/* What the path does, in the codes that operator screens show. 0 means "nothing of this kind" everywhere but
- * in `mode`, where it means MDI. */
+/* What the path does, in the codes that operator screens show; the controller's manual explains those that
+ * aren't told here. 0 means "nothing of this kind" everywhere but in `mode`. */
 typedef struct {
     int16_t state_word0;
     int16_t state_word1;
-    int16_t mode;         /* operation mode */
+    int16_t mode;         /* 0: MDI; 4, 5, 8, 9: manual operation */
     int16_t run_state;    /* how far a program runs: 4 while it does */
     int16_t motion;       /* 1, 2: the path moves or dwells */
     int16_t aux_function; /* 1: an auxiliary function is not finished */
     int16_t emergency;    /* 1: emergency stop; 2, 3: reset */
-    int16_t alarm;        /* the kind of alarm */
+    int16_t alarm;        /* 0 to 14: codes of its own, not the kinds in alarms.h */
     int16_t edit_state;   /* what is being edited or searched */
 } StatInfoRecord;
 
