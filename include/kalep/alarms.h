@@ -23,13 +23,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_alarm(uint16_t handle, AlarmRecord* alarm);
 
 /* ---- Each alarm --------------------------------------------------------------------------------------- */
 
-/* In all that follow, `type` is a kind of alarms, or -1 for all kinds. With LIBOPT_AXIS_LIMIT_8 it may also
- * be 14, for the kinds 16 to 31. */
+/* In all that follow, `type` is a kind of alarms, or -1 for all kinds. Kind 14 can't be asked for alone: 14
+ * is RC_ATTRIBUTE, and stands for the kinds 16 to 31 with LIBOPT_AXIS_LIMIT_8. Alarms that find no room are
+ * left out, with RC_OK. */
 
 typedef struct {
     int32_t number;
     int16_t kind;
-    int16_t axis; /* from 1 on; 0: of no axis */
+    int16_t axis; /* from 1 on; 0: of no axis. For kind 9 a spindle */
     int16_t reserved;
     int16_t length;
     char text[32]; /* an axis comes first: (X)OVERTRAVEL */
