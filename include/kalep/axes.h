@@ -10,7 +10,8 @@
 
 /* ---- Names -------------------------------------------------------------------------------------------- */
 
-/* Names are padded with zeros and not terminated. `count` is the room, then the names written. */
+/* Names are padded with zeros and not terminated. `count` is the room, then the names written; the rest is
+ * left out. */
 typedef struct {
     char name; /* X, Y, Z ... */
     char suffix;
@@ -51,7 +52,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_axisnum2(uint16_t handle, int16_t type, int1
 
 /* From the controller's numbers to those of the paths and back, for one axis or all with axis -1. `numbering`
  * is 1 for the standard one and 0 for the alternative one that some controllers have. `count` is the room,
- * then the axes written. */
+ * then the axes written: none when they don't all have room (RC_LENGTH). */
 
 /* Two words for each axis of the controller: its path and its number there. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrelaxis(uint16_t handle, int16_t numbering, int16_t axis,

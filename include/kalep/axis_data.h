@@ -1,8 +1,10 @@
 /*
  * What operator screens show of the axes and spindles of the path, and read again and again.
  *
+ * Begin with cnc_rddynamic2 for positions, feed and speed, with cnc_rdsvmeter and cnc_rdspmeter for loads.
+ *
  * Values are whole numbers in units of their last decimal place; `dec` or cnc_getfigure tells how many places
- * there are.
+ * there are. For speeds of spindles only `dec` does, of cnc_rdspeed or cnc_rdaxisdata.
  */
 #ifndef KALEP_AXIS_DATA_H
 #define KALEP_AXIS_DATA_H
@@ -14,7 +16,8 @@
 /* `axis` is the number of an axis, from 1, or -1 for all. `length` is the room at `data` in bytes: the whole
  * record is enough. `pos` holds the absolute positions of the axes, then the machine's, the relative ones and
  * the distances to go: 4 values for one axis; for all, as many of each as the controller can have axes, and 8
- * with LIBOPT_AXIS_LIMIT_8. Wire-cut machines have no distances. */
+ * with LIBOPT_AXIS_LIMIT_8. They are 0 for axes that the path doesn't have. Wire-cut machines have no
+ * distances. */
 typedef struct {
     int16_t reserved;
     int16_t axis;
@@ -66,8 +69,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamic(uint16_t handle, int16_t axis, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamico8(uint16_t handle, int16_t axis, int16_t length,
                                                 DynamicO8Record* data);
 
-/* A word of the controller for each axis. `count` is the room, then the axes that the controller could have.
- */
+/* A word of the controller for each axis. `count` is the room, then the words written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdaxisstatus_bg(uint16_t handle, int16_t* count, uint32_t* words);
 
 /* ---- Feed and speed ----------------------------------------------------------------------------------- */
@@ -119,7 +121,7 @@ typedef struct {
     char name[4];
     int32_t data;
     int16_t dec;
-    int16_t unit; /* 0 mm, 1 inch, 2 degrees; higher codes for feeds, speeds and loads */
+    int16_t unit; /* 0 mm, 1 inch, 2 degrees; 3 mm and 4 inch a minute; 5 speeds, 8 loads */
     int16_t flag; /* bit 0: to be shown */
     uint8_t attr; /* only written with positions */
     uint8_t reserved;
@@ -131,11 +133,12 @@ typedef struct {
 } AxisDataItemRecord;
 
 /* Up to four types of data of a class:
- *   1  positions: 0 absolute, 1 machine, 2 relative, 3 distance to go ... 18
+ *   1  positions: 0 absolute, 1 machine, 2 relative, 3 distance to go, 4 and 5 overlapping movements, 12 at
+ *      the skip signal, 13 and 14 delays of servos and of acceleration, 16 slides, 17 allowances ... 18
  *   7  the same as the controller keeps them, whatever the handle's options say: 0 to 14
  *   2  servos: 0 load, 1 load with its sign, 2 another value
- *   3  all spindles: 0 load, 2 actual speed ... 9
- *   4  the selected spindle, the same types
+ *   3  all spindles: 0 load, 2 actual speed ... 9, without 8
+ *   4  the selected spindle, the same types and 8
  *   5  speeds: 0 actual feed, 1 actual speed of the selected spindle ... 5
  *   6  an item of the servos with type 1, of the spindles with type 2; its number stands in `type_count`
  * `count` is how many axes have room; it becomes those that were written. `data` is an array of
@@ -165,8 +168,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlspeed(uint16_t handle, int16_t spindle
 
 /* ---- The same in short records ------------------------------------------------------------------------ */
 
-/* `type` is one of the listed types, or -1 for all. `count` is how many axes have room, then those that were
- * written. Each axis has a record for every type of the list; only those that were asked for are written. */
+/* `type` is the place of a value in the function's list, from 0 on, or -1 for all. `count` is how many axes
+ * have room, then those that were written. Each axis has a record for every value of the list, also when only
+ * one is written: cnc_rdposition needs room for 4 * `count` records, and lists of two need 2 * `count`. */
 typedef struct {
     int32_t data;
     int16_t dec;
@@ -186,11 +190,11 @@ typedef struct {
     char reserved;
 } LoadElementRecord;
 
-/* Absolute, machine and relative position, distance to go. */
+/* Absolute, machine and relative position, distance to go: types 0 to 3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdposition(uint16_t handle, int16_t type, int16_t* count,
                                                PosElementRecord* positions);
 
-/* The positions of types 4 and 5. */
+/* Overlapping movements in units of the program, and in those of the machine. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhndintrpt(uint16_t handle, int16_t type, int16_t* count,
                                                 PosElementRecord* distances);
 

@@ -4,9 +4,9 @@
  *     AxisPositionRecord positions;
  *     if (cnc_absolute(handle, -1, sizeof positions, &positions) == RC_OK) ...
  *
- * `axis` is the number of an axis in the path, from 1, or -1 for all. `length` is the room at `positions` in
- * bytes: RC_LENGTH when the values don't fit. They are whole numbers in units of their last decimal place;
- * cnc_getfigure tells how many places there are.
+ * `axis` is the number of an axis in the path, from 1, or -1 for all: RC_ATTRIBUTE for one that the path
+ * doesn't have. `length` is the room at `positions` in bytes: RC_LENGTH when the values don't fit. They are
+ * whole numbers in units of their last decimal place; cnc_getfigure tells how many places there are.
  */
 #ifndef KALEP_POSITIONS_H
 #define KALEP_POSITIONS_H
@@ -74,7 +74,7 @@ typedef struct {
 /* Positions with their decimal places. `kind` is 0 for those in the program, 1 of the machine, 2 relative, 3
  * for what is left of the running block, 8 at the skip signal, 9 and 10 for the delays of servos and of
  * acceleration; others are RC_NUMBER. `count` is the room, then the records written: for all axes as many as
- * the controller could have (cnc_sysinfo). */
+ * the controller could have (cnc_sysinfo). They are 0 for axes that the path doesn't have. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdposfig(uint16_t handle, int16_t kind, int16_t axis, int16_t* count,
                                              PositionFigureRecord* positions);
 
@@ -92,8 +92,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_nextdistance_bg(uint16_t handle, int16_t axi
 
 /* ---- Overlapping movements ---------------------------------------------------------------------------- */
 
-/* A value for each axis, then another one for each. They are as many as the controller can have axes, and 8
- * with LIBOPT_AXIS_LIMIT_8. `axis` must be -1. */
+/* A value for each axis in units of the program, then one for each in units of the machine. They are as many
+ * as the controller can have axes, and 8 with LIBOPT_AXIS_LIMIT_8. `axis` must be -1. */
 typedef struct {
     int16_t reserved;
     int16_t axis;
