@@ -92,9 +92,21 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacronum(uint16_t handle, const char* name
 
 /* ---- What custom macros there are --------------------------------------------------------------------- */
 
+/* `commons` tells which common variables there are, by its remainder and its quotient:
+ *
+ *   % 6                                         / 6
+ *   0   #100-149, #500-549                      0   no others
+ *   1   #100-199, #500-999                      1   #4800-4819, #4900-4904
+ *   2   #100-149, #200-499, #500-549            2   #4800-4869, #4900-4954
+ *   3   #100-499, #500-999                      3   #184000-186119
+ *   4   as 1, and #98000-98499                  4   those of 2 and 3
+ *   5   as 3, and #98000-98499
+ *
+ * The quotient is always 0 with bit 7 of parameter 6022. Some models tell 2 instead of 3, and wire-cut
+ * machines 4 less for codes above 4. */
 typedef struct {
-    uint16_t locals;
-    uint16_t commons; /* a code: which common variables there are */
+    uint16_t locals; /* how many */
+    uint16_t commons;
 } MacroInfoRecord;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacroinfo(uint16_t handle, MacroInfoRecord* info);

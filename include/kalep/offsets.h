@@ -38,7 +38,8 @@ typedef struct {
 
 /* ---- Tool offsets ------------------------------------------------------------------------------------- */
 
-/* Offsets count from 1. `type` tells which of an offset's values are meant. Types from 0 on stand for one
+/* Offsets count from 1. `type` tells which of an offset's values are meant; the controller's manual explains
+ * which is a length, a radius or a wear. Don't guess: a wrong one breaks tools. Types from 0 on stand for one
  * value each, negative types for several that are exchanged side by side. Which types a path has depends on
  * its offset_type (RC_ATTRIBUTE for others):
  *
@@ -163,8 +164,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsdrctinp(uint16_t handle, int16_t numbe
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsdrctinp64(uint16_t handle, int16_t number, uint16_t kind,
                                                     const MeasuredValue64* value);
 
-/* Machine offsets 1 to 10 of a mill; other machines answer RC_NOT_AVAILABLE. The values are in units of the
- * path's last decimal place. `option` goes to the controller as it is. */
+/* Machine offsets 1 to 10 of a mill; other machines answer RC_NOT_AVAILABLE. Types are 0 to 7. The values are
+ * in units of the path's last decimal place. `option` goes to the controller as it is. */
 typedef struct {
     int32_t values[5];
 } MachineOffsetRecord;
@@ -174,8 +175,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmofs(uint16_t handle, int16_t number, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmofs(uint16_t handle, int16_t number, int16_t type, int16_t option,
                                            int32_t value);
 
-/* Clears the offsets of a type, or with type -1 of all types. RC_ATTRIBUTE for a type that the path doesn't
- * have. `first` goes to the controller as it is. */
+/* Clears the offsets of a type from 0 to 4, or with type -1 of all types. RC_ATTRIBUTE for one that the path
+ * doesn't have. `first` goes to the controller as it is. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrmofs(uint16_t handle, int16_t first, int16_t type);
 
 /* Both arguments go to the controller as they are. */

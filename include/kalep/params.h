@@ -3,7 +3,7 @@
  * most; diagnoses tell what goes on and can't be written.
  *
  * A number has one value, or one for each axis or spindle of the path: `axis` is 1 to n for one of them and
- * -1 for all. It is 0 for a number with one value.
+ * -1 for all. It is 0 for a number with one value; -1 reads that, too.
  */
 #ifndef KALEP_PARAMS_H
 #define KALEP_PARAMS_H
@@ -34,7 +34,8 @@ enum {
     DIAG_TYPE_REAL = 5
 };
 
-/* One number. Its type decides which of the arrays holds the values. */
+/* One number. Its type decides which of the arrays holds the values; cnc_rdparainfo2 and cnc_rddiaginfo2 tell
+ * it. With LIBOPT_AXIS_LIMIT_8, real values come and go as two_words, without their decimals. */
 typedef struct {
     int16_t number;
     int16_t axis; /* as it was asked for; 0 for a number with one value */
@@ -109,7 +110,7 @@ typedef struct {
     int16_t kind; /* what it has a value for each of: 0 one value, 1 axes, 3 spindles, 5 paths, 7 groups */
     int16_t attributes; /* bits; 1 and 2 mark a setting */
     int16_t attribute_code;
-    ParamRealValue values[32];
+    ParamRealValue values[32]; /* of the first 32 axes */
 } ParamExtRecord;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam_ext(uint16_t handle, const uint32_t* numbers, int16_t count,
