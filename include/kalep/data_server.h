@@ -15,7 +15,7 @@
 typedef struct {
     char path[256]; /* not used by cnc_dschdir */
     uint32_t value1;
-    uint32_t value2; /* 0 with option 41 */
+    uint32_t value2; /* 0 with library option 41 */
     int16_t count;   /* room for files: 0 to 32 */
     uint16_t kind;   /* of files: 0 to 3 */
     int16_t value3;  /* 0 or 1 */
@@ -45,8 +45,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dschdir(uint16_t handle, const char* device,
                                             const DsFolderRecord* wanted, DsFolderEntry* folder,
                                             DsFileEntry* files);
 
-/* Reads a folder and its files. With option 41 it is one of "DTSVR_HOST", and its path has at most 127
- * characters. Of a file that the server counts but doesn't name, all is empty. */
+/* Reads a folder and its files. Of a file that the server counts but doesn't name, all is empty. With library
+ * option 41 it asks in another way, only "DTSVR_HOST" and for a path of at most 127 characters. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddsfile(uint16_t handle, const char* device,
                                              const DsFolderRecord* wanted, DsFolderEntry* folder,
                                              DsFileEntry* files);

@@ -1,7 +1,8 @@
 /*
  * The text of programs: read, searched and edited, and what of it runs.
  *
- * Everything here speaks of the handle's path (cnc_setpath). Programs are named as in program_folders.h.
+ * Everything here speaks of the handle's path (cnc_setpath). Programs are named as in program_folders.h. For
+ * the running program, begin with cnc_exeprgname2 and cnc_rdexecprog2.
  */
 #ifndef KALEP_PROGRAM_TEXT_H
 #define KALEP_PROGRAM_TEXT_H
@@ -21,7 +22,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line(uint16_t handle, const char* path
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline(uint16_t handle, uint32_t program, uint32_t line, char* text,
                                                uint32_t* lines, uint32_t* length);
 
-/* The same without library option 1, which is on afterwards. */
+/* The same without library option 1, which is on afterwards. What it changes is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line2(uint16_t handle, const char* path, uint32_t line, char* text,
                                                 uint32_t* lines, uint32_t* length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline2(uint16_t handle, uint32_t program, uint32_t line, char* text,

@@ -15,14 +15,17 @@
  *         if (result == RC_OK) result = ended;
  *     }
  *
+ * wait() decides how fast it goes, and takes a millisecond at most: 15 make it ten times slower.
+ *
  * Once started, a transfer wants its end, whatever became of its segments. Until then, other threads and
- * programs wait when they start one, and on some controllers when they write anything else, too. Other
- * handles of the same thread are answered RC_BUSY.
+ * programs wait when they start one, and on some controllers when they write anything else, too: as long as
+ * their handles want (LIBOPT_REQUEST_TIMING). Other handles of the same thread are answered RC_BUSY.
  *
  * Programs travel as lines between two "%", and each begins with its number: "%\nO12\nG0X0\nM30\n%".
  *
  * What is moved is told by a data type: 0 for programs, 2 for parameters; the controller knows the others.
- * RC_ATTRIBUTE when it has no such data, RC_PROTECTED for parameters that are protected.
+ * RC_ATTRIBUTE when it has no such data, RC_PROTECTED for parameters that are protected, RC_DATA for a
+ * program that is not there. RC_NOT_AVAILABLE for a segment or an end without a transfer.
  */
 #ifndef KALEP_PROGRAMS_H
 #define KALEP_PROGRAMS_H
