@@ -5,8 +5,7 @@
  * A path has five axes for it, which the controller names by their numbers: from 0 on in the path, and 0xFFFF
  * where there is none. Values are whole numbers in units of their last decimal place.
  *
- * Everything here speaks of the handle's path (cnc_setpath). All calls answer RC_NO_OPTION on nodes without
- * the capability flag.
+ * Everything here speaks of the handle's path (cnc_setpath).
  */
 #ifndef KALEP_FIVE_AXIS_H
 #define KALEP_FIVE_AXIS_H

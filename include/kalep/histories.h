@@ -166,10 +166,11 @@ typedef struct {
     } data;
 } OperationRecord;
 
-/* Reads the records from number `start` on to number `end`, which becomes that of the last one that was read.
- * `length` is the size of `records` in bytes, then the bytes written. What finds no room is left for the next
- * call; RC_LENGTH when that is the first record. cnc_rdophistry4 knows more types, and after a failure leaves
- * both numbers as they were. After one of cnc_rdophistry3 they tell what was read before it. */
+/* Reads the records from number `start` on, counted from 1, to number `end`, which becomes that of the last
+ * one that was read. `length` is the size of `records` in bytes, then the bytes written. What finds no room
+ * is left for the next call; RC_LENGTH when that is the first record. cnc_rdophistry4 knows more types, and
+ * after a failure leaves both numbers as they were. After one of cnc_rdophistry3 they tell what was read
+ * before it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry3(uint16_t handle, uint16_t start, uint16_t* end,
                                                 uint16_t* length, void* records);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry4(uint16_t handle, uint16_t start, uint16_t* end,

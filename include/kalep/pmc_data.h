@@ -12,10 +12,11 @@
 
 /* Data tables (the area D) are divided into groups of values. A group is RC_DATA when the PMC can't work with
  * it: the first detail of pmc_getdtailerr is 2 for its type, 3 for its end and 4 for its address, the second
- * one is the number of the group. */
+ * one is the number of the group. Only some PMCs have real numbers: item 0x8000C of pmc_read_setting, a byte,
+ * is above 0 there. A call moves at most 100 groups. */
 typedef struct {
     uint8_t parameter;
-    uint8_t type;     /* 0 bytes, 1 words, 2 double words, 3 bits, 4 and 5 real numbers where there are any */
+    uint8_t type;     /* 0 bytes, 1 words, 2 double words, 3 bits, 4 and 5 real numbers */
     uint16_t size;    /* bytes */
     uint16_t address; /* of its first byte */
     uint8_t reserved[2];

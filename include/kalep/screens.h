@@ -1,5 +1,5 @@
 /*
- * The controller's screens, and the program that shows them.
+ * The controller's screens, and the program that shows them. With pmc_signals.h:
  *
  *     PmcladTarget target = {1, 0, {{PMC_X, 8, 4}}};
  *     PmcladMessage message = {"Emergency stop", 1, 0, 0};
@@ -14,7 +14,7 @@
 /* ---- What is shown ------------------------------------------------------------------------------------ */
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_setcurscrn(uint16_t handle, int16_t screen); /* by its number */
-KALEP_EXPORT int16_t KALEP_CALL cnc_getdspmode(uint16_t handle, uint16_t* mode);
+KALEP_EXPORT int16_t KALEP_CALL cnc_getdspmode(uint16_t handle, uint16_t* mode); /* the controller's code */
 
 /* Starts and stops NC commands. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_startnccmd(uint16_t handle);
