@@ -6,8 +6,8 @@
  *     if (cnc_rdpscdproc(handle, 1, &count, cutting) == RC_OK)
  *         feed = cutting[0].feed / pow(10, cutting[0].feed_decimals);
  *
- * RC_NOT_AVAILABLE: the controller isn't one for lasers. RC_CNC_CODE_9: the path has no laser unit, or not
- * these tables. All calls answer RC_NO_OPTION on nodes without the capability flag.
+ * RC_NOT_AVAILABLE: the controller isn't one for lasers. RC_NO_OPTION: it lacks the option, or the path has
+ * no such conditions. RC_CNC_CODE_9: the path has no laser unit, or no power feedback.
  */
 #ifndef KALEP_LASER_CONDITIONS_H
 #define KALEP_LASER_CONDITIONS_H
@@ -24,9 +24,8 @@
  *     edge            201 to 205 or 220
  *     power control   901 to 910
  *
- * RC_NO_OPTION: the path has no such conditions. RC_NUMBER: there is no condition `first`. RC_LENGTH: there
- * are not so many. A failure leaves in `count` how many were read or written before it; only the readers of
- * piercing and power control leave it as it was.
+ * RC_NUMBER: there is no condition `first`. RC_LENGTH: there are not so many. A failure leaves in `count` how
+ * many were read or written before it; only the readers of piercing and power control leave it as it was.
  *
  * Lengths and feeds are in units of their last decimal place, in mm or inch as the path is. One that can't
  * be written so is 0 and has the decimals LASER_NOT_REPRESENTABLE. What the other fields mean is up to the
@@ -125,6 +124,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrpscdslop(uint16_t handle, int16_t first, i
 
 /* ---- Power control ------------------------------------------------------------------------------------ */
 
+/* Feeds of an inch path are in mm when bit 6 of parameter 15096 is 1, and bit 6 of 15454 is 1 just where bit
+ * 3 of 9980 or bit 7 of 16242 is. */
+
 typedef struct {
     uint16_t mask;
     int16_t words[6];
@@ -177,9 +179,9 @@ typedef struct {
 } LaserPpfbRecord;
 
 /* `count` entries from the first one on, a record for each; `count` becomes how many were read or written.
- * Only what is selected is read into the records, and bits without a table are cleared in `tables`. RC_NUMBER
- * leaves what is wrong as the detail error (cnc_getdtailerr): 1 the first entry, 2 the tables, 3 the first
- * and 4 the last column, 5 the first and 6 the last row. */
+ * A read writes only what is selected into the records, and clears the bits in `tables` that have no table.
+ * RC_NUMBER leaves what is wrong as the detail error (cnc_getdtailerr): 1 the first entry, 2 the tables, 3
+ * the first and 4 the last column, 5 the first and 6 the last row. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlppfbdt(uint16_t handle, LaserPpfbSelector* selector, int16_t* count,
                                               LaserPpfbRecord* records);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlppfbdt(uint16_t handle, const LaserPpfbSelector* selector,
