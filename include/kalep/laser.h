@@ -1,8 +1,8 @@
 /*
  * The laser of a path: what its unit does and has recorded, and its settings.
  *
- * RC_NOT_AVAILABLE: the controller isn't one for lasers. RC_CNC_CODE_9: the path has no laser unit. All calls
- * but cnc_rdlnzlmcn answer RC_NO_OPTION on nodes without the capability flag.
+ * RC_NOT_AVAILABLE: the controller isn't one for lasers. RC_NO_OPTION: it lacks the option. RC_CNC_CODE_9:
+ * the path has no laser unit.
  *
  * What the unnamed fields mean is up to the controller; those that are called `mask` tell which fields are
  * valid, a bit for each.
@@ -26,7 +26,7 @@ typedef struct {
     uint8_t unit_byte;
     uint8_t feed_decimals;
     uint8_t bytes[2];
-    int16_t extension; /* only some units have it */
+    int16_t extension; /* mask bit 11 */
     int16_t zeros[2];
     uint16_t reserved3;
 } LaserCmdRecord;
@@ -260,8 +260,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmngtime(uint16_t handle, uint32_t number,
 /* Two words about the work. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlswork(uint16_t handle, const uint16_t* words);
 
-/* Data of a fiber laser, of a kind from 1 to 6. `count` is how many are wanted, then how many there are; 0
- * when the call fails. RC_CNC_CODE_9 also where the unit has none. */
+/* Data of a fiber laser, of a kind from 1 to 6; the controller knows what `number` selects. `count` is how
+ * many are wanted, then how many were read; 0 when the call fails. RC_CNC_CODE_9 also where the unit has
+ * none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlfiberdata(uint16_t handle, int16_t kind, int16_t number,
                                                  int16_t* count, int32_t* data);
 
