@@ -15,6 +15,9 @@
  *     }
  *     cnc_3dchk_end(handle);
  *
+ * All programs share the place up to which the controller's slots and events have been read: let only one
+ * read them.
+ *
  * cnc_sysinfo_ex tells how many axes and paths a controller can have (max_axes, max_paths). All calls answer
  * RC_NO_OPTION where the controller lacks the option.
  */
@@ -25,7 +28,8 @@
 
 /* ---- Starting and ending ------------------------------------------------------------------------------ */
 
-/* What the two words mean is up to the controller. RC_BUSY when the handle has started already. */
+/* What the two words mean is up to the controller. RC_BUSY when the handle has started already. Reads before
+ * a start answer RC_NOT_AVAILABLE. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start(uint16_t handle, int16_t first, int16_t second);
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start2(uint16_t handle);
 /* After a failure the handle can't read any more, nor start before an end has succeeded. */
@@ -61,7 +65,7 @@ enum {
 };
 
 /* The newest slot: the number of its paths, then a Chk3dPathData for each. There has to be room for max_paths
- * of them. RC_NOT_READY while there is no slot. */
+ * of them, whose words[0] have a bit 6 of 0 here. RC_NOT_READY while there is no slot. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata(uint16_t handle, uint32_t* data);
 
 /* ---- ... with the new events, by path ----------------------------------------------------------------- */
@@ -73,8 +77,9 @@ typedef struct {
 } Chk3dPathEvent;
 
 /* `counts` has max_paths elements. Each holds the same number, how many events of a path there is room for,
- * and then how many came; one more than there is room for says that some are left. Those of path n begin at
- * `events` + n * room. RC_NUMBER when the elements differ; the slots have been read then. */
+ * and then how many came; one more than there is room for says that some are left. The events of `counts[n]`
+ * begin at `events` + n * room. RC_NUMBER when the elements differ, and RC_UNKNOWN where the controller tells
+ * no events; the slots have been read then. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata2(uint16_t handle, uint32_t* data, uint16_t* counts,
                                                   Chk3dPathEvent* events);
 /* All slots that have not been read yet, the oldest first. `slots` is the room for them, then how many were
@@ -98,10 +103,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata4(uint16_t handle, uint32_t* slo
 
 /* ---- Programs and stops ------------------------------------------------------------------------------- */
 
-/* What the controller tells about a program: up to 956 bytes of text, and a word. The key has 16 bytes. */
+/* What the controller tells about a program: up to 956 bytes of text with the terminator, and a word. The key
+ * has 16 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_getprginfo(uint16_t handle, const uint8_t* key, char* text,
                                                      uint32_t* value);
-/* Two words for each path that the check knows. Nothing is written before the node's first start. */
+/* The words by which the controller stops the machine: two for each path that the check knows. Nothing is
+ * written before the node's first start. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_mchn_stop(uint16_t handle, const uint32_t* words);
 
 /* ---- Settings ----------------------------------------------------------------------------------------- */
@@ -137,7 +144,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdiseltool(uint16_t handle, uint32_t a, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_settdiobjectshape(uint16_t handle, uint16_t object, uint16_t shape);
 KALEP_EXPORT int16_t KALEP_CALL cnc_settditoolshape(uint16_t handle, uint16_t tool, uint16_t shape);
 
-/* Lists. A read takes the room in records by `count`, and tells there how many came: 0 after a failure. */
+/* Lists. A read takes the room in records by `count`, and tells there how many came: 0 after a failure. How
+ * many go in a call stands behind the record; a write of more answers RC_LENGTH. */
 typedef struct {
     uint16_t words[4]; /* the first two are only read */
     char name[12];     /* a full one has no terminator */
@@ -163,8 +171,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdicomment(uint16_t handle, uint16_t* leng
 /* ---- Shapes ------------------------------------------------------------------------------------------- */
 
 /* Shapes are numbered from 1 in groups. Mode 1: those of the machine's objects, in 3 or 6 groups of 10. Mode
- * 2: those of tools, in a group for each path. Mode -1: both, one behind the other. A list goes on in the
- * next group. */
+ * 2: those of tools, in a group for each of up to 4 paths. Mode -1: both, one behind the other. A list goes
+ * on in the next group. */
 typedef struct {
     uint16_t words[9]; /* the first two are only read */
     uint8_t reserved[10];
