@@ -2,8 +2,8 @@
  * Path table operation: axes, spindles and auxiliary functions that move by tables instead of a program.
  *
  * What tables, values and codes mean is up to the controller. Fields that are called reserved are not
- * written. All calls but those that clear, select and link tables answer RC_NO_OPTION where the controller
- * lacks the option.
+ * written. Calls that name no path work on the handle's. All calls but those that clear, select and link
+ * tables answer RC_NO_OPTION where the controller lacks the option.
  */
 #ifndef KALEP_PATH_TABLES_H
 #define KALEP_PATH_TABLES_H
@@ -46,7 +46,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_ptlink2(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdptstoptime(uint16_t handle, double* time);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrptstoptime(uint16_t handle, double time);
 
-/* Writes as many bytes as the controller answers, at most 1984. */
+/* The size of a table's commands. Only as many bytes are written as the controller answers, but there has to
+ * be room for 1984. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdptcmdsize(uint16_t handle, int16_t value, void* size);
 
 typedef struct {
@@ -63,8 +64,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdptcomment(uint16_t handle, PtCommentRecord
 /* ---- What runs ---------------------------------------------------------------------------------------- */
 
 /* The states of the tables that an axis, a spindle or the auxiliary functions run. There are two kinds of
- * tables, 0 and 1 (else RC_ATTRIBUTE). Axes and spindles are those of the path, from 1 on. The record stays
- * as it was where there is no table. */
+ * tables, 0 and 1 (else RC_ATTRIBUTE). Axes and spindles are those of the path, from 1 on (else RC_DATA). The
+ * record stays as it was where there is no table. */
 typedef union {
     struct {
         double values[4];
@@ -120,7 +121,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdptaxfunctablestatus(uint16_t handle, uint1
 
 /* The controller keeps histories of the tables that ran. Histories, paths, and the axes and spindles of a
  * path count from 1; RC_NUMBER for one that is not there. RC_BUSY when the controller has changed the history
- * meanwhile: read it again. */
+ * meanwhile: read it again. If the detail error (cnc_getdtailerr) is then still one from 21 to 27, the
+ * history has no such data. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpthis_num(uint16_t handle, int32_t* count);
 
 typedef struct {
@@ -182,8 +184,9 @@ typedef struct {
     uint16_t number;
 } PtHistoryLogEntry;
 
-/* The last entries of a log: `log` is 1 for that of an axis, 2 of a spindle, 3 of a path, for which `second`
- * means nothing; else RC_ATTRIBUTE. `count` is the room, then the entries read; after a failure it may be 0.
+/* The last entries of a log, which has up to 127: `log` is 1 for that of an axis, 2 of a spindle, 3 of a
+ * path, for which `second` means nothing; else RC_ATTRIBUTE. `count` is the room, then the entries read;
+ * after a failure it may be 0.
  */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpthis_log(uint16_t handle, int16_t history, int16_t log, int16_t path,
                                                 int16_t second, uint32_t* count, PtHistoryLogEntry* entries);
