@@ -11,8 +11,8 @@
 
 /* ---- Tools -------------------------------------------------------------------------------------------- */
 
-/* Which tools there are, and which items they have: the sizes of the stored items in the order of the bits of
- * `items` below, 0 for those that the controller lacks. */
+/* Which tools there are, from 1 on, and which items they have: the sizes of the stored items in the order of
+ * the bits of `items` below, 0 for those that the controller lacks. */
 typedef struct {
     int16_t tools;       /* the highest number of a tool */
     int16_t multi_tools; /* the highest number of a multi-tool */
@@ -22,6 +22,7 @@ typedef struct {
     int16_t reserved2[16];
 } ToolDataInfo;
 
+/* RC_NO_OPTION also for a path that has nothing but multi-tools. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolinfo(uint16_t handle, ToolDataInfo* info);
 
 /* Values with decimal places are whole numbers in units of the last one. A stored value that is too large for
@@ -80,7 +81,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtlctldata(uint16_t handle, const ToolCtlDa
 
 /* ---- Single items ------------------------------------------------------------------------------------- */
 
-/* What holds the value: an item of 16 bits has a `word`. */
+/* What holds the value. An item of 16 bits has a `word`, and so has one of 8, extended by its sign. A read
+ * sets no more than that: with a `value` of 0 before, this holds either. */
 typedef union {
     int32_t value;
     uint16_t word;
@@ -90,7 +92,8 @@ typedef union {
  * for them. Items count from 0, in this order:
  * - control: 1, 2, 3, 4, 5
  * - tools: 1, 6, 2, 3, 4, 5, 7, 10, 11, 12, 13, 9, 8
- * - multi-tools: 17, 9, 21, 22, 23, 24, 25, 8, 20 */
+ * - multi-tools: 17, 9, 21, 22, 23, 24, 25, 8, 20
+ * RC_ATTRIBUTE for an item that the controller lacks. */
 typedef struct {
     uint16_t number;
     uint16_t item;
@@ -102,8 +105,9 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1punchtl_ex(uint16_t handle, PunchToolItem* item);
 
-/* How a value is written. Those of the control and the first three items of a tool must come in their own
- * form, else the answer is RC_LENGTH. */
+/* How a value is written. Those of the control and the items 1, 2 and 6 of tools must come in their own form,
+ * else the answer is RC_LENGTH. Items 1 and 2 of the control are words, 1 and 6 of tools when cnc_rdtoolinfo
+ * tells a size of 2; item 3 of the control is as item 1 of tools. */
 enum { PUNCH_WORD = 10, PUNCH_VALUE = 12, PUNCH_TWO_VALUES = 16 };
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpunchtl_ex(uint16_t handle, int16_t form, const PunchToolItem* item);
 
@@ -123,14 +127,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd2punchtl_ex(uint16_t handle, PunchToolItem
 /* ---- Zones -------------------------------------------------------------------------------------------- */
 
 /* There are 4 or 8 safety zones and 12 or 16 tool zones, counted from 1. `count` is how many are wanted, all
- * of which must exist; it becomes how many were read or written, 0 for a wrong range. A value that can't be
- * written tells in the detail errors which one of its zone it is, from 1 on, and the number of the zone.
+ * of which must exist; it becomes how many were read or written, 0 for a wrong range. Their values are in the
+ * units of machine positions (cnc_getfigure). A value that can't be written tells in the detail errors which
+ * one of its zone it is, from 1 on, and the number of the zone.
  *
  * Zones are parameters of the controller. With this library option (cnc_setlibopt) they go to and come from
- * where it uses them. */
+ * where it uses them; only cnc_rdtoolzone always reads the parameters. */
 enum { LIBOPT_ZONE_DIRECT = 22 };
 
-/* By parameter 16500, the first two values are a zone's limits or its width and its centre. */
+/* The first two values are a zone's lower and upper limit, or its width and its centre when bit 0 of
+ * parameter 16500 is 1. */
 typedef struct {
     uint16_t flags; /* bit 0: values[0], and so on. Reads set all, writes take these */
     uint16_t reserved;
