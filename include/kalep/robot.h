@@ -35,7 +35,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrsignalname(uint16_t handle, int8_t kind, uint16_t start,
                                                       uint16_t* count, const RoboSignalName* names);
 
-/* Here there are 256 signals of the kinds 1 and 2, up to 16 of them at once. */
+/* Here there are 256 signals of the kinds 1 and 2, up to 16 of them at once. `selector` makes no difference,
+ * but is 0 or 1, too. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdsignals2(uint16_t handle, uint8_t selector, int8_t kind,
                                                     uint16_t start, uint16_t* count,
                                                     RoboSignalRecord* signals);
@@ -109,8 +110,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdcomsetting(uint16_t handle, RoboComSe
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrcomsetting(uint16_t handle, uint16_t mask,
                                                       const RoboComSetting* setting);
 
-/* The properties that the link has when the power comes on: up to 1984 bytes. Only those that the controller
- * answers are written. */
+/* The properties that the link has when the power comes on. Only as many bytes are written as the controller
+ * answers, but there has to be room for 1984. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdponprop(uint16_t handle, void* properties);
 
 #endif
