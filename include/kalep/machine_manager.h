@@ -19,7 +19,8 @@
  */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmminit(uint16_t handle, int32_t unit, int32_t* values);
 
-/* Reads the state of the alarm. RC_UNKNOWN when the controller has no machine manager. */
+/* Reads the state of the alarm, which all units share. RC_UNKNOWN when the controller has no machine manager.
+ */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmchkalm(uint16_t handle, int32_t unit, uint32_t* state);
 
 typedef struct {
@@ -42,8 +43,9 @@ typedef struct {
     uint32_t values[2]; /* every kind */
 } MachineManagerRecord;
 
-/* Between cnc_kmmgetstart and cnc_kmmgetend, the controller shows the data that cnc_kmmget reads. `words` are
- * 2. RC_UNKNOWN when the controller has no machine manager. */
+/* Between cnc_kmmgetstart and cnc_kmmgetend, the controller shows the data that cnc_kmmget reads: those of
+ * the last start, whatever its unit and program. `words` are 2. RC_UNKNOWN when the controller has no machine
+ * manager. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmgetstart(uint16_t handle, int32_t unit, int32_t a, int32_t b,
                                                 const uint32_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmget(uint16_t handle, int32_t unit, int32_t a, int32_t kind,
