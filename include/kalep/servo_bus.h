@@ -1,10 +1,11 @@
 /*
  * The serial buses that connect the controller to its servo amplifiers, spindle amplifiers and pulse modules.
  * Controllers have one of two generations, and functions for each: those with vlnk_ and those with qvlk_ in
- * their names. What the unnamed fields mean is up to the controller.
+ * their names. What unnamed fields, selectors and values mean is up to the controller.
  *
  * Lists are read from `start` on. `count` is the rows wanted, then those that were read, as a list may end
- * before. Lines, units and axes are numbered from 1 on. A write that fails leaves what was written before.
+ * before. Lines, units and axes are numbered from 1 on. A write that fails leaves what was written before;
+ * one that reaches beyond the axes or amplifiers of the first generation writes those that there are.
  *
  * Some rows have 32-bit fields at odd places. Copy such a field instead of taking a pointer or a reference to
  * it.
@@ -60,8 +61,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdvlnk_mainte(uint16_t handle, int16_t start
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrvlnk_axis_num(uint16_t handle, int16_t line, int16_t start,
                                                     int16_t count, const uint16_t* numbers);
 
-/* The settings of the controller's axes. Only `settings` are written; the controller knows what `selector`
- * selects. */
+/* The settings of the controller's axes. Only `settings` are written. */
 typedef struct {
     uint16_t word;
     uint8_t reserved[2];
@@ -162,14 +162,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_as_amp_sp(uint16_t handle, int16_t li
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_as_plsmod(uint16_t handle, int16_t line, int16_t start,
                                                      int16_t* count, QvlkAsPlsmodRow* rows);
 
-/* Gives the amplifiers of a line their axis numbers or spindle numbers. Here lines begin with 0. */
+/* Gives the amplifiers of a line their axis numbers or spindle numbers. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_axis_num(uint16_t handle, int16_t line, int16_t start,
                                                        int16_t count, const uint16_t* numbers);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_spdl_num(uint16_t handle, int16_t line, int16_t start,
                                                        int16_t count, const uint16_t* numbers);
 
-/* The settings of the servo axes. Only `settings` are written; the controller knows what `selector`
- * selects. */
+/* The settings of the servo axes. Only `settings` are written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_as_sv_axis(uint16_t handle, int16_t start, int16_t* count,
                                                       QvlkAsSvAxisRow* rows);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_sv_axis(uint16_t handle, int16_t start, int16_t selector,
