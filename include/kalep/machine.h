@@ -117,8 +117,9 @@ typedef struct {
     uint8_t data[96]; /* only as many as were asked for are written */
 } AllowCndRecord;
 
-/* What one axis (from 1 on) or every axis (-1) is allowed to do. `length` is the room in bytes: 4 and one for
- * each axis of the path, whose number is rounded up to a multiple of 4. The additional ones are 0. */
+/* What one axis (from 1 on) or every axis (-1) is allowed to do. `length` is the room in bytes: 5 for one
+ * axis; for all, 4 and one for each axis of the path, whose number is rounded up to a multiple of 4. The
+ * additional ones are 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_allowcnd(uint16_t handle, int16_t axis, int16_t length,
                                              AllowCndRecord* conditions);
 
@@ -219,8 +220,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdrstrmcode(uint16_t handle, uint32_t, uint3
 /* ---- Interference check ------------------------------------------------------------------------------- */
 
 /* How near paths may come to each other: entries from 1 on, with 8 values each on a lathe's path and 6 on
- * others. `type` is one of these values from 0 on, or -1 for all. RC_NOT_AVAILABLE on a controller with one
- * path. */
+ * others, in units of the last decimal place of their axes. `type` is one of these values from 0 on, or -1
+ * for all. RC_NOT_AVAILABLE on a controller with one path. */
 typedef struct {
     int16_t first; /* entry */
     int16_t type;
@@ -274,7 +275,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrcbmem2(uint16_t handle, int16_t type, int3
  * call succeeds, it is what was used, and `end` the last number that was read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcbprm(uint16_t handle, const int16_t* start, int16_t axis, int16_t* end,
                                             int16_t* length, void* records);
-/* `length` is that of the records in bytes, then what was written. */
+/* `length` is that of the records in bytes, then what was written. All have numbers of the same thousand, and
+ * the length of the first one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcbprm(uint16_t handle, int16_t* length, const void* records);
 
 /* ---- The EDM memory ----------------------------------------------------------------------------------- */
@@ -323,9 +325,9 @@ typedef struct {
     int32_t decimals;
 } OffsetVectorRecord;
 
-/* The vectors of SU offsets and of the nutator, by axis: `count` axes from `start` on, or with 0 all of the
- * path, up to 24. `count` becomes the axes that were read. Not on lathes: RC_NOT_AVAILABLE. RC_DATA also for
- * an offset with more than nine digits. */
+/* The vectors of SU offsets and of the nutator, by axis: `count` axes from `start` on, or all of the path
+ * with 0, whatever the count; they are up to 24. `count` becomes the axes that were read. Not on lathes:
+ * RC_NOT_AVAILABLE. RC_DATA also for an offset with more than nine digits. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsuofs_vect(uint16_t handle, int16_t start, int16_t* count,
                                                  OffsetVectorRecord* vector);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdnutatortofs_vect(uint16_t handle, int16_t start, int16_t* count,
@@ -336,8 +338,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdnutatortofs_vect(uint16_t handle, int16_t 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsuo_prm_name(uint16_t handle, int16_t index, char* names,
                                                    int16_t* length);
 
-/* The pressure of one axis, from 1 on, or of all axes of the path with -1. `count` becomes the records that
- * were written, 0 after a failure. */
+/* The pressure of one axis, from 1 on, or of all axes of the path with -1, for which there has to be room.
+ * `count` is not read; it becomes the records that were written, 0 after a failure. */
 typedef struct {
     uint32_t values[2];
 } PressureRecord;
