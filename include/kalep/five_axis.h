@@ -5,7 +5,8 @@
  * A path has five axes for it, which the controller names by their numbers: from 0 on in the path, and 0xFFFF
  * where there is none. Values are whole numbers in units of their last decimal place.
  *
- * Everything here speaks of the handle's path (cnc_setpath).
+ * Everything here speaks of the handle's path (cnc_setpath). All calls answer RC_NO_OPTION where the
+ * controller lacks the option.
  */
 #ifndef KALEP_FIVE_AXIS_H
 #define KALEP_FIVE_AXIS_H
@@ -41,8 +42,6 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_clr3dplsmov(uint16_t handle, int16_t which);
 
 /* ---- 5-axis machining --------------------------------------------------------------------------------- */
 
-/* RC_NO_OPTION on controllers without it. */
-
 typedef struct {
     char name[4]; /* of the axis, padded with zeros and not terminated */
     int32_t data;
@@ -71,7 +70,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dpulse(uint16_t handle, int16_t type, int16_t* count,
                                               Pulse5Entry* pulses);
 
-/* The tip of the tool and all pulses at once. */
+/* The tip of the tool and all pulses at once; cnc_rd5dtooltip and cnc_rd5dpulse tell their decimal places. */
 typedef struct {
     int32_t tip[3];
     int32_t c1, c2;
@@ -86,9 +85,10 @@ typedef struct {
 } Manual5Axis;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5axmandt(uint16_t handle, Manual5Axis* manual);
 
-/* How much movements overlap: of one axis, from 1 on, or with -1 of all axes that the controller can have.
- * With LIBOPT_AXIS_LIMIT_8 these are the axes of the path, at most 8. `length` is the room at `overlaps` in
- * bytes: RC_LENGTH when the values don't fit; all of it is written. */
+/* How much movements overlap, with the decimal places of cnc_rd5dmacmov: of one axis, from 1 on, or with -1
+ * of all axes that the controller can have. With LIBOPT_AXIS_LIMIT_8 these are the axes of the path, at
+ * most 8. `length` is the room at `overlaps` in bytes: RC_LENGTH when the values don't fit; all of it is
+ * written. */
 typedef struct {
     int16_t reserved;
     int16_t axis; /* as it was asked for */
