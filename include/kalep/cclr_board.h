@@ -1,8 +1,8 @@
 /*
  * The controller's CCLR board: its parameters and its state. What they mean is up to the board.
  *
- * Without a board, calls answer RC_REJECTED with the detail errors 5 and 347 (cnc_getdtailerr). They
- * answer RC_NO_OPTION where the controller lacks the option.
+ * The simulator has no such board: calls answer RC_REJECTED, or RC_NO_OPTION where the controller lacks the
+ * option.
  */
 #ifndef KALEP_CCLR_BOARD_H
 #define KALEP_CCLR_BOARD_H
