@@ -1,8 +1,9 @@
 /*
  * The controller's DeviceNet boards, as master (dnm_) and as slave (dns_).
  *
- * What the kinds and the fields of the records mean is up to the board. All calls answer RC_NO_OPTION
- * where the controller lacks the option, and RC_REJECTED without a board.
+ * The simulator has no such boards: calls whose arguments are right answer RC_REJECTED, and all of them
+ * RC_NO_OPTION where the controller lacks the option. What the kinds and the fields of the records mean is up
+ * to the board.
  *
  * Nodes are numbered from 0 to 63. A wrong kind or node answers RC_DATA, with 1 or 2 in the second detail
  * word (cnc_getdtailerr).
@@ -73,7 +74,6 @@ KALEP_EXPORT int16_t KALEP_CALL dns_rdparam(uint16_t handle, DnsParamRecord* par
 KALEP_EXPORT int16_t KALEP_CALL dns_wrparam(uint16_t handle, const uint8_t* selection,
                                             const DnsParamRecord* params);
 
-/* What it is and does, and its restart. */
 typedef struct {
     uint16_t words[3];
     uint8_t bytes1[2];
@@ -81,7 +81,7 @@ typedef struct {
     char text[36]; /* a full one has no terminator */
     uint8_t bytes2[5];
 } DnsInfoRecord;
-/* Reads the board's state. */
+/* Reads what the board is and does. */
 KALEP_EXPORT int16_t KALEP_CALL dns_rdinfo(uint16_t handle, DnsInfoRecord* info);
 
 /* Restarts the board. */
