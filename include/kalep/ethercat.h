@@ -1,8 +1,9 @@
 /*
  * The controller's EtherCAT master board: its maintenance information.
  *
- * What the kinds and the fields of the records mean is up to the board. Both calls work on the handle's path.
- * They answer RC_NO_OPTION where the controller lacks the option, and RC_REJECTED without a board.
+ * The simulator has no such board: both calls answer RC_REJECTED, or RC_NO_OPTION where the controller lacks
+ * the option. They work on the handle's path. What the kinds and the fields of the records mean is up to the
+ * board.
  */
 #ifndef KALEP_ETHERCAT_H
 #define KALEP_ETHERCAT_H
