@@ -1,10 +1,12 @@
 /*
  * The controller's FL-net boards.
  *
+ * The simulator has no such boards: calls whose arguments are right answer RC_REJECTED, and all of them
+ * RC_NO_OPTION where the controller lacks the option.
+ *
  * `unit` is the number of the board, from 0 to 3. What the fields of the records mean is up to the board. A
  * value out of its range answers RC_DATA, and the second detail word (cnc_getdtailerr) tells which: 601 the
- * unit, 201 the node, 301 the kind, 302 the start, 303 the count. All calls answer RC_NO_OPTION where
- * the controller lacks the option, and RC_REJECTED without a board.
+ * unit, 201 the node, 301 the kind, 302 the start, 303 the count.
  */
 #ifndef KALEP_FLNET_H
 #define KALEP_FLNET_H
@@ -82,7 +84,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL flnt_rdnetwork2(uint16_t handle, int16_t unit, FlnetNetworkRecord* network);
 KALEP_EXPORT int16_t KALEP_CALL flnt_clrnetwork2(uint16_t handle, int16_t unit);
 
-/* The last two are for units 1 and 2 only. */
+/* The SF state and the nodes with SF errors, for units 1 and 2 only. */
 typedef struct {
     uint8_t bytes1[3];
     uint8_t reserved1;
@@ -102,7 +104,7 @@ typedef struct {
 typedef struct {
     uint8_t byte;
     uint8_t reserved[3];
-    uint32_t count;             /* of the nodes */
+    uint32_t count;             /* of the nodes that came */
     FlnetSfErrorNode nodes[30]; /* left as they are when the count is 0 */
 } FlnetSfErrorNodeRecord;
 KALEP_EXPORT int16_t KALEP_CALL flnt_rdsferrnode(uint16_t handle, int16_t unit,
@@ -127,7 +129,7 @@ typedef struct {
 typedef struct {
     uint16_t count; /* of the messages that came */
     uint8_t reserved[14];
-    FlnetMessage messages[15]; /* as many as were asked for */
+    FlnetMessage messages[15]; /* needs room for as many as are asked for */
 } FlnetMessageRecord;
 /* Reads up to `count` messages, 1 to 15, from number `start` on, 0 to 249. `kind`: 0 or 1. */
 KALEP_EXPORT int16_t KALEP_CALL flnt_rdmsg2(uint16_t handle, int16_t unit, int16_t kind, int16_t start,
