@@ -1,8 +1,9 @@
 /*
  * The controller's PROFIBUS boards, as master (pbm_) and as slave (pbs_).
  *
- * What the kinds and the fields of the records mean is up to the board. All calls answer RC_NO_OPTION
- * where the controller lacks the option, and RC_REJECTED without a board.
+ * The simulator has no such boards: calls whose arguments are right answer RC_REJECTED, and all of them
+ * RC_NO_OPTION where the controller lacks the option. What the kinds and the fields of the records mean is up
+ * to the board.
  *
  * What is out of its range answers RC_DATA or RC_ATTRIBUTE. The first detail word (cnc_getdtailerr) is 2
  * then, and the second tells what it was: 1 the node, 2 the slot, 3 the kind, 5 the function or the kind of
@@ -82,15 +83,15 @@ KALEP_EXPORT int16_t KALEP_CALL pbm_rd_param(uint16_t handle, int16_t kind, cons
  * checked if its byte there is not 0: 24 for kind 0, 22 and 26 for kind 21, 2 for kind 40. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_wr_param(uint16_t handle, int16_t kind, const uint8_t* selection,
                                              const PbmParamRecord* params);
-/* Initialises parameters. `value`, a byte, is needed for kinds 270, 271 and 272 only. */
+/* Initialises parameters of a kind: 0 to 4, 6 to 9, 260, 999, or 270 to 272, which need a byte at `value`. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_ini_prm(uint16_t handle, int16_t kind, const uint8_t* value);
-/* Reads 3 bytes for kind 100, one for all others. `argument`, two bytes, is needed for kind 100 only. */
+/* Reads a byte for kinds 0, 1, 10, 11 and 20, and 3 bytes for kind 100, which needs two at `argument`. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_subprm(uint16_t handle, int16_t kind, const uint8_t* argument,
                                               uint8_t* params);
 
 /* ---- What the master does ----------------------------------------------------------------------------- */
 
-/* Runs a function of the board. `argument`, two bytes, is needed for functions 0, 1 and 10 only. */
+/* Runs a function of the board: 20, 21, 100, or 0, 1 and 10, which need two bytes at `argument`. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_exe_subfunc(uint16_t handle, int16_t function, const uint8_t* argument);
 
 typedef struct {
@@ -121,7 +122,7 @@ KALEP_EXPORT int16_t KALEP_CALL pbm_rd_nodetable(uint16_t handle, int16_t node, 
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_nodeinfo(uint16_t handle, int16_t node, int16_t count, uint8_t* info);
 /* Reads a word about the slots: 0xFFFF after a failure. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_slot(uint16_t handle, uint16_t* slot);
-/* 16 bytes for each of 1 to 126 slots from `slot` on, 0 to 127. No answer can hold more: RC_DATA. */
+/* 16 bytes for each of 1 to 126 slots from `slot` on, 0 to 127. */
 KALEP_EXPORT int16_t KALEP_CALL pbm_rd_slotinfo(uint16_t handle, int16_t slot, int16_t count, uint8_t* info);
 
 /* ---- The slave ---------------------------------------------------------------------------------------- */
