@@ -1,10 +1,11 @@
 /*
  * The controller's Ethernet board: its settings, its services and its diagnosis.
  *
- * Without a board, calls answer RC_REJECTED with the detail errors 5 and 347 once their arguments have
- * passed. An argument that is refused answers RC_DATA with 2 and a code of its own (cnc_getdtailerr). What
- * the numbers of the board's records mean is told in its manual. All calls answer RC_NO_OPTION where the
- * controller lacks the option.
+ * The simulator has no such board: calls whose arguments are right answer RC_REJECTED, and all of them
+ * RC_NO_OPTION where the controller lacks the option.
+ *
+ * An argument that is refused answers RC_DATA with the detail errors 2 and a code of its own
+ * (cnc_getdtailerr). What the numbers of the board's records mean is told in its manual.
  */
 #ifndef KALEP_ETHERNET_BOARD_H
 #define KALEP_ETHERNET_BOARD_H
@@ -12,8 +13,10 @@
 #include <kalep/types.h>
 
 /* ---- Parameters --------------------------------------------------------------------------------------- */
-/* They come in groups of several kinds: 1 to 3, 5 to 7, 9, 10, 13 to 15, 18, 46, 48, and each of them again
- * under higher numbers. The numbers of the structs are the lowest kinds that they serve. */
+/* They come in groups of several kinds: 1 to 3, 5 to 7, 9, 10, 13 to 15, 18, 46, 48, and most of them again
+ * under higher numbers. The numbers of the structs are the lowest kinds that they serve.
+ *
+ * Where a range is named, a write refuses other numbers, but never 0. */
 
 typedef struct { /* also 21, 41, 61, 81, 661 */
     char text1[13];
@@ -27,12 +30,13 @@ typedef struct { /* also 21, 41, 61, 81, 661 */
 } EthParam1;
 
 typedef struct { /* also 22, 42, 62, 82 */
+    /* the first two 5001 to 65535, the last one 10 to 65535 */
     uint32_t numbers[3];
 } EthParam2;
 
 typedef struct {
     char text1[64];
-    uint32_t number;
+    uint32_t number; /* up to 65535 */
     uint32_t reserved;
     char text2[32];
     char text3[32];
@@ -48,19 +52,19 @@ typedef struct { /* also 25, 45, 65, 85 */
     char text2[19];
     struct {
         char text1[64];
-        uint32_t number;
+        uint32_t number; /* 5001 to 65535 */
         char text2[64];
     } entries[3];
 } EthParam5;
 
 typedef struct { /* also 26, 66, 86 */
     char text[64];
-    uint32_t number;
+    uint32_t number; /* 5001 to 65535 */
 } EthParam6;
 
 typedef struct { /* also 27, 47, 67, 87, 667 */
     char text[64];
-    uint16_t number;
+    uint16_t number; /* up to 10 */
 } EthParam7;
 
 typedef struct {
@@ -74,7 +78,7 @@ typedef struct {
 
 typedef struct { /* also 29, 49, 69, 89 */
     char text[64];
-    uint32_t number;
+    uint32_t number; /* 5001 to 65535 */
     uint16_t words[3];
     uint16_t reserved[5];
     EthParamArea area; /* type 5 has nothing here */
@@ -91,16 +95,18 @@ typedef struct { /* also 30, 44, 70, 90 */
 } EthParam10;
 
 typedef struct { /* also 73 */
+    /* up to 65535 and 32767 */
     uint32_t numbers[2];
     char texts[4][32];
 } EthParam13;
 
 typedef struct { /* also 50, 74 */
+    /* up to 65535 */
     uint32_t number1;
     uint16_t words[4];
     uint32_t number2;
     struct {
-        uint32_t number1;
+        uint32_t number1; /* up to 65536 */
         uint32_t number2;
         uint16_t words[2];
         uint32_t number3;
@@ -108,6 +114,7 @@ typedef struct { /* also 50, 74 */
 } EthParam14;
 
 typedef struct { /* also 75 */
+    /* up to 65535 */
     uint32_t numbers[2];
     char texts[2][32];
 } EthParam15;
@@ -126,12 +133,12 @@ typedef struct {
 
 typedef struct {
     char text[64];
-    uint32_t numbers[3];
+    uint32_t numbers[3]; /* 5001 to 65535, 10 to 100, up to 60 */
     char texts[3][32];
 } EthParam48;
 
 typedef struct {
-    uint16_t reserved;
+    uint16_t reserved; /* these first fields are only read */
     uint16_t kind;
     uint16_t words[4];
     union {
@@ -155,15 +162,16 @@ typedef struct {
 /* Reads the parameters of a kind. */
 KALEP_EXPORT int16_t KALEP_CALL eth_rdparam(uint16_t handle, int16_t kind, EthParam* param);
 
-/* Writes the fields that `mask` marks: a byte for each field in their order, not 0 for those to be written.
- * It has 32 bytes, for kinds 9, 29, 49, 69 and 89 it has 44. Texts are cut so that they end within their
- * fields. Of several values that are refused, the last one is told. */
+/* Writes the fields that `mask` marks: a byte for each field in their order, also the reserved ones, not 0
+ * for those to be written. EthParam14 has 4 bytes for all that stands before its entries, and 4 for each of
+ * them. The mask has 32 bytes, for kinds 9, 29, 49, 69 and 89 it has 44. Texts are cut so that they end
+ * within their fields. Of several values that are refused, the last one is told. */
 KALEP_EXPORT int16_t KALEP_CALL eth_wrparam(uint16_t handle, int16_t kind, const uint8_t* mask,
                                             const EthParam* param);
 
 /* ---- Settings ----------------------------------------------------------------------------------------- */
-/* Single words are 0xFFFF and texts empty after a failure. What is written to a `number` needs one from 1 to
- * 5, if it is an int16_t. */
+/* After a failure, single words are 0xFFFF and single texts empty; records stay as they are. A `number` of
+ * type int16_t is one from 1 to 5; only writes check it. */
 
 /* The embedded device, from 1 to 5, and its restart. */
 KALEP_EXPORT int16_t KALEP_CALL eth_rdembdev(uint16_t handle, uint16_t* value);
@@ -178,12 +186,14 @@ KALEP_EXPORT int16_t KALEP_CALL eth_wrhost(uint16_t handle, int16_t number, uint
 KALEP_EXPORT int16_t KALEP_CALL eth_rdrmdinquiry(uint16_t handle, int16_t number, uint16_t* value);
 KALEP_EXPORT int16_t KALEP_CALL eth_wrrmdinquiry(uint16_t handle, int16_t number, uint16_t value);
 
-/* Backs up the network parameters of a kind (0 to 7, 9 to 15, 26, 27) to a file, or restores them. `file` has
- * at most 511 characters; a longer one answers RC_PROTECTED with the detail errors 18 and 9. */
+/* Backs up the network parameters of a kind (0 to 7, 9 to 15, 26, 27) to a file, which the board opens, or
+ * restores them. `file` has at most 511 characters; a longer one answers RC_PROTECTED with the detail errors
+ * 18 and 9. */
 KALEP_EXPORT int16_t KALEP_CALL net_backup_param(uint16_t handle, int16_t kind, const char* file);
 KALEP_EXPORT int16_t KALEP_CALL net_restore_param(uint16_t handle, int16_t kind, const char* file);
 
 /* ---- Data server -------------------------------------------------------------------------------------- */
+/* The board gets `number` in place of the handle's path. */
 
 /* Reads the modes of the server, 10 words, which stay after a failure; sets a mode, from 0 to 3. */
 KALEP_EXPORT int16_t KALEP_CALL eth_rddsmode(uint16_t handle, uint16_t* modes);
@@ -257,7 +267,8 @@ KALEP_EXPORT int16_t KALEP_CALL eth_disconqavclntall(uint16_t handle);
 /* ---- Diagnosis ---------------------------------------------------------------------------------------- */
 /* `kind` names the function of the board: 1 to 5, 17, 18, 31, 34, 41, 42, 46 or 48. */
 
-/* Sends up to 10 echo requests; 0 becomes 3. `address` is a name or an address of at most 63 characters. */
+/* Sends `count` echo requests, up to 10; 0 becomes 3. `address` is a name or an address of at most 63
+ * characters. */
 KALEP_EXPORT int16_t KALEP_CALL eth_ping(uint16_t handle, int16_t kind, const char* address, uint32_t* count);
 /* Stops sending them. */
 KALEP_EXPORT int16_t KALEP_CALL eth_ping_cancel(uint16_t handle, int16_t kind);
@@ -312,10 +323,12 @@ typedef struct {
     EthLogEntry entries[15]; /* needs room for as many as are asked for */
 } EthLog;
 
-/* Reads up to 15 of the 300 entries of a log, from `start` on, which counts from 0. Logs have more kinds:
- * also those of the parameters, and some that are only logs. */
+/* Reads 1 to 15 of the 300 entries of a log, from `start` on, which counts from 0. Only here, `kind` may
+ * also be one of the parameters, or 0, 20, 40, 51, 52, 60, 80, 320 to 332, 340, 341, 357, 601, 602, 611, 612,
+ * 621, 622, 660, 671, 1000 or 1100. */
 KALEP_EXPORT int16_t KALEP_CALL eth_rdlog(uint16_t handle, int16_t kind, int16_t start, int16_t count,
                                           EthLog* log);
+/* Clears a log. */
 KALEP_EXPORT int16_t KALEP_CALL eth_clrlog(uint16_t handle, int16_t kind);
 
 typedef struct {
