@@ -1,8 +1,9 @@
 /*
  * The programs of the PMC: moved to and from devices, edited, checked and watched while they run.
  *
- * Everything here works on the path and program that the handle addresses (pmc_select_pmc). Objects are those
- * of pmc_permissions.h. Where a record has no fields, the PMC alone knows what it means.
+ * Everything here works on the path and program that the handle addresses (pmc_select_pmc), or on those of
+ * the object that a call names. Objects are those of pmc_permissions.h. Where a record has no fields or an
+ * argument is only a value, the PMC alone knows what it means.
  */
 #ifndef KALEP_PMC_PROGRAMS_H
 #define KALEP_PMC_PROGRAMS_H
@@ -24,7 +25,7 @@ typedef struct {
     uint8_t data[8];
 } PmcCommParameter;
 
-/* The memory card. Writing takes the number of the data, and the permission for them or 0. */
+/* The memory card. Writing takes the permission for the data, or 0. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_write_seq_program(uint16_t handle, uint32_t value, const char* name,
                                                             uint32_t object, uint32_t* answer);
 KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_write_pmc_parameter(uint16_t handle, uint32_t value,
@@ -101,7 +102,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_rs232c_init_comm_parameter(uint16_t handle);
 /* Any transfer, as its words tell. */
 typedef struct {
     uint32_t words[3];
-    uint32_t target; /* counts when words[0] is 2 or words[1] is 1; else it is a path */
+    uint32_t target; /* counts when words[0] is 2 or words[1] is 1; else the PMC gets the path */
     uint32_t word4, word5;
     uint32_t has_name; /* 1: the name counts */
     const char* name;  /* at most 451 characters */
@@ -119,6 +120,7 @@ typedef struct {
     uint8_t data[20];
 } PmcTraceOutputStatus;
 
+/* To watch, abort or resume a transfer, `value` or `value1` is the number that it got in `answer`. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_transfer_status(uint16_t handle, uint32_t value,
                                                         PmcTransferStatus* status);
 KALEP_EXPORT int16_t KALEP_CALL pmc_abort_transfer(uint16_t handle, uint32_t value);
@@ -131,18 +133,18 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_abort_auto_trace_output(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_default_filename(uint16_t handle, uint32_t value1, uint32_t value2,
                                                          uint32_t value3, uint32_t* answer);
 
-/* The files of a device. `count` is the room for files, then those that were read. */
+/* The files of a device, which `value` names. */
 typedef struct {
     uint32_t word;
     uint8_t bytes[4];
     uint16_t word2, word3;
-    char text[32];
+    char text[32]; /* a full one has no terminator */
 } PmcFileInfo;
 
 typedef struct {
     uint32_t first; /* file */
-    uint32_t count;
-    uint8_t more; /* the PMC has more of them; give it back as it is */
+    uint32_t count; /* the room for files, at least 1, then those that were read */
+    uint8_t more;   /* 0 at first; then whether the PMC has more: give it back as it is */
     PmcFileInfo* files;
 } PmcFileInfoList;
 
@@ -182,7 +184,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_resume_end_process(uint16_t handle, uint32_t
 
 /* ---- Cross references and checks ---------------------------------------------------------------------- */
 
-/* Tasks of the PMC: start one with its object, wait for its status, read what it has found. */
+/* Tasks of the PMC: start one with its object, wait for its status, read what it has found. When that is
+ * nothing, reads of cross references are RC_OK and write nothing: set what they write to 0 before. */
 
 /* Where an address or an instruction is used in a program. `task` is an object for PMC_CROSS_REFERENCE,
  * `program` one for PMC_SEQUENCE_PROGRAM. */
@@ -193,13 +196,13 @@ typedef struct {
 typedef struct {
     uint32_t word;
     uint32_t count;    /* of bytes in each list, at most 156 */
-    uint8_t* bytes[3]; /* room for them */
+    uint8_t* bytes[3]; /* room for them, or NULL */
 } PmcXrefAddressResult;
 
 typedef struct {
     uint32_t word;
-    uint32_t count;    /* at most 78 */
-    uint8_t* bytes[6]; /* or NULL */
+    uint32_t count; /* at most 78 */
+    uint8_t* bytes[6];
 } PmcXrefAddressResult2;
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_xref_address(uint16_t handle, uint32_t task, uint32_t program,
@@ -312,6 +315,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_performance_information(uint16_t handle
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_list_subprogram(uint16_t handle, uint32_t task, uint32_t value,
                                                           uint32_t program, uint32_t symbols);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_splist_status(uint16_t handle, uint32_t task, uint32_t* status);
+/* `count` of them, from `start` on. RC_SYSTEM when the list has fewer. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_subprogram_list(uint16_t handle, uint32_t task, uint32_t start,
                                                         int32_t count, uint16_t* subprograms);
 
@@ -357,7 +361,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_diagram_memory(uint16_t handle, uint
                                                            uint32_t* value2);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_max_sfc_monitor_time_count(uint16_t handle, uint32_t* count);
 
-/* Two times; numbers count from 1 where a time is set, and from 0 where it is reset or deleted. */
+/* Two times; numbers count from 1 where a time is set, and from 0 where it is reset, deleted or read. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_set_sfc_monitor_time(uint16_t handle, uint32_t number,
                                                          const uint32_t* times);
 KALEP_EXPORT int16_t KALEP_CALL pmc_reset_sfc_monitor_time(uint16_t handle, uint32_t number);
@@ -380,6 +384,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_monitor_status(uint16_t handle, SfcS
                                                            uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_monitor_time_information(uint16_t handle, uint32_t first,
                                                                      SfcMonitorTime* times, uint32_t* count);
+/* The steps that were active, `size` bytes; zeros follow them. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_active_step_trace(uint16_t handle, int32_t size, uint8_t* trace);
 
 #endif
