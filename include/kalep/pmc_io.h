@@ -1,7 +1,8 @@
 /*
  * The I/O devices of the PMC: which there are, and where their signals lie.
  *
- * Everything here works on the path that the handle addresses (pmc_select_pmc).
+ * Everything here works on the path that the handle addresses (pmc_select_pmc). What a value, a selector or a
+ * record without fields means, the PMC alone knows.
  */
 #ifndef KALEP_PMC_IO_H
 #define KALEP_PMC_IO_H
@@ -10,8 +11,8 @@
 
 /* ---- Assignment of devices ---------------------------------------------------------------------------- */
 
-/* Every byte of the PMC has a record, which only the PMC reads. `object` holds the table (PMC_IO_ASSIGNMENT);
- * 0 for the one of the selected path. Addresses are those of pmc_signals.h. */
+/* Every byte of the PMC has a record. `object` holds the table (PMC_IO_ASSIGNMENT); 0 reads that of the
+ * addressed path. `first` is the address of a byte, as in pmc_signals.h. */
 typedef struct {
     uint8_t bytes[12];
 } PmcIoAssignment;
@@ -86,9 +87,11 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_actual_io_assignment_data_by_address(ui
 
 /* ---- The chain of devices ----------------------------------------------------------------------------- */
 
-/* It has channels, a channel has groups, and a group up to 255 slots. There is one chain for all paths;
- * `object` holds it (PMC_IO_CHAIN), 0 reads without one. Wrong arguments are answered with RC_NUMBER. */
+/* It has channels, a channel has groups, and a group up to 255 slots, from 0 on. There is one chain for all
+ * paths; `object` holds it (PMC_IO_CHAIN), 0 reads without one. `count` is the items wanted, then those that
+ * were read. Wrong arguments are answered with RC_NUMBER. */
 
+/* Texts are cut to `size` bytes, with their terminator. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title(uint16_t handle, uint32_t object, int32_t size,
                                                                char* text);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title2(uint16_t handle, uint32_t object,
@@ -110,7 +113,6 @@ typedef struct {
     uint8_t bytes[4];
 } PmcIoChainGroup;
 
-/* `count`: of groups wanted, then of those that were read. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_group_list(uint16_t handle, uint32_t object,
                                                                     int32_t channel, int32_t first,
                                                                     int32_t* count, PmcIoChainGroup* groups);
@@ -152,7 +154,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_iochaini_assign_group_slot(uint16_t ha
                                                                      int32_t channel, int32_t group,
                                                                      const PmcIoChainSlots* slots);
 
-/* `result`: 16 bytes. */
+/* `result`: 16 bytes. This needs an object that may be written. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_check_iochaini_assign(uint16_t handle, uint32_t object, uint32_t value,
                                                           uint8_t* result);
 
@@ -175,8 +177,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_wriochaindat(uint16_t handle, uint32_t, uint
 
 /* ---- Devices ------------------------------------------------------------------------------------------ */
 
-/* `count` is always the room for items, then how many the PMC has. RC_LENGTH when they are more; the list of
- * devices can be asked for its length alone, with room for 0. */
+/* `count` is always the room for items, then how many the PMC has. RC_LENGTH when they are more, but
+ * RC_SYSTEM from pmc_get_io_device_id, which leaves `count` as it is. The list of devices can be asked for
+ * its length alone, with room for 0. */
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_available_io_connection(uint16_t handle, uint32_t* value1,
                                                                 uint32_t* value2, uint32_t* value3);
@@ -204,6 +207,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_clear_io_configuration(uint16_t handle, uint
 
 /* ---- Serial ports ------------------------------------------------------------------------------------- */
 
+/* Their SNP driver. `channel` is the number of a port, and `operation` what the driver shall do, both as the
+ * PMC counts them. The parameter is the one that the PMC keeps. */
 typedef struct {
     uint8_t bytes[64];
 } PmcSnpCommunicationStatus;
