@@ -8,7 +8,8 @@
 
 /* ---- FROM --------------------------------------------------------------------------------------------- */
 
-/* The controller's flash ROM. `device` is 0 or -1. */
+/* The controller's flash ROM. `device` is 0 or -1. Names that are read may end with blanks, names that are
+ * given need none. RC_DATA with detail 5 for a file that is not there, RC_PROTECTED for a protected one. */
 typedef struct {
     int32_t device;
     char device_name[12];
@@ -16,7 +17,7 @@ typedef struct {
     struct {
         char name[12];
         uint32_t size;
-        uint32_t kind; /* 1: protected */
+        uint32_t kind; /* 1: protected; else 2 */
     } files[128];
 } FromInfoRecord;
 
@@ -34,8 +35,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromremove(uint16_t handle, int16_t device, 
  *     } while (!failed && fwrite(buffer, 1, count, file) == count && more);
  *     cnc_fromgetend(handle);
  *
- * A handle reads or writes one file at a time. Others wait until it has ended, but those of the same thread
- * answer RC_REJECTED. */
+ * The end answers RC_DATA with detail 144 when there was more to read. A handle reads or writes one file at a
+ * time. Others wait until it has ended, but those of the same thread answer RC_REJECTED. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetstart(uint16_t handle, int16_t device, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromget(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetend(uint16_t handle);
@@ -76,6 +77,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_getsraminfo(uint16_t handle, SramInfoRecord*
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetstart(uint16_t handle, uint32_t reserved);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramget(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetend(uint16_t handle);
+/* The same with another request to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetstart2(uint16_t handle, uint32_t reserved);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramget2(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetend2(uint16_t handle);
@@ -102,8 +104,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrfile_sram(uint16_t handle, uint32_t file, 
 /* ---- The memory card ---------------------------------------------------------------------------------- */
 
 /* The data files on the memory card, which the controller reads and writes itself. Their names have 1 to 19
- * characters, else RC_DATA. RC_REJECTED when the card is in use, the controller refuses or it does not
- * answer: the detail word is -1, the card's status or -2. */
+ * characters; RC_DATA for others and for a file that is not there. RC_REJECTED when the card is in use, the
+ * controller refuses or it does not answer: the detail word is -1, the card's status or -2. */
 
 typedef struct {
     uint32_t size;
@@ -124,7 +126,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_canmcdfinfo(uint16_t handle);
 /* Whether there is such a file: 1, else 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_chkmcdfile(uint16_t handle, const char* name, uint8_t* found);
 
-/* Wait up to ten minutes until the file is deleted. */
+/* Delete a file, and wait up to ten minutes until that is done. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfile(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfilebynum(uint16_t handle, uint32_t number);
 
