@@ -16,7 +16,7 @@ enum {
 };
 
 typedef struct {
-    uint16_t kind; /* WAVE_KIND_..., or the kind of data of an axis */
+    uint16_t kind; /* WAVE_KIND_..., or the kind of data of an axis: 0 to 2, 4 to 7, 9 to 12 or 14 */
     uint16_t reserved;
     union {
         struct {
@@ -26,7 +26,7 @@ typedef struct {
             uint16_t address;
             uint16_t reserved;
         } signal;
-        int32_t axis_mask; /* bit 0: the first axis. 0 switches the channel off */
+        int32_t axis_mask; /* bit 0: the first axis. The lowest one counts; 0 switches the channel off */
     } source;
 } WaveChannel3;
 
@@ -62,6 +62,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrwaveprm2(uint16_t handle, const void* sett
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_wavestart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wavestop(uint16_t handle);
+/* What the numbers of the state mean is up to the controller; a read tells whether there are samples. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wavestat(uint16_t handle, int16_t* state);
 
 typedef struct {
@@ -83,14 +84,15 @@ typedef struct {
 } WaveData3;
 
 /* Samples of one of the channels 0 to 3 and 8 to 39 of WaveParam3, from number `start` on; signals are 0
- * or 1. `count`: those wanted, then those that there were. RC_NOT_READY when there are none yet. */
+ * or 1. `count`: those wanted, then those that there were. RC_NOT_READY when there are none yet. `data`
+ * needs room for all that are wanted. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavedata3(uint16_t handle, int16_t channel, int32_t start,
                                                 int32_t* count, WaveData3* data);
 
 typedef struct {
     uint16_t channel;
     uint8_t reserved[4];
-    WaveTime times[2];
+    WaveTime times[2]; /* of samplings without a condition, and with one */
     uint16_t reserved2[2];
     uint16_t samples[1]; /* and the others */
 } WaveData2;
@@ -167,8 +169,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_curdat(uint16_t handle, int16_t group, SocCurrentData* data);
 
 /* A wave is read in pieces between its start and its end. RC_BUSY while the handle has another transfer open
- * (kalep/programs.h), and the other way round. `params` are four values; what they mean is up to the
- * controller. */
+ * (kalep/programs.h), and the other way round. `params` are four values; what they, the other value and the
+ * channels mean is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start(uint16_t handle, int16_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start2(uint16_t handle, int16_t value, const uint32_t* params);
 /* `count`: the words wanted, up to 16383, then those that came. RC_NOT_READY when there are none yet,
