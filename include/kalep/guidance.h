@@ -1,7 +1,8 @@
 /*
  * What the controller advises to its alarms, its maintenance data and its remote diagnosis.
  *
- * What the unnamed fields and arguments mean is up to the controller.
+ * What the unnamed fields and arguments mean is up to the controller. All but the remote diagnosis answers
+ * RC_NO_OPTION where the controller lacks the option.
  */
 #ifndef KALEP_GUIDANCE_H
 #define KALEP_GUIDANCE_H
@@ -131,7 +132,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdalminfoview2(uint16_t handle, uint16_t
 
 /* ---- Data behind the guidance ------------------------------------------------------------------------- */
 
-/* A recorded wave of kind 0 or 1. */
+/* A recorded wave of kind 0 or 1, by its number from 0 on. */
 typedef struct {
     uint32_t samples[500];
     uint16_t word;
@@ -159,7 +160,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdloadlvl(uint16_t handle, uint16_t kind
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_monistat(uint16_t handle, uint16_t* state);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_moniclear(uint16_t handle);
 
-/* What the controller tells about its guidance, as long as it likes: at most 1984 bytes. */
+/* What the controller tells about its guidance. `info` needs room for 1984 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdsysinfo(uint16_t handle, int16_t a, void* info);
 
 /* ---- Maintenance data --------------------------------------------------------------------------------- */
