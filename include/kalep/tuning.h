@@ -11,14 +11,15 @@
  *
  * Both functions have items, with one or more values for each of up to 6 units. A list of a `num` that is too
  * long is refused with RC_LENGTH or RC_DATA. Where `num` is a pointer, it is the number of records given,
- * then how many of them the controller answered.
+ * then how many of them the controller answered. What it leaves out stays as it was.
  */
 #ifndef KALEP_TUNING_H
 #define KALEP_TUNING_H
 
 #include <kalep/types.h>
 
-/* Which one holds the values of an item, its type tells. */
+/* Which one holds the values of an item, its type tells. How many there are, only the controller knows: what
+ * is behind the last one stays as it was. */
 typedef union {
     uint8_t bytes[768];      /* 0 and 1 */
     uint16_t words[384];     /* 2 */
@@ -44,11 +45,11 @@ typedef struct {
     RctUnit units[6];
 } RctItem;
 
-/* Up to 165 items. What the controller leaves out stays as it was, so clear the flags of the units before.
- * RC_DATA: it also sent something else, or more than an item can hold. The items before that are good. */
+/* Up to 165 items. Clear the flags of their units before. RC_DATA: the controller also sent something else,
+ * or more than an item can hold. The items before that are good. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdItem(uint16_t handle, uint16_t num, RctItem* items);
 
-/* Writes the first value of one unit of each item, up to the first one that is refused. */
+/* Writes the first value of one unit of each item, by its type, up to the first one that is refused. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rct_wrItem(uint16_t handle, uint16_t num, const RctItem* items);
 
 /* ---- Cutting conditions: categories, groups and patterns ---------------------------------------------- */
@@ -98,11 +99,12 @@ typedef struct {
 } FssItem;
 
 /* Up to 494 items, by their numbers. `a` selects their units. The units of all items stand in `records` one
- * after the other, so there must be room for 6 records an item. RC_DATA as for cnc_rct_rdItem. */
+ * after the other, so there must be room for 6 records an item. How many an item has isn't told: read items
+ * with different numbers of units one by one. RC_DATA as for cnc_rct_rdItem. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rditem(uint16_t handle, uint16_t num, const uint16_t* items,
                                                int16_t a, int16_t b, FssItem* records);
 
-/* Writes the first value of each of up to 82 items, with one record an item. */
+/* Writes the first value of each of up to 82 items, with one record an item, by its type. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_writem(uint16_t handle, uint16_t num, const uint16_t* items,
                                                int16_t a, int16_t b, const FssItem* records);
 
@@ -125,7 +127,7 @@ typedef struct {
     uint8_t entry;  /* answered. 0: nothing else is told, and the rest stays as it was */
     int8_t kind;
     uint8_t reserved[4];
-    char name[24];
+    char name[24]; /* a full one has no terminator */
 } FssPatternName;
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rdptnname(uint16_t handle, uint16_t* num, FssPatternName* names);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_wrptnname(uint16_t handle, uint16_t* num, FssPatternName* names);
