@@ -12,6 +12,8 @@
  * reads by those that it declared itself. Once others have replaced them by different ones, it has to declare
  * them again before it starts. One sampling runs at a time, and only the handle that started it reads and
  * ends it. What data numbers, codes of signals and the arguments of the starts mean is up to the controller.
+ *
+ * All calls answer RC_NO_OPTION where the controller lacks the option.
  */
 #ifndef KALEP_SAMPLING_H
 #define KALEP_SAMPLING_H
@@ -20,7 +22,9 @@
 
 /* ---- Channels ----------------------------------------------------------------------------------------- */
 
-/* Bits of a channel's flags. The lowest four are its rate: each step doubles it. */
+/* Bits of a channel's flags; the others are the controller's. The lowest four are its rate: with 0, as many
+ * samples come at a time as parameter 9800 says, and each step doubles them, up to 4 for axes and 2 for
+ * spindles. More is as 0. Of some other signals, one comes at a time. */
 enum { SD_CHANNEL_USED = 0x0400, SD_CHANNEL_RATE = 0x000F };
 
 typedef struct {
@@ -32,7 +36,8 @@ typedef struct {
     int16_t data; /* what is sampled */
 } SdChannel;
 
-/* A part of a channel whose signal consists of several. */
+/* A part of a channel whose signal consists of several: -127 has up to 16 of them, 8 beside -126 or -125,
+ * which have one each. */
 typedef struct {
     uint16_t first; /* 0: no more parts */
     uint8_t second, third;
@@ -48,7 +53,9 @@ typedef struct {
     SdChannelPart parts[16];
 } SdChannel2;
 
-/* Declare 1 to 8 channels. RC_UNKNOWN when the controller doesn't tell how fast it samples. */
+/* Declare 1 to 8 channels. RC_UNKNOWN when the controller doesn't tell how fast it samples, or parts are
+ * missing. RC_DATA with detail 24 (cnc_getdtailerr) for too many parts, 26 for a second channel with signal
+ * -127. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdsetchnl(uint16_t handle, int16_t count, const SdChannel* channels);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdsetchnl2(uint16_t handle, int16_t count, const SdChannel2* channels);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdclrchnl(uint16_t handle); /* there are none afterwards */
@@ -85,9 +92,9 @@ typedef struct {
 } SdReadBuffer;
 
 /* Reads the sampling of cnc_sdstartsmpl or cnc_sdstartsmplb, up to `count` times as many samples as come at a
- * time, and waits for them. `buffers` has one for each declared channel, up to the last that is in use.
- * `status`: 1 more comes, 0 that was all, 0xFFFF nothing is there yet. RC_NOT_READY: all has been read.
- * RC_REJECTED when the handle has no such sampling. */
+ * time, and waits for them. `buffers` has one with room for them for each declared channel, up to the last
+ * that is in use. `status`: 1 more comes, 0 that was all, 0xFFFF nothing is there yet. RC_NOT_READY: all has
+ * been read. RC_REJECTED when the handle has no such sampling. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl(uint16_t handle, uint16_t* status, int32_t count,
                                                const SdReadBuffer* buffers);
 /* The same for cnc_sdstartsmpl2. `status` is the controller's own word for the last samples, at which that is
@@ -135,9 +142,9 @@ typedef struct {
     SdChannelPart parts[16];
 } SdtChannel2Record;
 
-/* `samples`: at least 8, or -1. RC_DATA with a detail (cnc_getdtailerr): 3 samples, or axes and spindles at
- * different rates; 20 kind, 21 number, 22 target, 23 mode, 24 rate. cnc_sdtsetchnl2 adds 30 to the details
- * that cnc_sdsetchnl2 has from 20 on. */
+/* `samples`: at least 8, or -1 for no end. RC_DATA with a detail (cnc_getdtailerr): 3 samples, or axes and
+ * spindles at different rates; 20 kind, 21 number, 22 target, 23 mode, 24 rate. cnc_sdtsetchnl2 adds 30 to
+ * the details that cnc_sdsetchnl2 has from 20 on. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtsetchnl(uint16_t handle, int16_t count, int32_t samples,
                                                const SdtChannelRecord* channels);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtsetchnl2(uint16_t handle, int16_t count, int32_t samples,
@@ -151,7 +158,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdtendsmpl(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtendsmpl2(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtcancelsmpl(uint16_t handle);
 
-/* `length`: how many samples of a channel that has the basic rate, at least 8. */
+/* `length`: how many samples of a channel with rate 0, at least 8. Of one with rate 2, four times as many
+ * come. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtreadsmpl(uint16_t handle, uint16_t* status, int32_t length,
                                                 const SdReadBuffer* buffers);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtreadsmpl2(uint16_t handle, uint16_t* status, int32_t length,
