@@ -186,7 +186,7 @@ TEST(RemoteSession, ClosesWithoutKeepingOthersFromTheLibrary)
         entry.stream_state = 1;
         return std::nullopt;
     });
-    ASSERT_EQ(stream_session_start(record, {.command = 0x2010, .kind = 1}), RC_OK);
+    ASSERT_EQ(stream_session_start(record, {.command = 0x2010}), RC_OK);
     machine.controller.hangs = true;
     bool waited = false;
     machine.at_next_sleep([&] {

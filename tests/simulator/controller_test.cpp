@@ -118,13 +118,13 @@ TEST(SimulatorRequests, AreLinesOfText)
     } cases[] = {
         {{.command = 0x0056}, "0056()"},
         {{.command = 0x1039, .arg2 = -1, .flags = 0x80}, "1039(0, -1, flags 80)"},
-        {{.command = 0x2091, .kind = 1, .arg1 = 3, .data = "O12"}, "2091(3) O12 00"},
+        {{.command = 0x2091, .arg1 = 3, .data = "O12"}, "2091(3) O12 00"},
         {{.command = 0x2091, .kind = 4, .data = "O12", .type = DATA_BYTES_4}, "2091(kind 4, type 4) O12 00"},
-        {{.command = 0x3072, .kind = 3, .type = DATA_WORDS, .length = 6}, "3072() 0*6"},
-        {{.command = 0x2039, .kind = 1, .data = std::span(words), .type = DATA_PAIRS}, "2039(type 5) 12 -3"},
-        {{.command = 0x2039, .kind = 1, .data = std::span(values)}, "2039(type 2) 12.5 0.001"},
-        {{.command = 0x20E4, .kind = 1, .data = bytes}, "20E4() FE FF 41 42 00 07"},
-        {{.command = 0x20E4, .kind = 1, .data = bytes}, "20E4() -2 65 66 7", "i16 2*u8 x8 u8"_record},
+        {{.command = 0x3072, .type = DATA_WORDS, .length = 6}, "3072() 0*6"},
+        {{.command = 0x2039, .data = std::span(words), .type = DATA_PAIRS}, "2039(type 5) 12 -3"},
+        {{.command = 0x2039, .data = std::span(values)}, "2039(type 2) 12.5 0.001"},
+        {{.command = 0x20E4, .data = bytes}, "20E4() FE FF 41 42 00 07"},
+        {{.command = 0x20E4, .data = bytes}, "20E4() -2 65 66 7", "i16 2*u8 x8 u8"_record},
     };
     for (const auto& c : cases) {
         ask(record, c.question);

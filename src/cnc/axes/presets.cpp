@@ -115,7 +115,6 @@ i16 write_axes(HandleRecord& record, Command command, DataType type, i16 axis, s
         entries[places[i]] = {values[i].value, axes.decimals.of(i, values[i])};
     const auto send = [&](i32 first, i32 last) -> i16 {
         return ask(record, {.command = command,
-                            .kind = 1,
                             .arg1 = first,
                             .arg2 = last,
                             .data = std::span(entries + first, last + 1 - first),

@@ -335,19 +335,19 @@ i16 start(HandleRecord& record, const Question& question)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_3dchk_start(u16 handle, i16 first, i16 second)
 {
-    return framed<start, Gate::capability>(
-        handle, Question{.command = 0x216C, .kind = 1, .arg1 = first, .arg2 = second});
+    return framed<start, Gate::capability>(handle,
+                                           Question{.command = 0x216C, .arg1 = first, .arg2 = second});
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_3dchk_start2(u16 handle)
 {
-    return framed<start, Gate::capability>(handle, Question{.command = 0x21F3, .kind = 1});
+    return framed<start, Gate::capability>(handle, Question{.command = 0x21F3});
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_3dchk_end(u16 handle)
 {
     return framed<Gate::capability>(handle, {}, [](HandleRecord& record) -> i16 {
-        const i16 result = ask(record, {.command = 0x216D, .kind = 1});
+        const i16 result = ask(record, {.command = 0x216D});
         if (result == RC_OK)
             record.check3d = Check3d::none;
         else if (record.check3d == Check3d::started)
@@ -403,7 +403,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_3dchk_getprginfo(u16 handle, const u8* key, char
             u32 value;
             char text[956];
         } answer;
-        const Question question{.command = 0x216E, .kind = 1, .data = std::span(key, 16), .type = DATA_QUADS};
+        const Question question{.command = 0x216E, .data = std::span(key, 16), .type = DATA_QUADS};
         if (i16 failed = ask(record, question, answer)) return failed;
         const Text told = answer.text;
         copy_string(told, {text, std::min(told.size() + 1, sizeof answer.text)});

@@ -33,65 +33,65 @@ i16 cnc_chktdistatus_impl(HandleRecord& record, TdiStatus* status)
 
 i16 cnc_rdtdiinfo_impl(HandleRecord& record, TdiInfo* info)
 {
-    return ask(record, {.command = 0x2176, .kind = 1}, *info);
+    return ask(record, {.command = 0x2176}, *info);
 }
 
 // ---- Single numbers ----------------------------------------------------------------------------------
 
 i16 cnc_rdtdifignum_impl(HandleRecord& record, u16* number)
 {
-    return read_number(record, {.command = 0x2179, .kind = 1}, number);
+    return read_number(record, {.command = 0x2179}, number);
 }
 
 i16 cnc_wrtdifignum_impl(HandleRecord& record, u16 number)
 {
-    return ask(record, {.command = 0x217A, .kind = 1, .data = number});
+    return ask(record, {.command = 0x217A, .data = number});
 }
 
 i16 cnc_rdtdiblankfigno_impl(HandleRecord& record, u16* number)
 {
-    return ask(record, {.command = 0x229D, .kind = 1}, *number);
+    return ask(record, {.command = 0x229D}, *number);
 }
 
 i16 cnc_rdtdiinitview_impl(HandleRecord& record, u16* view)
 {
-    return read_number(record, {.command = 0x219F, .kind = 1}, view);
+    return read_number(record, {.command = 0x219F}, view);
 }
 
 i16 cnc_wrtdiinitview_impl(HandleRecord& record, u16 view)
 {
-    return ask(record, {.command = 0x21A0, .kind = 1, .data = view});
+    return ask(record, {.command = 0x21A0, .data = view});
 }
 
 i16 cnc_rdtdieffectshape_impl(HandleRecord& record, i16 a, u16 b, u16* shape)
 {
-    return read_number(record, {.command = 0x2182, .kind = 1, .arg1 = a, .arg2 = b}, shape);
+    return read_number(record, {.command = 0x2182, .arg1 = a, .arg2 = b}, shape);
 }
 
 i16 cnc_wrtdieffectshape_impl(HandleRecord& record, i16 a, u16 b, u16 shape)
 {
-    return ask(record, {.command = 0x2183, .kind = 1, .arg1 = a, .arg2 = b, .data = shape});
+    return ask(record, {.command = 0x2183, .arg1 = a, .arg2 = b, .data = shape});
 }
 
 i16 cnc_rdtdicurrentshape_impl(HandleRecord& record, i16 a, u16 b, u16* shape)
 {
-    return read_number(record, {.command = 0x218D, .kind = 1, .arg1 = a, .arg2 = b}, shape);
+    return read_number(record, {.command = 0x218D, .arg1 = a, .arg2 = b}, shape);
 }
 
 i16 cnc_rdtdiseltool_impl(HandleRecord& record, u32 a, i32* first, i32* second)
 {
-    return read_pair(record, {.command = 0x2186, .kind = 1, .arg2 = a}, first, second);
+    return read_pair(record, {.command = 0x2186, .arg2 = a}, first, second);
 }
 
 i16 cnc_settdiobjectshape_impl(HandleRecord& record, u16 object, u16 shape)
 {
-    return ask(record, {.command = 0x21A1, .kind = 1, .arg2 = object, .data = shape});
+    return ask(record, {.command = 0x21A1, .arg2 = object, .data = shape});
 }
 
 i16 cnc_settditoolshape_impl(HandleRecord& record, u16 tool, u16 shape)
 {
     if (tool == 0) return RC_NUMBER;
-    return ask(record, {.command = 0x2175, .kind = 1, .arg2 = tool, .data = shape});
+    return ask(record, {.command = 0x2175, .arg2 = tool, .data = shape});
 }
 
 // ---- Names and display -------------------------------------------------------------------------------
@@ -99,8 +99,8 @@ i16 cnc_settditoolshape_impl(HandleRecord& record, u16 tool, u16 shape)
 i16 cnc_rdtdinamesetting_impl(HandleRecord& record, i16 a, u16 b, u16* count, TdiNameSetting* names)
 {
     const std::span room(names, std::min<u32>(*count, MAX_NAMES));
-    return read_records(record, {.command = 0x2177, .kind = 1, .arg1 = a, .arg2 = b, .arg3 = room.size()},
-                        room, count, [](TdiNameSetting& name) { clear_behind_end(name.name); });
+    return read_records(record, {.command = 0x2177, .arg1 = a, .arg2 = b, .arg3 = room.size()}, room, count,
+                        [](TdiNameSetting& name) { clear_behind_end(name.name); });
 }
 
 i16 cnc_wrtdinamesetting_impl(HandleRecord& record, i16 a, u16 b, u16 count, const TdiNameSetting* names)
@@ -112,16 +112,15 @@ i16 cnc_wrtdinamesetting_impl(HandleRecord& record, i16 a, u16 b, u16 count, con
         sent[i].words[3] = names[i].words[3];
         copy_text(names[i].name, sent[i].name);
     }
-    return ask(
-        record,
-        {.command = 0x2178, .kind = 1, .arg1 = a, .arg2 = b, .arg3 = count, .data = std::span(sent, count)});
+    return ask(record,
+               {.command = 0x2178, .arg1 = a, .arg2 = b, .arg3 = count, .data = std::span(sent, count)});
 }
 
 i16 cnc_rdtdidispsetting_impl(HandleRecord& record, i16 a, u16 b, u16* count, TdiDispSetting* settings)
 {
     const std::span room(settings, std::min<u32>(*count, MAX_DISPLAY_SETTINGS));
-    return read_records(record, {.command = 0x217B, .kind = 1, .arg1 = a, .arg2 = b, .arg3 = room.size()},
-                        room, count, [](TdiDispSetting&) {});
+    return read_records(record, {.command = 0x217B, .arg1 = a, .arg2 = b, .arg3 = room.size()}, room, count,
+                        [](TdiDispSetting&) {});
 }
 
 i16 cnc_wrtdidispsetting_impl(HandleRecord& record, i16 a, u16 b, u16 count, const TdiDispSetting* settings)
@@ -129,9 +128,8 @@ i16 cnc_wrtdidispsetting_impl(HandleRecord& record, i16 a, u16 b, u16 count, con
     if (count > MAX_DISPLAY_SETTINGS) return RC_LENGTH;
     TdiDispSetting sent[MAX_DISPLAY_SETTINGS] = {};
     for (u32 i = 0; i < count; ++i) std::ranges::copy(settings[i].bytes, sent[i].bytes);
-    return ask(
-        record,
-        {.command = 0x217C, .kind = 1, .arg1 = a, .arg2 = b, .arg3 = count, .data = std::span(sent, count)});
+    return ask(record,
+               {.command = 0x217C, .arg1 = a, .arg2 = b, .arg3 = count, .data = std::span(sent, count)});
 }
 
 } // namespace kalep
@@ -220,8 +218,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdtdicomment(u16 handle, i16* length, char* text
     return framed<Gate::capability>(handle, {length, text}, [&](HandleRecord& record) -> i16 {
         const i32 room = std::exchange(*length, i16{0});
         if (room < 0) return RC_LENGTH;
-        const Reply reply =
-            ask(record, {.command = 0x220D, .kind = 1, .arg3 = room}, std::span(text, room + 1));
+        const Reply reply = ask(record, {.command = 0x220D, .arg3 = room}, std::span(text, room + 1));
         if (reply != RC_OK) return reply;
         if (reply.bytes > 0) *length = static_cast<i16>(reply.bytes - 1);
         text[*length] = '\0';
@@ -232,7 +229,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrtdicomment(u16 handle, u16* length, const char
 {
     return framed<Gate::capability>(handle, {length, text}, [&](HandleRecord& record) -> i16 {
         const std::span sent(text, std::exchange(*length, u16{0}) + 1);
-        const Reply reply = ask(record, {.command = 0x220E, .kind = 1, .data = sent, .type = DATA_BYTES_4});
+        const Reply reply = ask(record, {.command = 0x220E, .data = sent, .type = DATA_BYTES_4});
         if (reply == RC_OK) *length = static_cast<u16>(reply.length);
         return reply;
     });

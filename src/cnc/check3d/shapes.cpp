@@ -95,7 +95,7 @@ void clear_unused_values(Figure& figure)
 template <typename Figure>
 i16 read_figure(HandleRecord& record, u16 command, u16 number, Figure* figure)
 {
-    return ask(record, {.command = command, .kind = 1, .arg2 = number}, *figure);
+    return ask(record, {.command = command, .arg2 = number}, *figure);
 }
 template <typename Figure>
 i16 write_figure(HandleRecord& record, u16 command, u16 number, const Figure* figure)
@@ -103,7 +103,7 @@ i16 write_figure(HandleRecord& record, u16 command, u16 number, const Figure* fi
     Figure sent{};
     std::ranges::copy(figure->values, sent.values);
     sent.bytes[0] = figure->bytes[0];
-    return ask(record, {.command = command, .kind = 1, .arg2 = number, .data = sent});
+    return ask(record, {.command = command, .arg2 = number, .data = sent});
 }
 
 } // namespace
@@ -118,7 +118,6 @@ i16 cnc_rdtdishapedata_impl(HandleRecord& record, i16 mode, u16 group, u16 index
     return in_pieces(count, pieces, [&](u32 done, u32 n) {
         TdiShapeData answer[SHAPES_PER_REQUEST];
         const Question question{.command = 0x217D,
-                                .kind = 1,
                                 .arg1 = mode,
                                 .arg2 = place.group,
                                 .arg3 = place.index,
@@ -141,7 +140,6 @@ i16 cnc_wrtdishapedata_impl(HandleRecord& record, i16 mode, u16 group, u16 index
             sent[i].words[0] = sent[i].words[1] = 0;
         }
         const i16 result = ask(record, {.command = 0x217E,
-                                        .kind = 1,
                                         .arg1 = mode,
                                         .arg2 = place.group,
                                         .arg3 = place.index,
@@ -153,24 +151,20 @@ i16 cnc_wrtdishapedata_impl(HandleRecord& record, i16 mode, u16 group, u16 index
 
 i16 cnc_rdtdimoveaxis_impl(HandleRecord& record, i16 a, u16 b, TdiMoveAxis* axes)
 {
-    return ask(record, {.command = 0x2184, .kind = 1, .arg1 = a, .arg2 = b}, *axes);
+    return ask(record, {.command = 0x2184, .arg1 = a, .arg2 = b}, *axes);
 }
 
 i16 cnc_wrtdimoveaxis_impl(HandleRecord& record, i16 a, u16 b, const TdiMoveAxis* axes)
 {
-    return ask(record, {.command = 0x2185, .kind = 1, .arg1 = a, .arg2 = b, .data = *axes});
+    return ask(record, {.command = 0x2185, .arg1 = a, .arg2 = b, .data = *axes});
 }
 
 i16 cnc_rdtdicrntshapeinf_impl(HandleRecord& record, i16 a, u16 b, u16 c, u16* count, TdiShapeInfo* infos)
 {
     if (*count == 0) return RC_LENGTH;
     const std::span room(infos, std::min<u32>(*count, MAX_FIGURES));
-    const Question question = {.command = 0x2190,
-                               .kind = 1,
-                               .arg1 = a,
-                               .arg2 = b,
-                               .arg3 = c,
-                               .length = static_cast<i16>(room.size())};
+    const Question question = {
+        .command = 0x2190, .arg1 = a, .arg2 = b, .arg3 = c, .length = static_cast<i16>(room.size())};
     return read_records(record, question, room, count, [](TdiShapeInfo& info) {
         clear_unused_values(info);
         info.reserved = 0;
@@ -184,9 +178,8 @@ i16 cnc_rdtdifiguredata_impl(HandleRecord& record, u16 a, u16* count, TdiFigureD
 {
     if (*count == 0) return RC_LENGTH;
     const std::span room(figures, std::min<u32>(*count, MAX_FIGURES));
-    return read_records(record,
-                        {.command = 0x2199, .kind = 1, .arg2 = a, .length = static_cast<i16>(room.size())},
-                        room, count, clear_unused_values<TdiFigureData>);
+    return read_records(record, {.command = 0x2199, .arg2 = a, .length = static_cast<i16>(room.size())}, room,
+                        count, clear_unused_values<TdiFigureData>);
 }
 
 i16 cnc_wrtdifiguredata_impl(HandleRecord& record, u16 a, u16 count, const TdiFigureData* figures)
@@ -198,22 +191,21 @@ i16 cnc_wrtdifiguredata_impl(HandleRecord& record, u16 a, u16 count, const TdiFi
         clear_unused_values(sent[i]);
         sent[i].bytes[1] = 0;
     }
-    return ask(record,
-               {.command = 0x219A, .kind = 1, .arg2 = a, .arg3 = count, .data = std::span(sent, count)});
+    return ask(record, {.command = 0x219A, .arg2 = a, .arg3 = count, .data = std::span(sent, count)});
 }
 
 i16 cnc_opentdicubeinfo_impl(HandleRecord& record, u16* first, u16* second)
 {
-    return read_pair(record, {.command = 0x2191, .kind = 1}, first, second);
+    return read_pair(record, {.command = 0x2191}, first, second);
 }
 
 i16 cnc_seqrdtdicubeinfo_impl(HandleRecord& record, u16 a, u16 b, u16* count, TdiCubeInfo* infos)
 {
     if (*count == 0) return RC_LENGTH;
     const std::span room(infos, std::min<u32>(*count, MAX_CUBES));
-    return read_records(
-        record, {.command = 0x2192, .kind = 1, .arg1 = a, .arg2 = b, .length = static_cast<i16>(room.size())},
-        room, count, [](TdiCubeInfo& info) { clear_behind_end(info.name); });
+    return read_records(record,
+                        {.command = 0x2192, .arg1 = a, .arg2 = b, .length = static_cast<i16>(room.size())},
+                        room, count, [](TdiCubeInfo& info) { clear_behind_end(info.name); });
 }
 
 } // namespace kalep
@@ -285,8 +277,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdtdicubeinfo(u16 handle, u16 a, u16* count, Tdi
 {
     return framed<Gate::capability>(handle, {count, infos}, [&](HandleRecord& record) -> i16 {
         const std::span room(infos, std::min<u32>(*count, MAX_CUBES));
-        return read_records(record, {.command = 0x2181, .kind = 1, .arg2 = a, .arg3 = room.size()}, room,
-                            count, [](TdiCubeInfo& info) {
+        return read_records(record, {.command = 0x2181, .arg2 = a, .arg3 = room.size()}, room, count,
+                            [](TdiCubeInfo& info) {
                                 clear_behind_end(info.name);
                                 info.words[0] = info.bytes[1] = 0;
                             });

@@ -62,7 +62,6 @@ i16 write_points(HandleRecord& record, u8 flags, u32 first, u32* last, u32 count
         i32 sent[IN_REQUEST];
         std::copy_n(values + done, n, sent);
         if (i16 failed = ask(record, {.command = 0x2007,
-                                      .kind = 1,
                                       .arg1 = first + done,
                                       .arg2 = first + done + n - 1,
                                       .data = std::span(sent, n),
@@ -268,11 +267,9 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrhipitchr(u16 handle, i32 first, i32* count, co
     return framed(handle, {count, values}, [&](HandleRecord& record) -> i16 {
         if (i16 wrong = check_long_points(record, first, count)) return wrong;
         return in_pieces(count, {.of = LONG_VALUES}, [&](u32 done, u32 n) {
-            const Reply reply = ask(record, {.command = 0x215D,
-                                             .kind = 1,
-                                             .arg1 = first + done,
-                                             .arg2 = n,
-                                             .data = std::span(values + done, n)});
+            const Reply reply = ask(
+                record,
+                {.command = 0x215D, .arg1 = first + done, .arg2 = n, .data = std::span(values + done, n)});
             return end_of_points({reply, taken_values(reply)}, done);
         });
     });

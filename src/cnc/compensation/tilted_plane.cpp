@@ -54,7 +54,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_twp_rdfmt_mtrx(u16 handle, i16 format, const Twp
         if (format < 0 || format > 4) return RC_ATTRIBUTE;
         TwpPlaneRecord sent = *plane;
         if (format == WITHOUT_VALUES) std::ranges::fill(sent.values, 0);
-        return ask(record, {.command = 0x2254, .kind = 1, .arg1 = format, .data = sent},
-                   std::span(matrix, 12));
+        return ask(record, {.command = 0x2254, .arg1 = format, .data = sent}, std::span(matrix, 12));
     });
 }

@@ -61,12 +61,8 @@ i16 write_part(HandleRecord& record, u16 command, const VolcPart& part, const i3
 {
     const std::span sent(values, part.values());
     values += sent.size();
-    return ask(record, {.command = command,
-                        .kind = 1,
-                        .arg1 = part.point,
-                        .arg2 = part.first,
-                        .arg3 = part.last,
-                        .data = sent});
+    return ask(record,
+               {.command = command, .arg1 = part.point, .arg2 = part.first, .arg3 = part.last, .data = sent});
 }
 
 // Points that are not written as a whole go alone, the others up to `together`.
@@ -154,9 +150,7 @@ constexpr u32 MOST_ROTARY_POINTS = 13;
 i16 move_data(HandleRecord& record, u16 extended_command, u16 older_command)
 {
     const bool extended = read_transfer_mode(record) != 0;
-    return ask(record, {.command = extended ? extended_command : older_command,
-                        .kind = static_cast<i16>(extended ? 3 : 1),
-                        .type = DATA_BYTES_4});
+    return ask(record, {.command = extended ? extended_command : older_command, .type = DATA_BYTES_4});
 }
 
 } // namespace

@@ -69,8 +69,7 @@ i16 read_3d_pulse_values(HandleRecord& record, i16 kind, ValuePair (&values)[6])
 
 i16 cnc_clr3dplsmov_impl(HandleRecord& record, i16 kind, i16 place)
 {
-    return ask(record,
-               {.command = 0x2026, .kind = 1, .arg1 = place, .arg3 = kind, .type = DATA_PAIRS, .length = 1});
+    return ask(record, {.command = 0x2026, .arg1 = place, .arg3 = kind, .type = DATA_PAIRS, .length = 1});
 }
 
 // ---- For callers -------------------------------------------------------------------------------------

@@ -11,12 +11,12 @@ namespace
 
 i16 send_password(HandleRecord& record, u16 command, i16 selector, const char* password)
 {
-    return ask_in_secret(record, {.command = command, .kind = 1, .arg1 = selector}, {{password, 16}});
+    return ask_in_secret(record, {.command = command, .arg1 = selector}, {{password, 16}});
 }
 
 i16 send(HandleRecord& record, u16 command, i16 selector)
 {
-    return ask(record, {.command = command, .kind = 1, .arg1 = selector});
+    return ask(record, {.command = command, .arg1 = selector});
 }
 
 i16 read_info(HandleRecord& record, i16 selector, MddInfo* info)
@@ -24,7 +24,7 @@ i16 read_info(HandleRecord& record, i16 selector, MddInfo* info)
     static constexpr RecordLayout ANSWERED = "11*u32"_record, INFO = "8*u16 2*u32 u16 2*x8"_record;
     u32 answer[11];
     const Question question{
-        .command = 0x21C9, .kind = 1, .arg1 = selector, .type = DATA_WORDS, .length = std::size(answer)};
+        .command = 0x21C9, .arg1 = selector, .type = DATA_WORDS, .length = std::size(answer)};
     if (i16 failed = ask(record, question, answer)) return failed;
     convert_record<ANSWERED, INFO>(answer, *info);
     return RC_OK;
@@ -57,14 +57,14 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mdd_rdinfo(u16 handle, i16 selector, MddInfo* in
 KALEP_EXPORT i16 KALEP_CALL cnc_mdd_setswitch(u16 handle, i16 selector, u16 value)
 {
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) {
-        return ask(record, {.command = 0x21CA, .kind = 1, .arg1 = selector, .arg2 = value});
+        return ask(record, {.command = 0x21CA, .arg1 = selector, .arg2 = value});
     });
 }
 KALEP_EXPORT i16 KALEP_CALL cnc_mdd_getswitch(u16 handle, i16 selector, u16* value)
 {
     return framed<Gate::capability>(handle, {value}, [&](HandleRecord& record) {
         const Question question{
-            .command = 0x21CB, .kind = 1, .arg1 = selector, .type = DATA_BYTES_4, .length = sizeof *value};
+            .command = 0x21CB, .arg1 = selector, .type = DATA_BYTES_4, .length = sizeof *value};
         return ask(record, question, *value);
     });
 }

@@ -23,7 +23,6 @@ i16 ask_about(HandleRecord& record, Question question, const MdgMessageKey& key,
         MdgMessageKey key;
         std::byte answer[sizeof(MdgDetailMessage)];
     } data{key, {}};
-    question.kind = 1;
     question.data = data;
     if (i16 failed = ask(record, question, data)) return failed;
     std::memcpy(&answer, data.answer, sizeof answer);
@@ -100,7 +99,7 @@ i16 cnc_mdg_rdalminfoview2_impl(HandleRecord& record, u16 type, i16 mode, i16 nu
 
     std::byte answer[sizeof *view] = {}, shown[sizeof *view] = {};
     if (mode != 0) {
-        const Question question{.command = 0x21E6, .kind = 1, .arg1 = type, .arg2 = mode, .arg3 = number - 1};
+        const Question question{.command = 0x21E6, .arg1 = type, .arg2 = mode, .arg3 = number - 1};
         if (i16 failed = ask(record, question, answer)) return failed;
         copy_fields(found->fields, answer, shown);
     }
@@ -116,9 +115,8 @@ using namespace kalep;
 
 KALEP_EXPORT i16 KALEP_CALL cnc_mdg_rdalmnum(u16 handle, u32* count)
 {
-    return framed<Gate::capability>(handle, {count}, [&](HandleRecord& record) {
-        return ask(record, {.command = 0x21DB, .kind = 1}, *count);
-    });
+    return framed<Gate::capability>(
+        handle, {count}, [&](HandleRecord& record) { return ask(record, {.command = 0x21DB}, *count); });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_mdg_rdalminfo(u16 handle, i32 start, i32* count, MdgMessageKey* keys)
@@ -127,7 +125,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mdg_rdalminfo(u16 handle, i32 start, i32* count,
         constexpr i32 MOST = 20;
         if (start < 0) return RC_NUMBER;
         if (*count < 1) return RC_LENGTH;
-        const Piece read = ask_list(record, {.command = 0x21DC, .kind = 1, .arg1 = start, .arg2 = *count},
+        const Piece read = ask_list(record, {.command = 0x21DC, .arg1 = start, .arg2 = *count},
                                     room_for(std::span(keys, std::min(*count, MOST))));
         if (read.result != RC_OK) return read.result;
         for (u32 i = 0; i < read.count; ++i) keys[i].words[3] = 0;
@@ -162,14 +160,14 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mdg_rddtmsg(u16 handle, i16 a, const MdgMessageK
 KALEP_EXPORT i16 KALEP_CALL cnc_mdg_rdmsgnum(u16 handle, i16 a, i32* count)
 {
     return framed<Gate::capability>(handle, {count}, [&](HandleRecord& record) {
-        return ask(record, {.command = 0x21E0, .kind = 1, .arg1 = a}, *count);
+        return ask(record, {.command = 0x21E0, .arg1 = a}, *count);
     });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_mdg_msgsrch(u16 handle, i16 a, i32 b, i32* found)
 {
     return framed<Gate::capability>(handle, {found}, [&](HandleRecord& record) {
-        return ask(record, {.command = 0x21E1, .kind = 1, .arg1 = a, .arg2 = b}, *found);
+        return ask(record, {.command = 0x21E1, .arg1 = a, .arg2 = b}, *found);
     });
 }
 
@@ -183,9 +181,9 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mdg_rdmsgordr(u16 handle, i16 a, i32 start, i32*
         return in_pieces(
             count, {.of = AT_ONCE, .keep_count = true, .until_empty = true}, [&](u32 done, u32 n) {
                 MdgMessageRecord answer[AT_ONCE];
-                const Piece read = ask_list(
-                    record, {.command = 0x21E2, .kind = 1, .arg1 = a, .arg2 = start + done, .arg3 = n},
-                    room_for(std::span(answer, n)));
+                const Piece read =
+                    ask_list(record, {.command = 0x21E2, .arg1 = a, .arg2 = start + done, .arg3 = n},
+                             room_for(std::span(answer, n)));
                 for (u32 i = 0; i < read.count; ++i) convert_message(record, answer[i], messages[done + i]);
                 return read;
             });
@@ -201,7 +199,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mdg_rdcontinfo(u16 handle, u16* word, i32* value
             u16 word, unused;
             i32 values[2];
         } answer;
-        if (i16 failed = ask(record, {.command = 0x21E3, .kind = 1}, answer)) return failed;
+        if (i16 failed = ask(record, {.command = 0x21E3}, answer)) return failed;
         *key = answer.key;
         key->words[3] = 0;
         *word = answer.word;

@@ -17,7 +17,7 @@ i16 cnc_mdg_monistat_impl(HandleRecord&, u16* state)
 
 i16 cnc_mdg_moniclear_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x21E9, .kind = 1});
+    return ask(record, {.command = 0x21E9});
 }
 
 } // namespace kalep
@@ -43,7 +43,7 @@ i16 read_wave(HandleRecord& record, i16 number, i8 kind, MdgWaveData* wave)
 
     u32* end = wave->samples;
     for (i32 i = 1; i <= PARTS; ++i) {
-        const Question question{.command = 0x21E7, .kind = 1, .arg1 = number, .arg2 = kind, .arg3 = i};
+        const Question question{.command = 0x21E7, .arg1 = number, .arg2 = kind, .arg3 = i};
         const i16 result = ask_patiently(record, question, part);
         if (result == RC_DATA) break; // there are no more
         if (result != RC_OK) return result;
@@ -104,6 +104,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mdg_rdsysinfo(u16 handle, i16 a, void* info)
 {
     return framed<Gate::capability>(handle, {info}, [&](HandleRecord& record) {
         const Output room = std::span(static_cast<std::byte*>(info), QUEUE_DATA_BYTES);
-        return ask_list(record, {.command = 0x222E, .kind = 1, .arg1 = a}, room).result;
+        return ask_list(record, {.command = 0x222E, .arg1 = a}, room).result;
     });
 }

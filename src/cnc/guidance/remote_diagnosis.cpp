@@ -15,19 +15,15 @@ struct Answer {
 
 i16 ask_diagnosis(HandleRecord& record, u16 command, i8 selector, i16 mode, Answer& answer)
 {
-    return ask(record,
-               {.command = command,
-                .kind = 1,
-                .arg1 = selector,
-                .arg2 = mode,
-                .type = DATA_BYTES,
-                .length = sizeof answer},
-               answer);
+    return ask(
+        record,
+        {.command = command, .arg1 = selector, .arg2 = mode, .type = DATA_BYTES, .length = sizeof answer},
+        answer);
 }
 
 i16 tell_diagnosis(HandleRecord& record, u16 command, i8 selector, i16 value)
 {
-    return ask(record, {.command = command, .kind = 1, .arg1 = selector, .arg2 = value, .type = DATA_WORDS});
+    return ask(record, {.command = command, .arg1 = selector, .arg2 = value, .type = DATA_WORDS});
 }
 
 } // namespace

@@ -394,7 +394,7 @@ i16 cnc_rdlalmhistry_impl(HandleRecord& record, u32 first, u32* last, u32* count
     return in_pieces(count, {.of = *count, .until_empty = true}, [&](u32 done, u32 n) -> Piece {
         const std::span alarms(entries + done, n);
         const Reply reply =
-            ask(record, {.command = 0x222B, .kind = 1, .arg1 = first + done - 1, .arg2 = *last - 1}, alarms);
+            ask(record, {.command = 0x222B, .arg1 = first + done - 1, .arg2 = *last - 1}, alarms);
         if (reply != RC_OK) return {reply == RC_PROTECTED ? i16{RC_CNC_CODE_9} : reply.result};
         const u32 came = reply.bytes / sizeof(LaserAlarm);
         for (LaserAlarm& alarm : alarms.first(came))

@@ -84,7 +84,6 @@ i16 write_signals(HandleRecord& record, u32 count, const Signal* signals)
     for (u32 first = 0, end; first < count; first = end) {
         for (end = first + 1; end < count && signals[end].number == signals[end - 1].number + 1;) ++end;
         const i16 result = ask(record, {.command = 0x2043,
-                                        .kind = 1,
                                         .arg1 = signals[first].number - 1,
                                         .arg2 = signals[end - 1].number - 1,
                                         .data = std::span(sent + first, end - first),

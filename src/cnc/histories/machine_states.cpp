@@ -34,7 +34,7 @@ auto until_sampled(Ask ask_once)
 Reply ask_sampler(HandleRecord& record, u16 command, i32 arg1 = 0, i32 arg2 = 0, Output answer = {})
 {
     return until_sampled(
-        [&] { return ask(record, {.command = command, .kind = 1, .arg1 = arg1, .arg2 = arg2}, answer); });
+        [&] { return ask(record, {.command = command, .arg1 = arg1, .arg2 = arg2}, answer); });
 }
 
 template <const RecordLayout& layout, typename Record>
@@ -62,10 +62,8 @@ i16 read_infos(HandleRecord& record, u16 first, Count* count, MsrInfoRecord* inf
         MsrInfoRecord answer[IN_REQUEST];
         Output room = room_for(std::span(answer, n));
         room.also_with[0] = RC_LENGTH;
-        Piece piece = until_sampled([&] {
-            return ask_list(record, {.command = 0x2207, .kind = 1, .arg1 = first - 1 + done, .arg2 = n},
-                            room);
-        });
+        Piece piece = until_sampled(
+            [&] { return ask_list(record, {.command = 0x2207, .arg1 = first - 1 + done, .arg2 = n}, room); });
         if (piece.result == RC_LENGTH) piece.result = RC_OK;
         for (u32 i = 0; i < piece.count; ++i) convert_record<INFO, INFO>(answer[i], infos[done + i]);
         return piece;

@@ -57,23 +57,23 @@ i16 walk_items(const HandleRecord& record, std::span<char> data, u32& used)
 
 i16 cnc_vassist_start_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x22D5, .kind = 1});
+    return ask(record, {.command = 0x22D5});
 }
 
 i16 cnc_vassist_stop_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x22D6, .kind = 1});
+    return ask(record, {.command = 0x22D6});
 }
 
 i16 cnc_vassist_getdata_impl(HandleRecord& record, u16* size, u16* tries, void* data)
 {
-    if (i16 failed = ask(record, {.command = 0x22D7, .kind = 1})) return failed;
+    if (i16 failed = ask(record, {.command = 0x22D7})) return failed;
     char answer[QUEUE_DATA_BYTES];
     Reply reply{RC_BUSY};
     u16 repeated = 0;
     for (;; ++repeated) {
         platform::sleep(8);
-        reply = ask(record, {.command = 0x22D8, .kind = 1}, answer);
+        reply = ask(record, {.command = 0x22D8}, answer);
         if (reply != RC_BUSY) break;
         if (repeated == *tries) return RC_END_OF_DATA;
     }

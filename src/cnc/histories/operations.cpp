@@ -56,7 +56,6 @@ i16 read_ophis4_variable(HandleRecord& record, u32 start, u32* last, u32* size, 
 {
     std::byte answer[QUEUE_DATA_BYTES];
     Question question{.command = 0x21F9,
-                      .kind = 1,
                       .arg1 = start - 1,
                       .arg2 = *last - 1,
                       .arg3 = std::min(*size, QUEUE_DATA_BYTES),
@@ -135,9 +134,9 @@ i16 read_msr_ophis_records(HandleRecord& record, i16 sample, u32 start, u32* las
     *count = wanted;
     const i16 result = in_pieces(count, REQUESTS, [&](u32 done, u32 n) {
         const u32 first = start - 1 + done;
-        return ask_records(
-            record, {.command = 0x2220, .kind = 1, .arg1 = sample - 1, .arg2 = first, .arg3 = first + n - 1},
-            std::span(records + done, n));
+        return ask_records(record,
+                           {.command = 0x2220, .arg1 = sample - 1, .arg2 = first, .arg3 = first + n - 1},
+                           std::span(records + done, n));
     });
     *last = start + *count - 1;
     return result;

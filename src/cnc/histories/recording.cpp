@@ -110,14 +110,14 @@ i16 history_start(HandleRecord& record)
 i16 history_clear(HandleRecord& record, i16 kind)
 {
     const i32 cleared = kind < 0 ? kind : kind + 1;
-    const i16 result = ask(record, {.command = 0x2042, .kind = 1, .arg1 = cleared, .type = DATA_WORDS});
+    const i16 result = ask(record, {.command = 0x2042, .arg1 = cleared, .type = DATA_WORDS});
     const i16 recounted = record.history_stopped ? refresh_history_counts(record) : Reply{RC_OK};
     return result != RC_OK ? result : recounted;
 }
 
 i16 cnc_backupophis_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x3081, .kind = 3});
+    return ask(record, {.command = 0x3081});
 }
 
 i16 cnc_rdophisno_impl(HandleRecord& record, u32* count)

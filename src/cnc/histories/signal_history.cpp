@@ -83,7 +83,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rd_sfsg_update_count(u16 handle, u16* counter)
 KALEP_EXPORT i16 KALEP_CALL cnc_wr_sfsg_extractslct(u16 handle, i16 a, i16 b, i16 c)
 {
     return framed<Gate::capability>(handle, {}, [=](HandleRecord& record) {
-        return ask(record, {.command = 0x21FB, .kind = 1, .arg1 = a, .arg2 = b, .arg3 = c});
+        return ask(record, {.command = 0x21FB, .arg1 = a, .arg2 = b, .arg3 = c});
     });
 }
 

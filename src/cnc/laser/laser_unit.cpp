@@ -38,7 +38,6 @@ Piece write_laser_records(HandleRecord& record, Question question, const RecordL
     std::array<std::byte, 960> sent{};
     const u32 count = std::min(records.size(), sent.size()) / layout.size;
     for (u32 i = 0; i < count; ++i) copy_fields(layout, &records[i * layout.size], &sent[i * layout.size]);
-    question.kind = 1;
     question.data = std::span(sent).first(count * layout.size);
     question.flags = MARKED_WRITE;
     const Reply reply = ask(record, question);

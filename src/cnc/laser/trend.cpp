@@ -35,8 +35,7 @@ template <typename Record>
 i16 read_records(HandleRecord& record, u16 command, u16 start, u16* count, Record* records)
 {
     const std::span room(records, *count);
-    const Reply reply =
-        ask_patiently(record, {.command = command, .kind = 3, .arg1 = start, .arg2 = *count}, room);
+    const Reply reply = ask_patiently(record, {.command = command, .arg1 = start, .arg2 = *count}, room);
     *count = static_cast<u16>(reply.bytes / sizeof(Record));
     return reply;
 }
@@ -48,7 +47,7 @@ i16 cnc_rdltrendrec_impl(HandleRecord& record, u16* state)
     const std::span words(state, 3);
     if (i16 failed = check_trend(record, TrendData::processes)) return failed;
     std::ranges::fill(words, u16{0});
-    return ask(record, {.command = 0x22C3, .kind = 1}, words);
+    return ask(record, {.command = 0x22C3}, words);
 }
 
 i16 cnc_rdltrendprcs_impl(HandleRecord& record, u16 start, u16* count, LaserTrendProcess* records)

@@ -30,7 +30,7 @@ i16 cnc_wrlagingmode_impl(HandleRecord& record, i16 mode)
 {
     if (i16 failed = check_laser_unit(record)) return failed;
     const i32 words[4] = {mode};
-    return ask(record, {.command = 0x21BD, .kind = 1, .data = std::span(words), .flags = MARKED_WRITE});
+    return ask(record, {.command = 0x21BD, .data = std::span(words), .flags = MARKED_WRITE});
 }
 
 i16 cnc_wrmngtime_impl(HandleRecord& record, u32 number, const ManagementTimeEntry* entry)
@@ -43,18 +43,15 @@ i16 cnc_wrmngtime_impl(HandleRecord& record, u32 number, const ManagementTimeEnt
     u8 takes_times;
     if (read_param_bit(record, FUNCTIONS, TAKES_TIMES, takes_times) != RC_OK) return RC_CNC_CODE_9;
     if (!takes_times && entry->values[0] != CLEARED) return RC_CNC_CODE_9;
-    return tell(record, {.command = 0x21C3,
-                         .kind = 1,
-                         .arg1 = number,
-                         .data = std::span(entry->values),
-                         .flags = MARKED_WRITE});
+    return tell(record,
+                {.command = 0x21C3, .arg1 = number, .data = std::span(entry->values), .flags = MARKED_WRITE});
 }
 
 i16 cnc_wrlswork_impl(HandleRecord& record, const u16* words)
 {
     if (i16 failed = check_laser_unit(record)) return failed;
     const u16 sent[16] = {words[0], words[1]};
-    return tell(record, {.command = 0x2224, .kind = 1, .data = std::span(sent), .flags = 0x10});
+    return tell(record, {.command = 0x2224, .data = std::span(sent), .flags = 0x10});
 }
 
 i16 cnc_rdlfiberdata_impl(HandleRecord& record, i16 kind, i16 number, i16* count, i32* data)
@@ -67,7 +64,7 @@ i16 cnc_rdlfiberdata_impl(HandleRecord& record, i16 kind, i16 number, i16* count
     if (wanted < 0) return RC_LENGTH;
 
     i16 words[0x7FFF / sizeof(i16)]; // the longest answer
-    Question question{.command = 0x227D, .kind = 1, .arg1 = number, .arg2 = wanted, .flags = 0x04};
+    Question question{.command = 0x227D, .arg1 = number, .arg2 = wanted, .flags = 0x04};
     if (kind != 1) question.command = 0x228A, question.arg3 = kind - 1;
     const std::span room(words, std::min<u32>(wanted, std::size(words)));
     const Reply reply = ask(record, question, room);
@@ -82,13 +79,11 @@ i16 cnc_lctcdcstm_impl(HandleRecord& record, u16 selector1, u16 selector2, const
                        const char* name2)
 {
     if (i16 failed = check_laser_unit(record)) return failed;
-    if (!*name1 && !*name2)
-        return ask(record, {.command = 0x228C, .kind = 1, .arg1 = selector1, .arg2 = selector2});
+    if (!*name1 && !*name2) return ask(record, {.command = 0x228C, .arg1 = selector1, .arg2 = selector2});
     char names[2 * NAME];
     copy_text(std::string_view(name1, strnlen(name1, NAME)), std::span(names).first(NAME));
     copy_text(std::string_view(name2, strnlen(name2, NAME)), std::span(names).last(NAME));
     return ask(record, {.command = 0x228B,
-                        .kind = 1,
                         .arg1 = selector1,
                         .arg2 = selector2,
                         .data = std::span(names),
@@ -99,8 +94,7 @@ i16 cnc_rdlcstmname_impl(HandleRecord& record, u16 selector1, u16 selector2, cha
 {
     if (i16 failed = check_laser_unit(record)) return failed;
     char names[2 * NAME];
-    const Question question{
-        .command = 0x228D, .kind = 1, .arg1 = selector1, .arg2 = selector2, .type = DATA_BYTES_4};
+    const Question question{.command = 0x228D, .arg1 = selector1, .arg2 = selector2, .type = DATA_BYTES_4};
     if (i16 failed = ask(record, question, std::span(names))) return failed;
     *std::copy_n(names, NAME, name1) = '\0';
     *std::copy_n(names + NAME, NAME, name2) = '\0';

@@ -163,7 +163,6 @@ i16 cnc_wrcbprm_impl(HandleRecord& record, i16* length, u8 flag, const std::byte
     const i16 result = in_pieces(&count, pieces, [&](u32 done, u32 n) -> Piece {
         const bool is_last = done + n == all || (done + n) % pieces.within == 0;
         return {ask(record, {.command = 0x2070,
-                             .kind = 1,
                              .data = std::span(records + done * size, n * size),
                              .flags = is_last ? LAST : flag}),
                 n};

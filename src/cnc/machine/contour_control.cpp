@@ -11,18 +11,18 @@ namespace kalep
 
 i16 cnc_hpccatset_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x2055, .kind = 1, .type = DATA_WORDS});
+    return ask(record, {.command = 0x2055, .type = DATA_WORDS});
 }
 
 i16 cnc_hpccattune_impl(HandleRecord& record, u16 select, u16* level)
 {
     *level = 0;
-    return ask(record, {.command = 0x2054, .kind = 1, .arg1 = select, .type = DATA_WORDS});
+    return ask(record, {.command = 0x2054, .arg1 = select, .type = DATA_WORDS});
 }
 
 i16 cnc_hpccselfine_impl(HandleRecord& record, u16 level)
 {
-    return ask(record, {.command = 0x2053, .kind = 1, .arg1 = level, .type = DATA_WORDS});
+    return ask(record, {.command = 0x2053, .arg1 = level, .type = DATA_WORDS});
 }
 
 i16 cnc_hpccactfine_impl(HandleRecord& record, u16* level)

@@ -13,13 +13,13 @@ namespace kalep
 
 i16 cnc_rdcncid_impl(HandleRecord& record, CncIdRecord* id)
 {
-    return ask(record, {.command = 0x2188, .kind = 1, .type = DATA_WORDS}, *id);
+    return ask(record, {.command = 0x2188, .type = DATA_WORDS}, *id);
 }
 
 i16 cnc_validate_opt_impl(HandleRecord& record, u16 mode)
 {
     if (mode > 1) return RC_DATA;
-    return ask(record, {.command = 0x218F, .kind = 1, .arg1 = mode});
+    return ask(record, {.command = 0x218F, .arg1 = mode});
 }
 
 i16 cnc_sramstat_impl(HandleRecord& record, i16 start, u16* count, SramStatusRecord* entries)
@@ -30,9 +30,8 @@ i16 cnc_sramstat_impl(HandleRecord& record, i16 start, u16* count, SramStatusRec
     const i32 end = start + *count;
     const Pieces pieces{.of = ENTRIES, .end = ANY_REFUSAL, .keep_count = true};
     return in_pieces(count, pieces, [&](u32 done, u32 n) {
-        return ask_list(
-            record, {.command = 0x218E, .kind = 1, .arg1 = start + done + 1, .arg2 = end, .arg3 = ENTRIES},
-            std::span(entries + done, n));
+        return ask_list(record, {.command = 0x218E, .arg1 = start + done + 1, .arg2 = end, .arg3 = ENTRIES},
+                        std::span(entries + done, n));
     });
 }
 
@@ -74,7 +73,7 @@ i16 cnc_workzero_impl(HandleRecord& record, i16 axis, std::span<const ValuePair>
     if (!record.options[13])
         if (i16 failed = write_work_zeros(record, axis, axes, values)) return failed;
     return for_neighbours(axes.standard_places(), [&](i32 first, i32 last) -> i16 {
-        return ask(record, {.command = 0x21C2, .kind = 1, .arg1 = first, .arg2 = last, .type = DATA_WORDS});
+        return ask(record, {.command = 0x21C2, .arg1 = first, .arg2 = last, .type = DATA_WORDS});
     });
 }
 
@@ -82,12 +81,12 @@ i16 cnc_workzero_impl(HandleRecord& record, i16 axis, std::span<const ValuePair>
 
 i16 cnc_set_cutcnd_exval_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x2099, .kind = 1});
+    return ask(record, {.command = 0x2099});
 }
 
 i16 cnc_set_smth_exval_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x2099, .kind = 1, .arg1 = 1});
+    return ask(record, {.command = 0x2099, .arg1 = 1});
 }
 
 // ---- What the kernel tells ---------------------------------------------------------------------------

@@ -15,7 +15,7 @@ i16 cnc_rdfctfssinfo_impl(HandleRecord& record, FctFssInfoRecord* info)
         *info = known;
         return RC_OK;
     }
-    return ask(record, {.command = 0x22B2, .kind = 1, .type = DATA_BYTES, .length = sizeof *info}, *info);
+    return ask(record, {.command = 0x22B2, .type = DATA_BYTES, .length = sizeof *info}, *info);
 }
 
 namespace
@@ -38,9 +38,9 @@ i16 read_list(HandleRecord& record, u16 command, i16* count, Record* records)
 {
     if (i16 wrong = check_list(record, count, records)) return wrong;
     const i16 length = *count * sizeof(Record);
-    const Piece piece = ask_list(
-        record, {.command = command, .kind = 1, .arg1 = *count, .type = DATA_BYTES, .length = length},
-        std::span(records, *count));
+    const Piece piece =
+        ask_list(record, {.command = command, .arg1 = *count, .type = DATA_BYTES, .length = length},
+                 std::span(records, *count));
     if (piece.result == RC_OK) *count = piece.count;
     return piece.result;
 }
@@ -57,8 +57,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdfctsstat(u16 handle, FctsStatRecord* state)
 {
     return framed<Gate::capability>(handle, {}, [=](HandleRecord& record) -> i16 {
         if (!state) return refuse(record, RC_DATA, 0);
-        return ask(record, {.command = 0x22AD, .kind = 1, .type = DATA_BYTES, .length = sizeof *state},
-                   *state);
+        return ask(record, {.command = 0x22AD, .type = DATA_BYTES, .length = sizeof *state}, *state);
     });
 }
 
@@ -72,7 +71,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrfctsitem(u16 handle, const i16* count, const F
 {
     return framed<Gate::capability>(handle, {}, [=](HandleRecord& record) -> i16 {
         if (i16 wrong = check_list(record, count, items)) return wrong;
-        return ask(record, {.command = 0x22AF, .kind = 1, .arg1 = *count, .data = std::span(items, *count)});
+        return ask(record, {.command = 0x22AF, .arg1 = *count, .data = std::span(items, *count)});
     });
 }
 
@@ -93,13 +92,12 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrfctfssinfo(u16 handle, const FctFssInfoRecord*
 {
     return framed<Gate::capability>(handle, {}, [=](HandleRecord& record) -> i16 {
         if (!info) return refuse(record, RC_DATA, 0);
-        return ask(record, {.command = 0x22B3, .kind = 1, .data = *info});
+        return ask(record, {.command = 0x22B3, .data = *info});
     });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrfctfssadjust(u16 handle, u32 value)
 {
-    return framed<Gate::capability>(handle, {}, [=](HandleRecord& record) {
-        return ask(record, {.command = 0x22B0, .kind = 1, .arg1 = value});
-    });
+    return framed<Gate::capability>(
+        handle, {}, [=](HandleRecord& record) { return ask(record, {.command = 0x22B0, .arg1 = value}); });
 }

@@ -79,8 +79,7 @@ i16 write_entry(HandleRecord& record, u16 command, Part part, i16 table, i16 sel
     if (!has_table(record, table)) return RC_ATTRIBUTE;
     if (index < 0 || index >= layout_of(record).parts[part].count) return RC_NUMBER;
     const Reply reply =
-        ask(record,
-            {.command = command, .kind = 1, .arg1 = table, .arg2 = select, .arg3 = index, .data = *entry});
+        ask(record, {.command = command, .arg1 = table, .arg2 = select, .arg3 = index, .data = *entry});
     return reply == RC_OK ? i16{RC_OK} : refuse(record, reply, reply.detail);
 }
 
@@ -109,7 +108,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrindexofs(u16 handle, i16 table, const i32* off
 {
     return framed<Gate::capability>(handle, {offset}, [&](HandleRecord& record) -> i16 {
         if (!has_table(record, table)) return RC_ATTRIBUTE;
-        return ask(record, {.command = 0x21F7, .kind = 1, .arg1 = table, .data = *offset});
+        return ask(record, {.command = 0x21F7, .arg1 = table, .data = *offset});
     });
 }
 

@@ -34,9 +34,7 @@ i16 transfer_params(HandleRecord& record, u16 command, u16 extended, const Machi
     } sent{block->unit, block->value};
     std::ranges::copy(block->data, sent.data);
     const bool has_extended = read_transfer_mode(record) != 0;
-    return ask(record, {.command = has_extended ? extended : command,
-                        .kind = static_cast<i16>(has_extended ? 3 : 1),
-                        .data = sent});
+    return ask(record, {.command = has_extended ? extended : command, .data = sent});
 }
 
 } // namespace
@@ -45,8 +43,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_kmminit(u16 handle, i32 unit, i32* values)
 {
     return framed_for_unit(handle, unit, {values}, [=](HandleRecord& record) -> i16 {
         i32 answer[9];
-        const Reply reply =
-            ask(record, {.command = 0x20C4, .kind = 1, .arg1 = unit, .type = DATA_BYTES}, answer);
+        const Reply reply = ask(record, {.command = 0x20C4, .arg1 = unit, .type = DATA_BYTES}, answer);
         if (reply != RC_OK) return reply;
         const i32 came = std::max<i32>(reply.bytes / sizeof(i32), 1) - 1;
         values[0] = std::min(answer[0], came);
@@ -66,8 +63,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_kmmsysdt(u16 handle, i32 unit, i32 value, Machin
 {
     return framed_for_unit(handle, unit, {data}, [=](HandleRecord& record) -> i16 {
         MachineManagerSystemData answer;
-        const i16 result = ask(
-            record, {.command = 0x20C5, .kind = 1, .arg1 = unit, .arg2 = value, .type = DATA_BYTES}, answer);
+        const i16 result =
+            ask(record, {.command = 0x20C5, .arg1 = unit, .arg2 = value, .type = DATA_BYTES}, answer);
         if (result == RC_OK) std::ranges::copy(answer.data, data->data);
         return result;
     });
@@ -79,7 +76,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_kmmgetstart(u16 handle, i32 unit, i32 a, i32 b, 
 {
     return framed_for_unit(handle, unit, {words}, [=](HandleRecord& record) {
         return ask(record, {.command = 0x20C6,
-                            .kind = 1,
                             .arg1 = unit,
                             .arg2 = a,
                             .arg3 = b,
@@ -99,8 +95,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_kmmget(u16 handle, i32 unit, i32, i32 kind, Mach
 KALEP_EXPORT i16 KALEP_CALL cnc_kmmgetend(u16 handle, i32 unit, i32 a, i32 b)
 {
     return framed_for_unit(handle, unit, {}, [=](HandleRecord& record) {
-        return ask(record,
-                   {.command = 0x20C7, .kind = 1, .arg1 = unit, .arg2 = a, .arg3 = b, .type = DATA_BYTES});
+        return ask(record, {.command = 0x20C7, .arg1 = unit, .arg2 = a, .arg3 = b, .type = DATA_BYTES});
     });
 }
 
@@ -115,7 +110,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_kmmprmpage(u16 handle, i32 unit, i32 a, i32 b, i
         const i16 wanted = std::max<i16>(count, 0);
         return ask(record,
                    {.command = 0x20C8,
-                    .kind = 1,
                     .arg1 = unit,
                     .arg2 = a,
                     .arg3 = b,
@@ -128,8 +122,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_kmmprmpage(u16 handle, i32 unit, i32 a, i32 b, i
 KALEP_EXPORT i16 KALEP_CALL cnc_wrkmmprm(u16 handle, i32 unit, i32 a, i32 b, MachineManagerParamEntry* entry)
 {
     return framed_for_unit(handle, unit, {entry}, [=](HandleRecord& record) {
-        const Question question{
-            .command = 0x20C9, .kind = 1, .arg1 = unit, .arg2 = a, .arg3 = b, .data = *entry};
+        const Question question{.command = 0x20C9, .arg1 = unit, .arg2 = a, .arg3 = b, .data = *entry};
         return ask_list(record, question, std::span(entry, 1)).result;
     });
 }
@@ -146,7 +139,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrkmmprmtp(u16 handle, const MachineManagerTrans
 KALEP_EXPORT i16 KALEP_CALL cnc_kmmiochanl(u16 handle, u32* channel)
 {
     return framed<Gate::capability>(handle, {channel}, [=](HandleRecord& record) {
-        return ask(record, {.command = 0x20E3, .kind = 1, .type = DATA_BYTES, .length = sizeof *channel},
-                   *channel);
+        return ask(record, {.command = 0x20E3, .type = DATA_BYTES, .length = sizeof *channel}, *channel);
     });
 }

@@ -30,7 +30,6 @@ i16 send_items(HandleRecord& record, i32 first, u16 kind, std::span<const MaintI
     MaintItemRecord sent[ITEMS] = {};
     for (u32 i = 0; i < items.size(); ++i) convert_record<ITEM, ITEM>(items[i], sent[i]);
     return ask(record, {.command = 0x2085,
-                        .kind = 1,
                         .arg1 = first,
                         .arg2 = static_cast<i16>(kind),
                         .arg3 = items.size(),
@@ -62,7 +61,7 @@ i16 cnc_wrpm_mcnitem_impl(HandleRecord& record, i32 first, std::span<const Maint
     if (i16 wrong = cut_range(first, names)) return wrong;
     for (u32 i = 0; i < names.size(); ++i)
         if (!has_end(names[i].name)) return refuse(record, RC_DATA, 1, first + i);
-    return ask(record, {.command = 0x2084, .kind = 1, .arg1 = first, .arg2 = names.size(), .data = names});
+    return ask(record, {.command = 0x2084, .arg1 = first, .arg2 = names.size(), .data = names});
 }
 
 i16 cnc_rdpm_item_impl(HandleRecord& record, i32 first, std::span<MaintItemRecord> items, u32& count)
@@ -95,7 +94,7 @@ i16 cnc_wrpm_item_impl(HandleRecord& record, i32 first, u16 kind, std::span<cons
 
 i16 cnc_save_maint_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x2134, .kind = 1, .type = DATA_WORDS});
+    return ask(record, {.command = 0x2134, .type = DATA_WORDS});
 }
 
 } // namespace kalep
@@ -151,6 +150,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_save_maint(u16 handle)
 KALEP_EXPORT i16 KALEP_CALL cnc_clear_maint(u16 handle)
 {
     return framed<Gate::capability>(handle, {}, [](HandleRecord& record) {
-        return ask(record, {.command = 0x2135, .kind = 1, .type = DATA_WORDS});
+        return ask(record, {.command = 0x2135, .type = DATA_WORDS});
     });
 }

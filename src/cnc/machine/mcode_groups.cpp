@@ -49,12 +49,10 @@ i16 cnc_wrmgrpdata_impl(HandleRecord& record, u32 first, u32 count, const u32* g
     if (first >= ENTRIES) return RC_NUMBER;
     count = std::min(count, ENTRIES - first);
     return in_pieces(&count, {.of = 32}, [&](u32 done, u32 n) -> Piece {
-        return {ask(record, {.command = 0x2089,
-                             .kind = 1,
-                             .arg1 = first + done,
-                             .arg2 = n,
-                             .data = std::span(groups + done, n)}),
-                n};
+        return {
+            ask(record,
+                {.command = 0x2089, .arg1 = first + done, .arg2 = n, .data = std::span(groups + done, n)}),
+            n};
     });
 }
 

@@ -17,7 +17,7 @@ template <typename Data>
 i16 read_consumption(HandleRecord& record, u16 command, u16 kind, Data* data)
 {
     if (kind != 0) return RC_ATTRIBUTE;
-    return ask(record, {.command = command, .kind = 1}, *data);
+    return ask(record, {.command = command}, *data);
 }
 
 // The controller's reasons are not told apart.
@@ -35,19 +35,14 @@ i16 cnc_powc_rd_cycle_data_impl(HandleRecord& record, u16 cycle, u16 form, PowcR
 {
     if (cycle > 7 || form > 1) return RC_NUMBER;
     return ask(record,
-               {.command = 0x2211,
-                .kind = 1,
-                .arg1 = cycle,
-                .arg2 = form,
-                .type = DATA_BYTES,
-                .length = sizeof *data},
+               {.command = 0x2211, .arg1 = cycle, .arg2 = form, .type = DATA_BYTES, .length = sizeof *data},
                *data);
 }
 
 i16 cnc_powc_del_cycle_data_impl(HandleRecord& record, i16 cycle)
 {
     if (cycle < -1 || cycle > 7) return RC_NUMBER;
-    return ask(record, {.command = 0x2225, .kind = 1, .arg1 = cycle});
+    return ask(record, {.command = 0x2225, .arg1 = cycle});
 }
 
 i16 cnc_powc_rd_history_impl(HandleRecord& record, u16 kind, u16& count, std::span<PowcRecord> rows)
@@ -57,14 +52,9 @@ i16 cnc_powc_rd_history_impl(HandleRecord& record, u16 kind, u16& count, std::sp
         u16 count, unused;
     } answer;
     if (kind > 3 || count < 1 || count > HISTORY_ROWS) return RC_NUMBER;
-    const i16 result = ask(record,
-                           {.command = 0x2226,
-                            .kind = 1,
-                            .arg1 = kind,
-                            .arg2 = count,
-                            .type = DATA_BYTES,
-                            .length = sizeof answer},
-                           answer);
+    const i16 result = ask(
+        record, {.command = 0x2226, .arg1 = kind, .arg2 = count, .type = DATA_BYTES, .length = sizeof answer},
+        answer);
     if (result != RC_OK) return result;
     const u32 room = std::min<u32>(rows.size(), HISTORY_ROWS);
     std::copy_n(answer.rows, room, rows.begin());
@@ -74,24 +64,23 @@ i16 cnc_powc_rd_history_impl(HandleRecord& record, u16 kind, u16& count, std::sp
 
 i16 cnc_powc_clear_inte_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x2212, .kind = 1});
+    return ask(record, {.command = 0x2212});
 }
 
 i16 cnc_powc_rd_clear_time_impl(HandleRecord& record, u32* time)
 {
-    return ask(record, {.command = 0x2213, .kind = 1, .type = DATA_WORDS, .length = 1}, *time);
+    return ask(record, {.command = 0x2213, .type = DATA_WORDS, .length = 1}, *time);
 }
 
 i16 cnc_powc_rd_outer_set_impl(HandleRecord& record, PowcOuterSetting* setting)
 {
-    return ask(record, {.command = 0x2215, .kind = 1, .type = DATA_BYTES, .length = sizeof *setting},
-               *setting);
+    return ask(record, {.command = 0x2215, .type = DATA_BYTES, .length = sizeof *setting}, *setting);
 }
 
 i16 cnc_powc_wr_outer_set_impl(HandleRecord& record, u16 what, const PowcOuterSetting* setting)
 {
     if (what > 7 && what != 100 && what != 110) return RC_NUMBER;
-    return ask(record, {.command = 0x2214, .kind = 1, .arg1 = what, .data = *setting});
+    return ask(record, {.command = 0x2214, .arg1 = what, .data = *setting});
 }
 
 // ---- The meter ---------------------------------------------------------------------------------------
@@ -108,34 +97,30 @@ i16 cnc_pwcm_rd_consump2_impl(HandleRecord& record, u16 kind, PwcmConsumption2* 
 
 i16 cnc_pwcm_rd_consump_his_impl(HandleRecord& record, PwcmHistory* history)
 {
-    return ask(record, {.command = 0x22D9, .kind = 1}, *history);
+    return ask(record, {.command = 0x22D9}, *history);
 }
 
 i16 cnc_pwcm_clear_consump_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x224B, .kind = 1});
+    return ask(record, {.command = 0x224B});
 }
 
 i16 cnc_rd_peripheral_name_impl(HandleRecord& record, char* names)
 {
-    return ask(record, {.command = 0x22CC, .kind = 1}, std::span(names, PERIPHERAL_NAMES));
+    return ask(record, {.command = 0x22CC}, std::span(names, PERIPHERAL_NAMES));
 }
 
 i16 cnc_wr_peripheral_name_impl(HandleRecord& record, i16 device, std::span<const char> name)
 {
     constexpr u32 LONGEST = 20;
     if (name.empty() || name.size() > LONGEST) return RC_DATA;
-    return change_name(record, {.command = 0x22CD,
-                                .kind = 1,
-                                .arg1 = device,
-                                .arg2 = name.size(),
-                                .data = name,
-                                .type = DATA_BYTES_4});
+    return change_name(
+        record, {.command = 0x22CD, .arg1 = device, .arg2 = name.size(), .data = name, .type = DATA_BYTES_4});
 }
 
 i16 cnc_clear_peripheral_name_impl(HandleRecord& record, i16 device)
 {
-    return change_name(record, {.command = 0x22CD, .kind = 1, .arg1 = device, .arg3 = 1});
+    return change_name(record, {.command = 0x22CD, .arg1 = device, .arg3 = 1});
 }
 
 } // namespace kalep

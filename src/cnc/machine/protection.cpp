@@ -172,10 +172,10 @@ KALEP_EXPORT i16 KALEP_CALL cnc_status_prps(u16 handle, i16 number, u32* status)
 KALEP_EXPORT i16 KALEP_CALL cnc_rdmtdtnid(u16 handle, MtdtnId* id)
 {
     return framed<Gate::capability>(
-        handle, {id}, [&](HandleRecord& record) { return ask(record, {.command = 0x21B2, .kind = 1}, *id); });
+        handle, {id}, [&](HandleRecord& record) { return ask(record, {.command = 0x21B2}, *id); });
 }
 KALEP_EXPORT i16 KALEP_CALL cnc_mtdtnstart(u16 handle)
 {
-    return framed<Gate::capability>(
-        handle, {}, [](HandleRecord& record) { return ask(record, {.command = 0x21B3, .kind = 1}); });
+    return framed<Gate::capability>(handle, {},
+                                    [](HandleRecord& record) { return ask(record, {.command = 0x21B3}); });
 }

@@ -77,7 +77,7 @@ i16 cnc_robo_rdsignals_impl(HandleRecord& record, u8 selector, i8 kind, u16 star
     if (selector > 1) return RC_DATA;
     return in_pieces(count, {.of = 24}, [&](u32 done, u32 n) {
         const Question question{
-            .command = 0x21D3, .kind = 1, .arg1 = start + done, .arg2 = n, .arg3 = selector << 16 | kind};
+            .command = 0x21D3, .arg1 = start + done, .arg2 = n, .arg3 = selector << 16 | kind};
         return ask_list(record, question, room_for(std::span(signals + done, n)));
     });
 }
@@ -93,9 +93,8 @@ i16 cnc_robo_wrsignalname_impl(HandleRecord& record, i8 kind, u16 start, u16* co
     // Names that were not taken don't keep the others back.
     u32 taken = 0;
     const i16 result = in_pieces(count, {.of = 26}, [&](u32 done, u32 n) {
-        Piece piece =
-            tell_list(record, {.command = 0x21CD, .kind = 1, .arg1 = start + done, .arg2 = n, .arg3 = kind},
-                      std::span(names + done, n));
+        Piece piece = tell_list(record, {.command = 0x21CD, .arg1 = start + done, .arg2 = n, .arg3 = kind},
+                                std::span(names + done, n));
         if (piece.result == RC_OK) taken += std::min(piece.count, n);
         piece.count = n;
         return piece;
@@ -109,17 +108,14 @@ i16 cnc_robo_wrsignals2_impl(HandleRecord& record, i8 kind, u16 start, u16 count
 {
     record.detail_error = 0;
     if (i16 wrong = check_signals2(kind, start, count)) return wrong;
-    return ask(record, {.command = 0x227B,
-                        .kind = 1,
-                        .arg1 = kind,
-                        .arg2 = start,
-                        .arg3 = count,
-                        .data = std::span(signals, count)});
+    return ask(
+        record,
+        {.command = 0x227B, .arg1 = kind, .arg2 = start, .arg3 = count, .data = std::span(signals, count)});
 }
 
 i16 cnc_robo_clrsignals_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x227C, .kind = 1});
+    return ask(record, {.command = 0x227C});
 }
 
 i16 cnc_robo_rdselectedsignals_impl(HandleRecord& record, u16 number, u16* count, RoboSelectedSignal* signals)
@@ -133,7 +129,7 @@ i16 cnc_robo_rdselectedsignals_impl(HandleRecord& record, u16 number, u16* count
 i16 cnc_robo_rdalmmsg_impl(HandleRecord& record, u16 number, u16* count, RoboAlarmMessage* messages)
 {
     if (i16 wrong = check_list(number, *count, ALARM_MESSAGES, ALARM_MESSAGES)) return wrong;
-    return read_list(record, {.command = 0x21D4, .kind = 1, .arg1 = number, .arg2 = *count}, count, messages);
+    return read_list(record, {.command = 0x21D4, .arg1 = number, .arg2 = *count}, count, messages);
 }
 
 i16 cnc_robo_wralmmsg_impl(HandleRecord& record, u16 number, u16* count, const RoboAlarmMessage* messages)
@@ -141,8 +137,7 @@ i16 cnc_robo_wralmmsg_impl(HandleRecord& record, u16 number, u16* count, const R
     if (i16 wrong = check_list(number, *count, ALARM_MESSAGES, ALARM_MESSAGES)) return wrong;
     const auto is_good = [](const RoboAlarmMessage& message) { return has_end(message.text); };
     if (!std::all_of(messages, messages + *count, is_good)) return RC_DATA;
-    return write_list(record, {.command = 0x21CE, .kind = 1, .arg1 = number, .arg2 = *count}, count,
-                      messages);
+    return write_list(record, {.command = 0x21CE, .arg1 = number, .arg2 = *count}, count, messages);
 }
 
 // ---- Settings ----------------------------------------------------------------------------------------
@@ -170,7 +165,7 @@ u16 find_fault(const RoboComSetting& setting, u16 mask)
 i16 cnc_robo_wrcomsetting_impl(HandleRecord& record, u16 mask, const RoboComSetting* setting)
 {
     if (u16 fault = find_fault(*setting, mask)) return refuse(record, RC_DATA, fault);
-    return ask(record, {.command = 0x21D1, .kind = 1, .arg1 = mask, .data = *setting});
+    return ask(record, {.command = 0x21D1, .arg1 = mask, .data = *setting});
 }
 
 } // namespace kalep
@@ -198,8 +193,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_robo_rdsignals2(u16 handle, u8 selector, i8 kind
         record.detail_error = 0;
         if (selector > 1) return RC_DATA;
         if (i16 wrong = check_signals2(kind, start, *count)) return wrong;
-        return read_list(record, {.command = 0x227A, .kind = 1, .arg1 = kind, .arg2 = start, .arg3 = *count},
-                         count, signals);
+        return read_list(record, {.command = 0x227A, .arg1 = kind, .arg2 = start, .arg3 = *count}, count,
+                         signals);
     });
 }
 
@@ -230,8 +225,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_robo_wrselectedsignals(u16 handle, u16 number, u
             if (kind >= std::size(HIGHEST_SELECTED)) return refuse(record, RC_DATA, 1);
             if (signal.number > HIGHEST_SELECTED[kind]) return refuse(record, RC_DATA, 2);
         }
-        return write_list(record, {.command = 0x21D2, .kind = 1, .arg1 = number, .arg2 = *count}, count,
-                          signals);
+        return write_list(record, {.command = 0x21D2, .arg1 = number, .arg2 = *count}, count, signals);
     });
 }
 
@@ -254,7 +248,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_robo_wrgroup(u16 handle, u16 group, const RoboGr
         if (group >= GROUPS) return RC_NUMBER;
         if (!has_end(data->text1)) return refuse(record, RC_DATA, 2);
         if (!has_end(data->text2)) return refuse(record, RC_DATA, 3);
-        return ask(record, {.command = 0x21CF, .kind = 1, .arg1 = group, .data = *data});
+        return ask(record, {.command = 0x21CF, .arg1 = group, .data = *data});
     });
 }
 

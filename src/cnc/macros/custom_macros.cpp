@@ -156,8 +156,8 @@ i16 cnc_rdmacror_impl(HandleRecord& record, u32 first, u32 last, u32* count, Mac
 
 i16 cnc_wrmacror_impl(HandleRecord& record, u32 first, u32 last, u32* count, const MacroValue* values)
 {
-    return write_macros(record, {.command = 0x2008, .kind = 1, .flags = record.options.write_flags()}, first,
-                        last, count, values);
+    return write_macros(record, {.command = 0x2008, .flags = record.options.write_flags()}, first, last,
+                        count, values);
 }
 
 i16 cnc_rdmacro_bg_impl(HandleRecord& record, u32 first, u32 last, u32* count, MacroValue* values)
@@ -171,7 +171,7 @@ i16 cnc_rdmacro_bg_impl(HandleRecord& record, u32 first, u32 last, u32* count, M
 i16 cnc_wrmacro_bg_impl(HandleRecord& record, u32 first, u32 last, u32* count, const MacroValue* values)
 {
     if (!record.node_work_area->config.bg_macro_enabled) return RC_NO_OPTION;
-    return write_macros(record, {.command = 0x216B, .kind = 1}, first, last, count, values);
+    return write_macros(record, {.command = 0x216B}, first, last, count, values);
 }
 
 // ---- Doubles -----------------------------------------------------------------------------------------
@@ -222,7 +222,6 @@ i16 cnc_wrmacror2_impl(HandleRecord& record, u32 start, u32* count, const f64* v
     const Pieces pieces{.of = MACROS_IN_REQUEST, .keep_count = true};
     return in_pieces(count, pieces, [&](u32 done, u32 n) -> Piece {
         const Question question{.command = 0x208D,
-                                .kind = 1,
                                 .arg1 = start + done,
                                 .arg2 = start + done + n - 1,
                                 .data = std::span(values + done, n),
@@ -260,7 +259,6 @@ i16 read_macro_names_by_request(HandleRecord& record, u32 start, u32 count, Name
     constexpr u32 NAMES = 1984 / sizeof(Name);
     return in_pieces(&count, {.of = NAMES}, [&](u32 done, u32 n) -> Piece {
         const Question question{.command = 0x227E,
-                                .kind = 1,
                                 .arg1 = start + done,
                                 .arg2 = start + done + n - 1,
                                 .arg3 = sizeof(Name) == 64,
@@ -361,8 +359,7 @@ i16 find_common_variable(HandleRecord& record, const MacroName32& name, u32* num
 {
     if (nwa_path_block(record).macro_name_table) {
         const i16 result =
-            ask(record, {.command = 0x2281, .kind = 1, .data = std::span(name.text), .type = DATA_BYTES_4},
-                *number);
+            ask(record, {.command = 0x2281, .data = std::span(name.text), .type = DATA_BYTES_4}, *number);
         return result == RC_DATA ? refuse(record, result, UNKNOWN_NAME) : result;
     }
     for (u32 variable = FIRST_NAMED; variable <= LAST_NAMED; ++variable) {

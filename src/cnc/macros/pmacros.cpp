@@ -156,7 +156,6 @@ i16 cnc_wrpmacror_impl(HandleRecord& record, u32 first, u32 last, u32* count, co
     if (i16 failed = check_values(record, kind, first, last, count, available)) return failed;
     return in_pieces(count, {.of = MACROS_IN_REQUEST}, [&](u32 done, u32 n) -> Piece {
         Question question = about(0x2072, first + done, n, kind);
-        question.kind = 1;
         question.flags = record.options.write_flags();
         const Reply reply = tell_macro_values(record, question, {values + done, n});
         const u32 taken = taken_values(reply);
@@ -243,8 +242,8 @@ i16 cnc_wrpmacror2_impl(HandleRecord& record, u32 start, u16 kind, u32* count, c
         return result_of(
             write_pmacro_doubles(record, record.path_index, PmacroSet::foreground, start, *count, values));
     const u8 flags = record.options.write_flags();
-    return tell_macro_doubles(record, {.command = 0x20E2, .kind = 1, .arg3 = kind, .flags = flags}, start,
-                              count, values);
+    return tell_macro_doubles(record, {.command = 0x20E2, .arg3 = kind, .flags = flags}, start, count,
+                              values);
 }
 
 // ---- The background ----------------------------------------------------------------------------------
@@ -277,7 +276,7 @@ i16 cnc_wrpmacror_bg_impl(HandleRecord& record, u32 start, u32* count, const f64
     if (i16 refused = check_background(record, start, taken)) return refused;
     i16 result = RC_NUMBER;
     if (start < 30'000)
-        result = tell_macro_doubles(record, {.command = 0x222F, .kind = 1, .arg3 = 2}, start, &taken, values);
+        result = tell_macro_doubles(record, {.command = 0x222F, .arg3 = 2}, start, &taken, values);
     else if (!is_pmacro_double(start))
         return RC_NUMBER;
     else if (write_pmacro_doubles(record, record.path_index, PmacroSet::background, start, taken, values) ==

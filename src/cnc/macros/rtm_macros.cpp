@@ -83,7 +83,6 @@ i16 write_rtm_values(HandleRecord& record, const RtmVariables& set, u32 start, u
     return in_pieces(count, RTM_LIST, [&](u32 done, u32 n) {
         const u32 first = start + done;
         return tell_rtm(record, {.command = set.write,
-                                 .kind = 1,
                                  .arg1 = first,
                                  .arg2 = first + n - 1,
                                  .data = std::span(values + done, n),
@@ -162,7 +161,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_getrtmioinfo(u16 handle, i16 type, RtmIoInfoReco
 {
     return rtm_framed(handle, {areas, count}, [&](HandleRecord& record) {
         return in_pieces(count, {.of = MACROS_IN_REQUEST, .until_empty = true}, [&](u32 done, u32 n) {
-            return ask_list(record, {.command = 0x210F, .kind = 1, .arg1 = done, .arg2 = n, .arg3 = type},
+            return ask_list(record, {.command = 0x210F, .arg1 = done, .arg2 = n, .arg3 = type},
                             std::span(areas + done, n));
         });
     });
@@ -199,7 +198,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrrtmiowrenbl(u16 handle, const RtmIoRangeRecord
         return in_pieces(count, RTM_LIST, [&](u32 done, u32 n) {
             const u32 first = range->first + done;
             return tell_rtm(record, {.command = 0x2108,
-                                     .kind = 1,
                                      .arg1 = range->area,
                                      .arg2 = first,
                                      .arg3 = first + n - 1,
@@ -225,8 +223,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrrtmiowrenblbit(u16 handle, const RtmIoBitRecor
 {
     return rtm_framed(handle, {bit, flag}, [&](HandleRecord& record) -> i16 {
         u32 words[5] = {bit->area, bit->address, bit->bit, value};
-        const i16 result =
-            ask(record, {.command = 0x2109, .kind = 1, .data = std::span(words)}, std::span(words));
+        const i16 result = ask(record, {.command = 0x2109, .data = std::span(words)}, std::span(words));
         if (result == RC_OK) *flag = static_cast<u8>(words[4]);
         return result;
     });
@@ -253,9 +250,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrrtmiowrenblrng(u16 handle, const RtmIoEnableRa
                 const RtmIoEnableRangeRecord& range = ranges[done + i];
                 sent[i] = {.area = range.area, .first = range.first, .last = range.last};
             }
-            return tell_rtm(
-                record,
-                {.command = 0x210A, .kind = 1, .arg1 = start + done, .arg2 = n, .data = std::span(sent, n)});
+            return tell_rtm(record,
+                            {.command = 0x210A, .arg1 = start + done, .arg2 = n, .data = std::span(sent, n)});
         });
     });
 }

@@ -44,12 +44,12 @@ i16 cnc_rdjogmdi_impl(HandleRecord& record, JogMdiRecord* jog)
 
 i16 cnc_wrjogmdi_impl(HandleRecord& record, const char* text)
 {
-    return ask(record, {.command = 0x209A, .kind = 1, .data = text, .type = DATA_BYTES_4});
+    return ask(record, {.command = 0x209A, .data = text, .type = DATA_BYTES_4});
 }
 
 i16 cnc_wrjogmdiclr_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x209B, .kind = 1});
+    return ask(record, {.command = 0x209B});
 }
 
 } // namespace kalep
@@ -77,8 +77,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdjogmdi2(u16 handle, JogMdi2Record* jog)
         const u32 length = offsetof(JogMdi2Record, entries) + most * sizeof(JogMdi2Entry);
         const std::span bytes(reinterpret_cast<std::byte*>(jog), length);
         std::ranges::fill(bytes, std::byte{});
-        const Question question{
-            .command = 0x22D3, .kind = 1, .type = DATA_BYTES, .length = static_cast<i16>(length)};
+        const Question question{.command = 0x22D3, .type = DATA_BYTES, .length = static_cast<i16>(length)};
         if (i16 failed = ask(record, question, bytes)) return failed;
         for (JogMdi2Item& item : jog->items1) item.reserved = 0;
         for (JogMdi2Item& item : jog->items2) item.reserved = 0;

@@ -59,7 +59,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrmofs(u16 handle, i16 number, i16 type, i16 opt
         if (read_path_figure_info(record, record.path_index, figures) != 0) return RC_UNKNOWN;
         const ValuePair pair{value, static_cast<i32>(figures.decimals)};
         return ask(record, {.command = 0x212F,
-                            .kind = 1,
                             .arg1 = number,
                             .arg2 = type,
                             .arg3 = option,
@@ -77,6 +76,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_clrmofs(u16 handle, i16 first, i16 type)
         if (!is_known || type < -1 || type > 4) return RC_ATTRIBUTE;
         const i16 cleared = CLEARED[path.tofs_type_word][type + 1];
         if (cleared == 0) return RC_ATTRIBUTE;
-        return ask(record, {.command = 0x2130, .kind = 1, .arg1 = first, .arg2 = cleared});
+        return ask(record, {.command = 0x2130, .arg1 = first, .arg2 = cleared});
     });
 }

@@ -39,7 +39,7 @@ i16 cnc_rdtldata_impl(HandleRecord& record, ToolDataPair* data)
 i16 cnc_wrtldata_impl(HandleRecord& record, u32 a, u32 b, u32 c)
 {
     const u32 pair[] = {b, c};
-    return ask(record, {.command = 0x2097, .kind = 1, .arg1 = a, .data = pair, .type = DATA_PAIRS});
+    return ask(record, {.command = 0x2097, .arg1 = a, .data = pair, .type = DATA_PAIRS});
 }
 
 i16 cnc_rdcenter_impl(HandleRecord& record, u32* value1, u32* value2, u32* value3, u32* value4, u32* value5,

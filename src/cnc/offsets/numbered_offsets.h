@@ -58,7 +58,6 @@ i16 send_offsets(HandleRecord& record, Question question, u32 first, const Offse
 {
     constexpr bool doubles = std::is_same_v<Value, DoublePosition>;
     using Entry = std::conditional_t<doubles, OffsetEntry64, OffsetEntry>;
-    question.kind = 1;
     question.type = doubles ? DATA_MONITORS : DATA_QUADS;
     u32 count = sent.used();
     if (count == 0) return RC_OK;

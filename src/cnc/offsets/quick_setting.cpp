@@ -32,7 +32,6 @@ i16 write_measured_value(HandleRecord& record, i16 number, u16 kind, Input value
     std::byte block[16 * 24] = {};
     std::ranges::copy(value.bytes, block);
     return ask(record, {.command = 0x20E7,
-                        .kind = 1,
                         .arg1 = number,
                         .arg2 = kind <= 3 ? kind : kind - 3,
                         .arg3 = kind <= 3,
@@ -114,6 +113,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrtofsdrctinp64(u16 handle, i16 number, u16 kind
 KALEP_EXPORT i16 KALEP_CALL cnc_wrftl(u16 handle, i16 first, u8 second)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
-        return ask(record, {.command = 0x2111, .kind = 1, .arg1 = first, .arg2 = second});
+        return ask(record, {.command = 0x2111, .arg1 = first, .arg2 = second});
     });
 }

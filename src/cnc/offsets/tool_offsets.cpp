@@ -100,7 +100,6 @@ i16 cnc_wrtofsr_impl(HandleRecord& record, u32 first, i16 kind, u32 last, std::s
                 if (pairs[i].decimals < 0) pairs[i].decimals = figures.decimals;
             }
             return {ask(record, {.command = 0x2003,
-                                 .kind = 1,
                                  .arg1 = first + done,
                                  .arg2 = first + done + n - 1,
                                  .arg3 = list.items[place],
@@ -121,8 +120,7 @@ i16 cnc_clrtofs_impl(HandleRecord& record, i16 kind)
     i16 first_failure = RC_OK;
     for (const u8 item : std::span(list.items, list.count)) {
         if (item == ToolOffsetItems::ABSENT) continue;
-        const Question question{
-            .command = 0x20B3, .kind = 1, .arg1 = item, .flags = write_flags(record, list)};
+        const Question question{.command = 0x20B3, .arg1 = item, .flags = write_flags(record, list)};
         const i16 result = ask(record, question);
         if (first_failure == RC_OK) first_failure = result;
     }
@@ -179,11 +177,8 @@ i16 cnc_rdtofsenbl_impl(HandleRecord& record, u8* enabled)
 
 i16 cnc_wrtofsms_impl(HandleRecord& record, u32 value1, u32 value2)
 {
-    return ask(record, {.command = 0x2098,
-                        .kind = 1,
-                        .arg1 = value1,
-                        .arg2 = value2,
-                        .flags = record.options.write_flags()});
+    return ask(record,
+               {.command = 0x2098, .arg1 = value1, .arg2 = value2, .flags = record.options.write_flags()});
 }
 
 // ---- The ranges of callers ---------------------------------------------------------------------------

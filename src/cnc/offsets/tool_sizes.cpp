@@ -63,7 +63,6 @@ i16 write_sizes(HandleRecord& record, i16 select, i16 option, i16 start, i16* co
         Size sent[form.in_request] = {};
         copy_sizes(sizes + done, sent, n);
         const Question question{.command = form.write,
-                                .kind = 1,
                                 .arg1 = select,
                                 .arg2 = start + done,
                                 .arg3 = option,
@@ -194,8 +193,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wr_anmtlradius(u16 handle, u16 kind, const i16* 
     return framed(handle, {count, tools}, [&](HandleRecord& record) -> i16 {
         if (kind > 1) return RC_ATTRIBUTE;
         if (*count < 1 || *count > ANIMATED_TOOLS) return RC_LENGTH;
-        return ask(
-            record,
-            {.command = 0x22CA, .kind = 1, .arg1 = kind, .arg2 = *count, .data = std::span(tools, *count)});
+        return ask(record,
+                   {.command = 0x22CA, .arg1 = kind, .arg2 = *count, .data = std::span(tools, *count)});
     });
 }

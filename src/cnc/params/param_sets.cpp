@@ -24,8 +24,7 @@ i16 send_group_param_query(HandleRecord& record, const ParamSetQuery& query, std
     } answer[MOST];
     const std::span wanted = values.first(std::min<std::size_t>(values.size(), MOST));
     const i16 result =
-        ask(record, {.command = 0x2216, .kind = 1, .arg1 = wanted.size(), .data = query, .type = DATA_QUADS},
-            answer);
+        ask(record, {.command = 0x2216, .arg1 = wanted.size(), .data = query, .type = DATA_QUADS}, answer);
     if (result != RC_OK) return result;
     for (u32 i = 0; i < wanted.size(); ++i) wanted[i] = answer[i].value;
     return RC_OK;
@@ -33,8 +32,7 @@ i16 send_group_param_query(HandleRecord& record, const ParamSetQuery& query, std
 
 i16 send_group_param_record(HandleRecord& record, i16 set, ParamSetValue& value)
 {
-    return ask(record, {.command = 0x2217, .kind = 1, .arg1 = set, .data = value, .type = DATA_MONITORS},
-               value);
+    return ask(record, {.command = 0x2217, .arg1 = set, .data = value, .type = DATA_MONITORS}, value);
 }
 
 namespace
@@ -52,7 +50,7 @@ i16 read_s5s_values(HandleRecord& record, ParamSetQuery query, std::span<ValuePa
     const bool all = query.axis == ALL_ELEMENTS;
     for (u32 i = 0; i < values.size(); ++i) {
         if (all) query.axis = i;
-        const Question question{.command = 0x21FD, .kind = 1, .data = query, .type = DATA_QUADS};
+        const Question question{.command = 0x21FD, .data = query, .type = DATA_QUADS};
         if (i16 failed = ask(record, question, values[i])) return failed;
     }
     return RC_OK;
@@ -60,7 +58,7 @@ i16 read_s5s_values(HandleRecord& record, ParamSetQuery query, std::span<ValuePa
 
 i16 write_s5s_value(HandleRecord& record, i16 set, ParamSetValue& value)
 {
-    return ask(record, {.command = 0x21FE, .kind = 1, .arg1 = set, .data = value, .type = DATA_MONITORS});
+    return ask(record, {.command = 0x21FE, .arg1 = set, .data = value, .type = DATA_MONITORS});
 }
 
 } // namespace
@@ -127,7 +125,7 @@ i16 read_mcs_counts(HandleRecord& record, McsCounts& counts)
     counts = std::to_array(record.node_work_area->config.answer_2218);
     if (counts != McsCounts{}) return RC_OK;
     // There are none, or the connect could not ask.
-    const Reply reply = ask_patiently(record, {.command = 0x2218, .kind = 1}, std::span(counts));
+    const Reply reply = ask_patiently(record, {.command = 0x2218}, std::span(counts));
     return reply.is_unanswered() ? reply.result : i16{RC_OK};
 }
 
@@ -141,7 +139,7 @@ i16 read_mcs_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around
     if (param_cursor_init(record, cursor, {.highest = highest_param(record)}) != 0) return RC_UNKNOWN;
     u32 count = std::min<u32>({room, counts[2], LIST_ROOM});
     NumberList list;
-    const Question question{.command = 0x2219, .kind = 1, .arg1 = start, .arg2 = count};
+    const Question question{.command = 0x2219, .arg1 = start, .arg2 = count};
     if (i16 failed = read_listed(record, cursor, question, count, list, take)) return failed;
     around = {list.previous, list.next};
     return RC_OK;
@@ -155,7 +153,6 @@ i16 read_s5s_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around
         u32 count = std::min(room - asked, LIST_ROOM);
         NumberList list;
         const Question question{.command = 0x2202,
-                                .kind = 1,
                                 .arg1 = static_cast<u16>(start),
                                 .arg2 = count,
                                 .length = static_cast<i16>(count)};
@@ -189,7 +186,7 @@ i16 ask_bytes(HandleRecord& record, const Question& question, void* bytes, u32 m
 i16 select_set(HandleRecord& record, const ParamSetFamily& family, u16 command, i16 set)
 {
     if (!ParamSet{&family, set}.exists()) return RC_NUMBER;
-    return ask(record, {.command = command, .kind = 1, .arg1 = set});
+    return ask(record, {.command = command, .arg1 = set});
 }
 
 // `Number`: a byte, as the family counts.
@@ -197,7 +194,7 @@ template <typename Number>
 i16 read_selected_set(HandleRecord& record, u16 command, i16* set)
 {
     Number answer;
-    const i16 result = ask(record, {.command = command, .kind = 1}, answer);
+    const i16 result = ask(record, {.command = command}, answer);
     if (result == RC_OK) *set = answer;
     return result;
 }
@@ -234,14 +231,14 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mcs_rdparanum(u16 handle, u16* words)
 KALEP_EXPORT i16 KALEP_CALL cnc_s5s_rdparanum(u16 handle, void* counts)
 {
     return framed<Gate::capability>(handle, {counts}, [=](HandleRecord& record) {
-        return ask_bytes(record, {.command = 0x2201, .kind = 1}, counts, QUEUE_DATA_BYTES);
+        return ask_bytes(record, {.command = 0x2201}, counts, QUEUE_DATA_BYTES);
     });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_mcs_rdcompparam(u16 handle, void* parameters)
 {
     return framed<Gate::capability>(handle, {parameters}, [=](HandleRecord& record) {
-        return ask_bytes(record, {.command = 0x221E, .kind = 1}, parameters, QUEUE_DATA_BYTES);
+        return ask_bytes(record, {.command = 0x221E}, parameters, QUEUE_DATA_BYTES);
     });
 }
 
@@ -249,7 +246,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mcs_rdheader(u16 handle, i16 set, void* header)
 {
     return framed<Gate::capability>(handle, {header}, [=](HandleRecord& record) -> i16 {
         if (!ParamSet{&MCS_SETS, set}.exists()) return RC_NUMBER;
-        return ask_bytes(record, {.command = 0x221C, .kind = 1, .arg1 = set}, header, HEADER_BYTES);
+        return ask_bytes(record, {.command = 0x221C, .arg1 = set}, header, HEADER_BYTES);
     });
 }
 KALEP_EXPORT i16 KALEP_CALL cnc_mcs_wrheader(u16 handle, i16 set, const void* header, i8 flag)
@@ -257,7 +254,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mcs_wrheader(u16 handle, i16 set, const void* he
     return framed<Gate::capability>(handle, {header}, [=](HandleRecord& record) -> i16 {
         if (!ParamSet{&MCS_SETS, set}.exists()) return RC_NUMBER;
         return ask(record, {.command = 0x221D,
-                            .kind = 1,
                             .arg1 = set,
                             .arg2 = flag,
                             .data = std::span(static_cast<const std::byte*>(header), HEADER_BYTES)});
@@ -269,7 +265,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_s5s_rdname(u16 handle, i16 set, char* name)
     return framed<Gate::capability>(handle, {name}, [=](HandleRecord& record) -> i16 {
         if (!ParamSet{&S5S_SETS, set}.exists()) return RC_NUMBER;
         char answer[LONGEST_NAME];
-        const i16 result = ask(record, {.command = 0x21FF, .kind = 1, .arg1 = set}, answer);
+        const i16 result = ask(record, {.command = 0x21FF, .arg1 = set}, answer);
         if (result == RC_OK) copy_string(answer, std::span(name, Text(answer).size() + 1));
         return result;
     });
@@ -280,8 +276,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_s5s_wrname(u16 handle, i16 set, const char* name
         if (!ParamSet{&S5S_SETS, set}.exists()) return RC_NUMBER;
         const Text text = name;
         if (text.size() > LONGEST_NAME) return RC_LENGTH;
-        return ask(
-            record,
-            {.command = 0x2200, .kind = 1, .arg1 = set, .data = std::span(text), .type = DATA_BYTES_4});
+        return ask(record, {.command = 0x2200, .arg1 = set, .data = std::span(text), .type = DATA_BYTES_4});
     });
 }

@@ -149,7 +149,6 @@ i16 ParamWriter<Pair>::send()
     const u8 flags = sink_.numbers == ParamClass::settings ? FOR_SETTINGS : FOR_PARAMS;
     const std::span entries(entries_, std::exchange(count_, 0));
     return ask(record_, {.command = WRITE,
-                         .kind = 1,
                          .data = entries,
                          .type = std::is_same_v<Pair, RealPair> ? DATA_MONITORS : DATA_QUADS,
                          .flags = static_cast<u8>(flags | record_.options.write_flags())});
@@ -205,18 +204,15 @@ i16 cnc_start_async_wrparam_impl(HandleRecord& record, const ParamWriteRecord& i
         add({item.values[0].value, item.values[0].decimals, static_cast<u32>(item.number),
              selector_of(cursor.scope.path + 1, item.type, -1)});
     if (count == 0) return RC_ATTRIBUTE;
-    return kernel_request_async_start(record, {.command = WRITE,
-                                               .kind = 1,
-                                               .data = std::span(entries, count),
-                                               .type = DATA_QUADS,
-                                               .flags = FOR_PARAMS});
+    return kernel_request_async_start(
+        record,
+        {.command = WRITE, .data = std::span(entries, count), .type = DATA_QUADS, .flags = FOR_PARAMS});
 }
 
 i16 cnc_end_async_wrparam_impl(HandleRecord& record, u16* result)
 {
     Reply reply;
-    if (i16 failed = kernel_request_async_end(record, {.command = WRITE, .kind = 1}, {}, reply))
-        return failed;
+    if (i16 failed = kernel_request_async_end(record, {.command = WRITE}, {}, reply)) return failed;
     *result = static_cast<u16>(reply.result);
     return RC_OK;
 }

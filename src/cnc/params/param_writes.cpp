@@ -232,20 +232,20 @@ KALEP_EXPORT i16 KALEP_CALL cnc_preset_prm(u16 handle, u32 count, const PresetPa
 {
     return framed<Gate::capability>(handle, {settings}, [=](HandleRecord& record) -> i16 {
         if (count > QUEUE_DATA_BYTES / sizeof *settings) return RC_LENGTH;
-        return ask(record, {.command = 0x2144, .kind = 1, .arg1 = count, .data = std::span(settings, count)});
+        return ask(record, {.command = 0x2144, .arg1 = count, .data = std::span(settings, count)});
     });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_validate_prm(u16 handle, u16 argument)
 {
     return framed<Gate::capability>(handle, {}, [=](HandleRecord& record) {
-        return ask(record, {.command = 0x2145, .kind = 1, .arg1 = argument, .type = DATA_WORDS});
+        return ask(record, {.command = 0x2145, .arg1 = argument, .type = DATA_WORDS});
     });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_cancel_prm(u16 handle, u16 argument)
 {
     return framed<Gate::capability>(handle, {}, [=](HandleRecord& record) {
-        return ask(record, {.command = 0x2146, .kind = 1, .arg1 = argument, .type = DATA_WORDS});
+        return ask(record, {.command = 0x2146, .arg1 = argument, .type = DATA_WORDS});
     });
 }

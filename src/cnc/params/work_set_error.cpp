@@ -18,8 +18,8 @@ constexpr RecordLayout CONTROLLERS_ERROR = "143*i32"_record;
 i16 cnc_rdwseterror_impl(HandleRecord& record, i16 a, i16 b, i16 c, WorkSetErrorRecord* error)
 {
     i32 words[143] = {};
-    const i16 result = ask(
-        record, {.command = 0x2128, .kind = 1, .arg1 = a, .arg2 = b, .arg3 = c, .type = DATA_WORDS}, words);
+    const i16 result =
+        ask(record, {.command = 0x2128, .arg1 = a, .arg2 = b, .arg3 = c, .type = DATA_WORDS}, words);
     convert_record<CONTROLLERS_ERROR, CALLERS_ERROR>(words, *error);
     return result;
 }
@@ -28,9 +28,8 @@ i16 cnc_wrwseterror_impl(HandleRecord& record, i16 a, i16 b, i16 c, const WorkSe
 {
     i32 words[143];
     convert_record<CALLERS_ERROR, CONTROLLERS_ERROR>(*error, words);
-    return ask(
-        record,
-        {.command = 0x2129, .kind = 1, .arg1 = a, .arg2 = b, .arg3 = c, .data = words, .type = DATA_BYTES});
+    return ask(record,
+               {.command = 0x2129, .arg1 = a, .arg2 = b, .arg3 = c, .data = words, .type = DATA_BYTES});
 }
 
 } // namespace kalep

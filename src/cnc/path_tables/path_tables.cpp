@@ -84,12 +84,12 @@ i16 cnc_rdptexedistalm_impl(HandleRecord& record, u32* alarm)
 
 i16 cnc_clrptdata_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x21A5, .kind = 1});
+    return ask(record, {.command = 0x21A5});
 }
 
 i16 cnc_ptlink_impl(HandleRecord& record, i16 value)
 {
-    return ask(record, {.command = 0x21A6, .kind = 1, .arg1 = value, .length = 2});
+    return ask(record, {.command = 0x21A6, .arg1 = value, .length = 2});
 }
 
 i16 cnc_rdptstoptime_impl(HandleRecord& record, f64* time)
@@ -167,14 +167,14 @@ KALEP_EXPORT i16 KALEP_CALL cnc_clrptdata(u16 handle)
 KALEP_EXPORT i16 KALEP_CALL cnc_slctptdata(u16 handle, i16 data)
 {
     return framed(handle, {}, [=](HandleRecord& record) { //
-        return ask(record, {.command = 0x21EA, .kind = 1, .arg1 = data});
+        return ask(record, {.command = 0x21EA, .arg1 = data});
     });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_slctpttype(u16 handle, i16 type)
 {
     return framed(handle, {}, [=](HandleRecord& record) { //
-        return ask(record, {.command = 0x21EC, .kind = 1, .arg1 = type});
+        return ask(record, {.command = 0x21EC, .arg1 = type});
     });
 }
 
@@ -186,7 +186,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_ptlink(u16 handle, i16 value)
 KALEP_EXPORT i16 KALEP_CALL cnc_ptlink2(u16 handle)
 {
     return framed(handle, {}, [](HandleRecord& record) { //
-        return ask(record, {.command = 0x21EB, .kind = 1});
+        return ask(record, {.command = 0x21EB});
     });
 }
 

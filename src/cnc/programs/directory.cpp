@@ -136,7 +136,7 @@ i16 cnc_rdproginfo_impl(HandleRecord& record, ProgramStore* store)
     struct {
         u32 programs, free_programs, memory, free_memory; // those in use and the free ones together
     } answer;
-    if (i16 failed = ask(record, {.command = 0x2021, .kind = 1}, answer)) return failed;
+    if (i16 failed = ask(record, {.command = 0x2021}, answer)) return failed;
     u16 system_folders = 0; // the controller may count them as programs
     if (param_bit(record, 11300, 4))
         if (i16 failed = read_sysfolder_count(record, &system_folders)) return failed;

@@ -198,7 +198,7 @@ i16 cnc_rdproctime2_impl(HandleRecord& record, std::span<ProcTime2> times, u32* 
 i16 cnc_rdproctime3_impl(HandleRecord& record, Text program, u16 (&times)[4])
 {
     if (program.empty()) return RC_DATA;
-    return ask_by_name(record, {.command = 0x211E, .kind = 1}, {{program, 255, 1}, {"", 1}}, times);
+    return ask_by_name(record, {.command = 0x211E}, {{program, 255, 1}, {"", 1}}, times);
 }
 
 } // namespace kalep

@@ -35,8 +35,7 @@ i16 start_file_copy_session(HandleRecord& record, FileJob job, u16 operation, Te
 {
     if (mode != 0 && mode != 3 && mode != 4) return refuse(record, RC_ATTRIBUTE, 2);
     if (operation > 1) return refuse(record, RC_ATTRIBUTE, 1);
-    return start_session(record,
-                         {.command = job, .kind = 3, .arg1 = operation, .arg2 = mode, .arg3 = options},
+    return start_session(record, {.command = job, .arg1 = operation, .arg2 = mode, .arg3 = options},
                          {{source, PATH_FIELD, 1}, {destination, PATH_FIELD, 2}});
 }
 
@@ -54,7 +53,7 @@ i16 poll_file_copy_session(HandleRecord& record, FileJob job, i16* state, char* 
     char told[sizeof NodeWorkArea::last_copied] = {};
     Reply reply{};
     const i16 result =
-        file_session_poll(record, {.command = job, .kind = 3}, std::span(told).first(sizeof told - 1), reply);
+        file_session_poll(record, {.command = job}, std::span(told).first(sizeof told - 1), reply);
     *state = static_cast<i16>(reply.status);
     if (reply.bytes > 0) {
         std::strcpy(name, told);
@@ -80,7 +79,7 @@ bool in_last_folder(const HandleRecord& record, Text name)
 i16 restart_file_copy_session(HandleRecord& record, FileJob job, u16 selector, const char* name)
 {
     constexpr u32 RESTARTS_BY_NAME = 0x4000;
-    const Question question{.command = job, .kind = 3, .arg1 = selector};
+    const Question question{.command = job, .arg1 = selector};
     if (selector >= 1 && selector <= 4) return file_session_restart(record, question);
     if (selector != BY_NAME) return RC_ATTRIBUTE;
     if (!(record.node_work_area->config.capability_bits & RESTARTS_BY_NAME)) return RC_NOT_AVAILABLE;
@@ -93,7 +92,7 @@ i16 restart_file_copy_session(HandleRecord& record, FileJob job, u16 selector, c
 i16 end_file_session(HandleRecord& record, FileJob job)
 {
     Reply reply{};
-    return file_session_end(record, {.command = job, .kind = 3, .arg2 = 5}, {}, reply);
+    return file_session_end(record, {.command = job, .arg2 = 5}, {}, reply);
 }
 
 } // namespace kalep
@@ -173,7 +172,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_usb_load_start(u16 handle, const char* path)
     return framed<Gate::capability>(handle, {path}, [&](HandleRecord& record) -> i16 {
         u8 usb;
         if (read_param_axis_bytes(record, 24364, {&usb, 1}) != RC_OK || usb > 1) return 9;
-        return start_session(record, {.command = LOAD_FROM_USB, .kind = 3}, {{path, PATH_FIELD, 1}});
+        return start_session(record, {.command = LOAD_FROM_USB}, {{path, PATH_FIELD, 1}});
     });
 }
 
@@ -183,7 +182,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_usb_load_poll(u16 handle, i16* state, u32* value
         u32 told = 0xFFFFFFFF;
         Reply reply{};
         const i16 result =
-            file_session_poll(record, {.command = LOAD_FROM_USB, .kind = 3, .type = DATA_WORDS}, told, reply);
+            file_session_poll(record, {.command = LOAD_FROM_USB, .type = DATA_WORDS}, told, reply);
         *state = static_cast<i16>(reply.status);
         if (reply.length > i16{sizeof told}) told = 0xFFFFFFFF; // not told yet: there is still the path
         *value = result == RC_OK || result == RC_BUSY ? told : 0;

@@ -76,7 +76,7 @@ i16 cnc_confirm_restart_impl(HandleRecord& record, i16 type)
     if (read_restart_confirm_state(record, record.path_index, state) != 0) return RC_UNKNOWN;
     if (state == 0) return 9;
     if (state == 1) return RC_REJECTED;
-    return ask(record, {.command = 0x21A3, .kind = 1, .arg1 = type, .type = DATA_WORDS});
+    return ask(record, {.command = 0x21A3, .arg1 = type, .type = DATA_WORDS});
 }
 
 // ---- Saving ------------------------------------------------------------------------------------------
@@ -84,7 +84,7 @@ i16 cnc_confirm_restart_impl(HandleRecord& record, i16 type)
 namespace
 {
 
-constexpr Question SAVE = {.command = 0x3078, .kind = 3, .type = DATA_WORDS};
+constexpr Question SAVE = {.command = 0x3078, .type = DATA_WORDS};
 
 } // namespace
 
@@ -199,7 +199,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdprgrmupdtcnt(u16 handle, u32* count)
 KALEP_EXPORT i16 KALEP_CALL cnc_setsumdt(u16 handle, i16 type, const char* text)
 {
     return framed(handle, {text}, [&](HandleRecord& record) {
-        return ask(record, {.command = 0x20B2, .kind = 1, .arg1 = type, .data = text, .type = DATA_BYTES_4});
+        return ask(record, {.command = 0x20B2, .arg1 = type, .data = text, .type = DATA_BYTES_4});
     });
 }
 
@@ -255,7 +255,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rd_scrlwaitmcode(u16 handle, i16 number, i16* co
             u32 count;
             ScrollWaitMCodeRecord codes[MAX_WAITING_M_CODES];
         } answer;
-        if (i16 failed = ask(record, {.command = 0x226F, .kind = 1, .arg1 = number, .arg2 = *count}, answer))
+        if (i16 failed = ask(record, {.command = 0x226F, .arg1 = number, .arg2 = *count}, answer))
             return failed;
         *count = std::min<u32>({answer.count, static_cast<u32>(*count), MAX_WAITING_M_CODES});
         std::copy_n(answer.codes, *count, codes);
@@ -270,7 +270,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wr_scrlwaitmcode(u16 handle, i16 number, i16* co
         if (*count < 1) return RC_LENGTH;
         *count = std::min(*count, MAX_WAITING_M_CODES);
         const Question question = {.command = 0x226E,
-                                   .kind = 1,
                                    .arg1 = number,
                                    .arg2 = *count,
                                    .data = std::span(codes, *count),
@@ -281,6 +280,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wr_scrlwaitmcode(u16 handle, i16 number, i16* co
 
 KALEP_EXPORT i16 KALEP_CALL cnc_del_scrlwaitmcode(u16 handle)
 {
-    return framed<Gate::capability>(
-        handle, {}, [](HandleRecord& record) { return ask(record, {.command = 0x2270, .kind = 1}); });
+    return framed<Gate::capability>(handle, {},
+                                    [](HandleRecord& record) { return ask(record, {.command = 0x2270}); });
 }

@@ -24,7 +24,7 @@ i16 memcard_check_path(HandleRecord& record, Text path)
 
 i16 cnc_mcdp_mount_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x2104, .kind = 1});
+    return ask(record, {.command = 0x2104});
 }
 
 i16 cnc_mcdp_unmount_impl(HandleRecord& record)
@@ -43,7 +43,7 @@ i16 cnc_mcdp_create_impl(HandleRecord& record, i32 size, i32 count)
 {
     if (size < 63 || size > 1000) return refuse(record, RC_DATA, 1);
     if (count < 2 || count > 2048) return refuse(record, RC_DATA, 2);
-    return ask(record, {.command = 0x3087, .kind = 3, .arg1 = size, .arg2 = count});
+    return ask(record, {.command = 0x3087, .arg1 = size, .arg2 = count});
 }
 
 } // namespace kalep

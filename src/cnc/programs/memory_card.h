@@ -22,7 +22,7 @@ i16 cnc_mcdp_create_impl(HandleRecord& record, i32 size, i32 count);
 // Tells the controller that the program of this entry has changed, so that its screens show it.
 constexpr Question changed_entry(u32 entry)
 {
-    return {.command = 0x226B, .kind = 1, .arg1 = entry};
+    return {.command = 0x226B, .arg1 = entry};
 }
 
 } // namespace kalep

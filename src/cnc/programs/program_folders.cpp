@@ -17,8 +17,7 @@ namespace kalep
 i16 cnc_rdpdf_drive_impl(HandleRecord& record, u32* count, DriveName* drives)
 {
     for (*count = 0; *count < MAX_DRIVES; ++*count) {
-        const i16 result =
-            ask_patiently(record, {.command = 0x2074, .kind = 1, .arg1 = *count}, drives[*count]);
+        const i16 result = ask_patiently(record, {.command = 0x2074, .arg1 = *count}, drives[*count]);
         if (result == RC_NUMBER) break; // there are no more
         if (result != RC_OK) return result;
     }
@@ -32,7 +31,7 @@ i16 read_drive(HandleRecord& record, u16 command, Text drive, u16 kind, std::spa
 {
     constexpr u32 PLACES[] = {2, 1, 4, 3}; // of the values in the answer
     u32 answer[5];
-    if (i16 failed = ask_by_name(record, {.command = command, .kind = 1, .arg1 = kind}, {{drive, 9}}, answer))
+    if (i16 failed = ask_by_name(record, {.command = command, .arg1 = kind}, {{drive, 9}}, answer))
         return failed;
     for (u32 i = 0; i < values.size(); ++i) values[i] = answer[PLACES[i]];
     return RC_OK;
@@ -51,7 +50,7 @@ Reply cnc_rdpdf_curdir_impl(HandleRecord& record, u16 kind, char* path)
 {
     char answer[256] = {};
     const std::span room = std::span(answer).first(255);
-    const Reply reply = ask(record, {.command = 0x2076, .kind = 1, .arg1 = kind}, room);
+    const Reply reply = ask(record, {.command = 0x2076, .arg1 = kind}, room);
     if (reply == RC_OK) std::strcpy(path, answer);
     return reply;
 }

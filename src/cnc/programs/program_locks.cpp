@@ -58,8 +58,7 @@ i16 read_locked(HandleRecord& record, u8 flags, u32* count, LockedProgram* progr
     if (most == 0) return RC_LENGTH;
     for (*count = 0; *count < most; ++*count) {
         LockedProgram& path = programs[*count];
-        const Question question{
-            .command = 0x211D, .kind = 1, .arg1 = *count, .type = DATA_BYTES_4, .flags = flags};
+        const Question question{.command = 0x211D, .arg1 = *count, .type = DATA_BYTES_4, .flags = flags};
         const i16 result = ask_patiently(record, question, path);
         if (is_refusal(result)) break; // there are no more
         if (result != RC_OK) return result;

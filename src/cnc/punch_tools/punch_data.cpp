@@ -77,7 +77,6 @@ Piece write_tool_records(HandleRecord& record, i16 first, std::span<const Tool> 
     Tool sent[MOST]{};
     for (u32 i = 0; i < count; ++i) copy_fields(kind.layout, &tools[i], &sent[i]);
     const Reply reply = ask(record, {.command = kind.write,
-                                     .kind = 1,
                                      .arg1 = first,
                                      .arg2 = count,
                                      .data = std::span(sent, count),

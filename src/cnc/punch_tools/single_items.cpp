@@ -218,8 +218,8 @@ i16 cnc_rd2punchtl_ex_impl(HandleRecord& record, u16* form, PunchToolItem2* item
     if (i16 failed = check_punch_option(record)) return failed;
     if (item->key == 0) return RC_NUMBER;
     u32 answer[5];
-    const i16 result = ask_patiently(
-        record, {.command = 0x220C, .kind = 1, .arg1 = item->key, .type = DATA_WORDS}, std::span(answer));
+    const i16 result =
+        ask_patiently(record, {.command = 0x220C, .arg1 = item->key, .type = DATA_WORDS}, std::span(answer));
     if (result != RC_OK) return refused_as(RC_NUMBER, result); // there is no such key
 
     PunchToolItem found{.number = static_cast<u16>(answer[0]), .item = item->item};

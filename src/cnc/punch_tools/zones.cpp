@@ -93,7 +93,6 @@ i16 send_zones(HandleRecord& record, u16 command, i16 first, u16* count, const Z
     Zone sent[std::size(TOOL_ZONES)]{};
     for (u32 i = 0; i < *count; ++i) convert_record<layout, layout>(zones[i], sent[i]);
     const Reply reply = ask_patiently(record, {.command = command,
-                                               .kind = 1,
                                                .arg1 = first,
                                                .arg2 = *count,
                                                .data = std::span(sent, *count),

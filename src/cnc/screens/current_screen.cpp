@@ -10,7 +10,7 @@ namespace kalep
 
 i16 set_current_screen(HandleRecord& record, i16 screen)
 {
-    return ask(record, {.command = 0x2142, .kind = 1, .arg1 = screen});
+    return ask(record, {.command = 0x2142, .arg1 = screen});
 }
 
 i16 read_display_mode(HandleRecord& record, u16* mode)

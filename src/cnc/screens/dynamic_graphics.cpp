@@ -112,6 +112,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_data_copy(u16 handle, u16 position_path, u16 gra
                                second < PATHS && second == static_cast<u16>(graphics.path);
         if (!are_those || first == second) return RC_DATA;
         if (kind < 1 || kind > KINDS) return RC_ATTRIBUTE;
-        return ask(record, {.command = 0x21A2, .kind = 1, .arg1 = first, .arg2 = second, .arg3 = kind});
+        return ask(record, {.command = 0x21A2, .arg1 = first, .arg2 = second, .arg3 = kind});
     });
 }

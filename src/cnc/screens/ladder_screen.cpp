@@ -121,7 +121,6 @@ i16 send_pmclad_command(HandleRecord& record, std::span<const char> command)
     const auto end = std::find(command.begin() + HEAD.size(), command.end(), '\0');
     std::string sent(command.begin(), end);
     return ask(record, {.command = 0x226C,
-                        .kind = 1,
                         .data = std::span<const char>(sent.c_str(), sent.size() + 1),
                         .type = DATA_BYTES_4});
 }

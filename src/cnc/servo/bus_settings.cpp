@@ -84,7 +84,6 @@ i16 write_numbers(HandleRecord& record, u16 command, u32 line, u32 start, u32 co
         u32 sent[IN_REQUEST];
         std::copy_n(numbers + done, n, sent);
         return {ask(record, {.command = command,
-                             .kind = 1,
                              .arg1 = start + done,
                              .arg2 = n,
                              .arg3 = line,
@@ -116,7 +115,7 @@ i16 write_line_numbers(HandleRecord& record, u16 command, i16 line, i16 start, i
 
 i16 act(HandleRecord& record, u16 command, i32 value)
 {
-    return ask(record, {.command = command, .kind = 1, .arg1 = value});
+    return ask(record, {.command = command, .arg1 = value});
 }
 
 } // namespace
@@ -165,7 +164,7 @@ i16 cnc_wrvlnk_axis_impl(HandleRecord& record, u32 start, i16 selector, u32 coun
 {
     if (i16 wrong = cut_range(start, axes_of(record), count)) return wrong;
     return write_settings<AXIS_SETTINGS, 30>(record, count, rows, [&](u32 done, u32 n) -> Question {
-        return {.command = 0x207D, .kind = 1, .arg1 = start + done, .arg2 = selector, .arg3 = n};
+        return {.command = 0x207D, .arg1 = start + done, .arg2 = selector, .arg3 = n};
     });
 }
 
@@ -276,7 +275,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrqvlk_as_sv_axis(u16 handle, i16 start, i16 sel
         if (count < 1) return RC_LENGTH;
         if (start < 1) return RC_NUMBER;
         return write_settings<SERVO_AXIS_SETTINGS, 14>(record, count, rows, [&](u32 done, u32 n) -> Question {
-            return {.command = 0x21F0, .kind = 1, .arg1 = start + done, .arg2 = n, .arg3 = selector};
+            return {.command = 0x21F0, .arg1 = start + done, .arg2 = n, .arg3 = selector};
         });
     });
 }

@@ -99,7 +99,7 @@ i16 save_drive(HandleRecord& record, Command command, i16 number, const Record* 
 {
     Record texts;
     copy_texts(*drive, texts);
-    return ask(record, {.command = command, .kind = 1, .arg1 = number, .arg3 = FORM<Record>, .data = texts});
+    return ask(record, {.command = command, .arg1 = number, .arg3 = FORM<Record>, .data = texts});
 }
 
 } // namespace
@@ -167,5 +167,5 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrfromspindleid2(u16 handle, i16 number, const S
 KALEP_EXPORT i16 KALEP_CALL cnc_clrfromsvspid(u16 handle)
 {
     return framed<Gate::capability>(
-        handle, {}, [](HandleRecord& record) -> i16 { return ask(record, {.command = 0x219E, .kind = 1}); });
+        handle, {}, [](HandleRecord& record) -> i16 { return ask(record, {.command = 0x219E}); });
 }

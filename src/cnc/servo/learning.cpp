@@ -24,8 +24,7 @@ i16 read_info(HandleRecord& record, u16 command, i16 number, Info* info)
 {
     Info answer;
     const i16 result = ask(
-        record, {.command = command, .kind = 1, .arg1 = number, .type = DATA_BYTES, .length = sizeof answer},
-        answer);
+        record, {.command = command, .arg1 = number, .type = DATA_BYTES, .length = sizeof answer}, answer);
     if (result == RC_OK) convert_record<layout, layout>(answer, *info);
     return result;
 }
@@ -46,8 +45,7 @@ i16 cnc_rdlrninfo2_impl(HandleRecord& record, i16 number, LearnInfo2* info)
 
 i16 cnc_wrlrninfo_impl(HandleRecord& record, i16 a, i16 b, const char* text)
 {
-    return ask(record,
-               {.command = 0x212D, .kind = 1, .arg1 = a, .arg2 = b, .data = text, .type = DATA_BYTES_4});
+    return ask(record, {.command = 0x212D, .arg1 = a, .arg2 = b, .data = text, .type = DATA_BYTES_4});
 }
 
 i16 cnc_rdlrninfol_impl(HandleRecord& record, i16 a, i16 b, i16* count, LearnInfoL* infos)
@@ -56,8 +54,7 @@ i16 cnc_rdlrninfol_impl(HandleRecord& record, i16 a, i16 b, i16* count, LearnInf
     std::byte sent[100] = {};
     std::ranges::copy(std::as_bytes(room).first(std::min(room.size_bytes(), sizeof sent)), sent);
     const Piece piece = ask_list(
-        record, {.command = 0x2147, .kind = 1, .arg1 = a, .arg2 = b, .arg3 = *count, .data = std::span(sent)},
-        room);
+        record, {.command = 0x2147, .arg1 = a, .arg2 = b, .arg3 = *count, .data = std::span(sent)}, room);
     if (piece.result != RC_OK) return piece.result;
     const std::span came = room.first(piece.count);
     *count = static_cast<i16>(std::ranges::find(came, NOT_IN_USE, &LearnInfoL::state) - came.begin());
@@ -74,7 +71,6 @@ i16 cnc_rdlrnprfcmnt_impl(HandleRecord& record, i16 first, i16 b, i16* count, Le
     const auto read = [&](u32 done, u32 n) {
         const Piece piece = ask_list(record,
                                      {.command = 0x214C,
-                                      .kind = 1,
                                       .arg1 = first + done,
                                       .arg2 = b,
                                       .arg3 = n,
@@ -101,44 +97,44 @@ i16 cnc_rdlrnprfcmnt_impl(HandleRecord& record, i16 first, i16 b, i16* count, Le
 
 i16 cnc_wrlrnprf_impl(HandleRecord& record, i16 a, i16 b, const char* text)
 {
-    return ask(record, {.command = 0x214D, .kind = 1, .arg1 = a, .arg2 = b, .data = text});
+    return ask(record, {.command = 0x214D, .arg1 = a, .arg2 = b, .data = text});
 }
 
 // ---- Learned data ------------------------------------------------------------------------------------
 
 i16 cnc_clrlrncrnt_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x212E, .kind = 1});
+    return ask(record, {.command = 0x212E});
 }
 
 i16 cnc_backuplrn_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x213C, .kind = 1});
+    return ask(record, {.command = 0x213C});
 }
 
 i16 cnc_restorlrn_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x213D, .kind = 1});
+    return ask(record, {.command = 0x213D});
 }
 
 i16 cnc_punchlrncrnt_impl(HandleRecord& record, const char* text)
 {
-    return ask(record, {.command = 0x213E, .kind = 1, .data = text, .type = DATA_BYTES_4});
+    return ask(record, {.command = 0x213E, .data = text, .type = DATA_BYTES_4});
 }
 
 i16 cnc_readlrncrnt_impl(HandleRecord& record, const char* text)
 {
-    return ask(record, {.command = 0x213F, .kind = 1, .data = text, .type = DATA_BYTES_4});
+    return ask(record, {.command = 0x213F, .data = text, .type = DATA_BYTES_4});
 }
 
 i16 cnc_stoplrntrns_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x2140, .kind = 1});
+    return ask(record, {.command = 0x2140});
 }
 
 i16 cnc_statlrntrns_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x2141, .kind = 1});
+    return ask(record, {.command = 0x2141});
 }
 
 i16 cnc_rdlrntrnsdata_impl(HandleRecord& record, i16 kind, u16* words)

@@ -16,7 +16,7 @@ namespace
 {
 
 constexpr Question POSITIONS = {.command = 0x006C, .kind = 2};
-constexpr Question FORGET_ITEMS = {.command = 0x2106, .kind = 1};
+constexpr Question FORGET_ITEMS = {.command = 0x2106};
 
 // While it is kept, items are declared and forgotten for nobody's sampling but the handle's own.
 StreamQueue take_queue(HandleRecord& record, bool wait)
@@ -61,7 +61,7 @@ i16 possmpl_start(HandleRecord& record, u16 count, const u8* items)
     const StreamQueue queue = take_queue(record, true);
     if (queue.result() != RC_OK) return queue.result();
     const Reply declared =
-        ask(record, {.command = 0x2105, .kind = 1, .data = std::span(items, count), .type = DATA_BYTES_4});
+        ask(record, {.command = 0x2105, .data = std::span(items, count), .type = DATA_BYTES_4});
     if (declared == RC_SYSTEM) return RC_NUMBER;
     if (declared == RC_DATA) record.detail_error2 = declared.detail;
     if (declared != RC_OK) return declared;

@@ -152,7 +152,6 @@ i16 cnc_sdsetchnl_impl(HandleRecord& record, u16 count, const ChannelToSample* c
     u32* end = words;
     for (const ChannelToSample& channel : declared) end = add_words(end, channel);
     const Question question = {.command = 0x2092,
-                               .kind = 1,
                                .arg1 = sampling_of(record).key,
                                .data = std::span(words, end),
                                .flags = request_flags(record)};
@@ -177,7 +176,6 @@ i16 cnc_sdsetchnl2_impl(HandleRecord& record, u16 count, const ChannelToSample* 
     for (const ChannelToSample& channel : declared) end = add_words(end, channel);
     for (const SdChannelPart& part : std::span(parts, sent)) end = add_words(end, part);
     const Question question = {.command = 0x21A9,
-                               .kind = 1,
                                .arg1 = count,
                                .arg2 = sent,
                                .arg3 = sampling_of(record).key,
@@ -214,8 +212,7 @@ i16 declare_with_parts(HandleRecord& record, std::span<const ChannelToSample> ch
 i16 cnc_sdclrchnl_impl(HandleRecord& record)
 {
     Sampling& sampling = sampling_of(record);
-    const i16 result =
-        ask(record, {.command = 0x2093, .kind = 1, .arg1 = sampling.key, .flags = request_flags(record)});
+    const i16 result = ask(record, {.command = 0x2093, .arg1 = sampling.key, .flags = request_flags(record)});
     if (result != RC_REJECTED) sampling.channels = sampling.next_channels = {};
     return result;
 }
@@ -315,7 +312,7 @@ i16 cnc_sdread1shot_impl(HandleRecord& record, u16* values)
     u32 words[SAMPLING_CHANNELS];
     Reply reply = ask_patiently(
         record, {.command = 0x10D1, .arg1 = sampling_of(record).key, .flags = request_flags(record)}, words);
-    if (reply == RC_NOT_AVAILABLE) reply = ask(record, {.command = 0x209C, .kind = 1}, words);
+    if (reply == RC_NOT_AVAILABLE) reply = ask(record, {.command = 0x209C}, words);
     if (reply == RC_OK) std::copy_n(words, reply.bytes / sizeof words[0], values);
     return reply;
 }
@@ -323,7 +320,7 @@ i16 cnc_sdread1shot_impl(HandleRecord& record, u16* values)
 i16 cnc_sdstartocp_impl(HandleRecord& record, u32 value)
 {
     u32 key = 0;
-    const i16 result = ask(record, {.command = 0x229E, .kind = 1, .arg1 = value}, key);
+    const i16 result = ask(record, {.command = 0x229E, .arg1 = value}, key);
     if (result == RC_OK && key != 0) sampling_of(record).key = key;
     return result;
 }
@@ -331,7 +328,7 @@ i16 cnc_sdstartocp_impl(HandleRecord& record, u32 value)
 i16 cnc_sdendocp_impl(HandleRecord& record)
 {
     u32& key = sampling_of(record).key;
-    const i16 result = ask(record, {.command = 0x229F, .kind = 1, .arg1 = key});
+    const i16 result = ask(record, {.command = 0x229F, .arg1 = key});
     if (result == RC_OK) key = 0;
     return result;
 }
@@ -339,7 +336,7 @@ i16 cnc_sdendocp_impl(HandleRecord& record)
 i16 cnc_sdclrocp_impl(HandleRecord& record)
 {
     without_current_values = false;
-    const i16 result = ask(record, {.command = 0x22A0, .kind = 1});
+    const i16 result = ask(record, {.command = 0x22A0});
     if (result == RC_OK) sampling_of(record).key = 0;
     drop_stream(record, SAMPLES);
     return result;
@@ -349,8 +346,8 @@ i16 cnc_sdtiroinfo_impl(HandleRecord& record, i32* count, SdTiroInfo* records)
 {
     if (*count < 1) return RC_NUMBER;
     u32 amplifiers[8][5];
-    const Reply reply = ask(
-        record, {.command = 0x2174, .kind = 1, .arg1 = *count, .flags = request_flags(record)}, amplifiers);
+    const Reply reply =
+        ask(record, {.command = 0x2174, .arg1 = *count, .flags = request_flags(record)}, amplifiers);
     *count = std::min<i32>(*count, reply.bytes / sizeof amplifiers[0]);
     for (i32 i = 0; i < *count; ++i) {
         const auto& [a, b, c, d, e] = amplifiers[i];

@@ -30,7 +30,7 @@ bool is_last(const HandleRecord& record, const Direction& direction)
 i16 end(HandleRecord& record, u16 command)
 {
     const TransferQueue queue(record);
-    return queue.result() != RC_OK ? queue.result() : i16{ask(record, {.command = command, .kind = 1})};
+    return queue.result() != RC_OK ? queue.result() : i16{ask(record, {.command = command})};
 }
 
 i16 start(HandleRecord& record, const Direction& direction, i16 number)
@@ -38,7 +38,7 @@ i16 start(HandleRecord& record, const Direction& direction, i16 number)
     const TransferQueue queue(record); // the stop must not reach a transfer that is already open
     if (queue.result() != RC_OK) return queue.result();
     if (has_open_transfer(record)) return RC_BUSY;
-    if (i16 refused = ask(record, {.command = direction.prepare, .kind = 1, .arg1 = number})) return refused;
+    if (i16 refused = ask(record, {.command = direction.prepare, .arg1 = number})) return refused;
     const i16 kind = transfer_kind(record);
     const u16 command = kind == EXTENDED_COMMANDS ? direction.extended : direction.older;
     const i16 result = start_transfer(record, direction.way, {.command = command, .kind = kind});
@@ -100,7 +100,7 @@ i16 cnc_svdtendwr_impl(HandleRecord& record)
 
 i16 cnc_svdtstopexec_impl(HandleRecord& record)
 {
-    return ask(record, {.command = STOP, .kind = 1});
+    return ask(record, {.command = STOP});
 }
 
 } // namespace kalep

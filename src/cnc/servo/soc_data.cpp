@@ -55,14 +55,12 @@ i16 read_rest_of_word(HandleRecord& record, u32& bytes, std::byte* buffer)
 
 i16 cnc_rdsoc_wave_start_impl(HandleRecord& record, i16 value)
 {
-    return start_wave(record,
-                      {.command = WAVE, .kind = EXTENDED_COMMANDS, .arg1 = value, .type = DATA_WORDS});
+    return start_wave(record, {.command = WAVE, .arg1 = value, .type = DATA_WORDS});
 }
 
 i16 cnc_rdsoc_wave_start2_impl(HandleRecord& record, i16 value, const u32* params)
 {
-    return start_wave(
-        record, {.command = WAVE2, .kind = EXTENDED_COMMANDS, .arg1 = value, .data = std::span(params, 4)});
+    return start_wave(record, {.command = WAVE2, .arg1 = value, .data = std::span(params, 4)});
 }
 
 i16 cnc_rdsoc_wave_impl(HandleRecord& record, u32* count, u16* words)
@@ -86,7 +84,7 @@ i16 cnc_rdsoc_wave_end_impl(HandleRecord& record)
 
 i16 cnc_soc_wave_setchnl_impl(HandleRecord& record, u32 channel)
 {
-    return ask(record, {.command = 0x2286, .kind = 1, .arg1 = channel, .type = DATA_WORDS});
+    return ask(record, {.command = 0x2286, .arg1 = channel, .type = DATA_WORDS});
 }
 
 } // namespace kalep

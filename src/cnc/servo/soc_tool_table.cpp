@@ -54,7 +54,6 @@ i8 column_type(const SocToolWindow& window, u32 cell)
 Question ask_for_cells(u16 command, const SocToolWindow& window)
 {
     return {.command = command,
-            .kind = 1,
             .arg1 = window.row_start * SOC_COLUMNS + window.column_start,
             .arg2 = window.row_count,
             .arg3 = window.column_count,
@@ -126,7 +125,6 @@ static_assert(sizeof(Attributes) == 1984 && sizeof(Data) == 1984);
 Question ask_for_window(u16 command, const SocToolWindow& window)
 {
     return {.command = command,
-            .kind = 1,
             .arg1 = window.row_start << 16 | window.column_start,
             .arg2 = window.row_count,
             .arg3 = window.column_count,

@@ -27,8 +27,7 @@ i16 read_graph(HandleRecord& record, i16 number1, i16 number2, SmrtlmGraph* grap
     SmrtlmGraph read{};
     read.select1 = graph->select1;
     read.select2 = graph->select2;
-    if (i16 failed =
-            ask(record, {.command = 0x22CE, .kind = 1, .arg1 = number1, .arg2 = number2, .data = read}, read))
+    if (i16 failed = ask(record, {.command = 0x22CE, .arg1 = number1, .arg2 = number2, .data = read}, read))
         return failed;
     convert_record<GRAPH, GRAPH>(read, *graph);
     return RC_OK;
@@ -41,7 +40,7 @@ i16 write_graph(HandleRecord& record, i16 number, const SmrtlmGraphWrite* graph)
         convert_record<POINTS, POINTS>(*graph, sent);
     else
         convert_record<SINGLE_VALUE, SINGLE_VALUE>(*graph, sent);
-    return ask(record, {.command = 0x22CF, .kind = 1, .arg1 = number, .data = sent, .flags = 0x08});
+    return ask(record, {.command = 0x22CF, .arg1 = number, .data = sent, .flags = 0x08});
 }
 
 // ---- Values ------------------------------------------------------------------------------------------
@@ -91,7 +90,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_smrtlm_wrspchrgrh(u16 handle, i16 number, const 
 KALEP_EXPORT i16 KALEP_CALL cnc_smrtlm_wrfromspchrgrh(u16 handle)
 {
     return framed<Gate::capability>(handle, {}, [](HandleRecord& record) -> i16 {
-        return ask(record, {.command = 0x22D4, .kind = 1, .type = DATA_WORDS});
+        return ask(record, {.command = 0x22D4, .type = DATA_WORDS});
     });
 }
 

@@ -87,7 +87,7 @@ i16 write_torque_limits(HandleRecord& record, i16 length, const TorqueDataRecord
 
 i16 act_on_fine_torque(HandleRecord& record, u16 command)
 {
-    return ask(record, {.command = command, .kind = 1, .type = DATA_WORDS});
+    return ask(record, {.command = command, .type = DATA_WORDS});
 }
 
 i16 check_fine_torque(HandleRecord& record, i16 mode)

@@ -27,7 +27,7 @@ bool is_sample_channel(i16 channel)
 
 i16 switch_sampling(HandleRecord& record, bool on)
 {
-    return ask(record, {.command = 0x203F, .kind = 1, .arg1 = on, .type = DATA_WORDS});
+    return ask(record, {.command = 0x203F, .arg1 = on, .type = DATA_WORDS});
 }
 
 // The controller has two.

@@ -120,14 +120,13 @@ namespace
 
 i16 wave_write_condition(HandleRecord& record, const WaveCondition& condition)
 {
-    return ask(record, {.command = 0x203D, .kind = 1, .data = condition, .type = DATA_QUADS});
+    return ask(record, {.command = 0x203D, .data = condition, .type = DATA_QUADS});
 }
 
 i16 wave_write_channel(HandleRecord& record, u32 number, const WaveChannelRecord& channel)
 {
-    return ask(
-        record,
-        {.command = 0x203E, .kind = 1, .arg1 = number, .arg2 = number, .data = channel, .type = DATA_QUADS});
+    return ask(record,
+               {.command = 0x203E, .arg1 = number, .arg2 = number, .data = channel, .type = DATA_QUADS});
 }
 
 // ---- Reading -------------------------------------------------------------------------------------------

@@ -51,7 +51,7 @@ i16 step_animation(HandleRecord& record, AnimationStep step)
 
 i16 step_machining(HandleRecord& record, MachiningStep step)
 {
-    return ask(record, {.command = static_cast<u16>(step), .kind = 1});
+    return ask(record, {.command = static_cast<u16>(step)});
 }
 
 i16 anm_simuopen_impl(HandleRecord& record, u8 mode, u32 number, Text name)
@@ -160,7 +160,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_msim_rdprgname(u16 handle, char* name)
 {
     return framed<Gate::capability>(handle, {name}, [=](HandleRecord& record) -> i16 {
         char answer[248];
-        if (i16 failed = ask(record, {.command = 0x229C, .kind = 1}, answer)) return failed;
+        if (i16 failed = ask(record, {.command = 0x229C}, answer)) return failed;
         copy_text(answer, std::span(name, PROGRAM_NAME));
         return RC_OK;
     });

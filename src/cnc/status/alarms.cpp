@@ -299,14 +299,14 @@ i16 cnc_rdalmmsg3_impl(HandleRecord& record, i16 type, std::span<AlarmMessageRec
 
 i16 cnc_clearalm_impl(HandleRecord& record, i16 flag)
 {
-    return ask(record, {.command = 0x2148, .kind = 1, .arg1 = flag != 0, .type = DATA_WORDS});
+    return ask(record, {.command = 0x2148, .arg1 = flag != 0, .type = DATA_WORDS});
 }
 
 i16 cnc_clralm_impl(HandleRecord& record, i16 kind)
 {
     if (kind != 0 && kind != 2) return RC_ATTRIBUTE;
     const u16 command = kind == 0 ? 0x20F5 : 0x22C7;
-    return ask(record, {.command = command, .kind = 1, .arg1 = kind});
+    return ask(record, {.command = command, .arg1 = kind});
 }
 
 // ---- System alarms -----------------------------------------------------------------------------------
@@ -323,7 +323,7 @@ i16 cnc_pwoff_alarm_impl(HandleRecord& record)
 
 i16 cnc_delsysalm_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x21A7, .kind = 1});
+    return ask(record, {.command = 0x21A7});
 }
 
 i16 cnc_rdsysalm_impl(HandleRecord& record, i32 kind, u16 number, std::span<char> text)
@@ -338,8 +338,7 @@ i16 cnc_rdsysalm_impl(HandleRecord& record, i32 kind, u16 number, std::span<char
     if (room > 0) {
         const std::span wanted(answer, std::min(text.size(), sizeof answer));
         const Reply reply =
-            ask(record, {.command = 0x21A8, .kind = 1, .arg1 = kind << 16 | number, .arg3 = wanted.size()},
-                wanted);
+            ask(record, {.command = 0x21A8, .arg1 = kind << 16 | number, .arg3 = wanted.size()}, wanted);
         if (reply != RC_OK) return reply;
         length = strnlen(answer, std::min(reply.bytes, room));
     }

@@ -25,7 +25,7 @@ struct AuxInfo {
 
 i16 read_aux_info(HandleRecord& record, AuxInfo& info)
 {
-    return ask(record, {.command = 0x22A4, .kind = 1}, info);
+    return ask(record, {.command = 0x22A4}, info);
 }
 
 // ---- Lists of callers --------------------------------------------------------------------------------
@@ -113,21 +113,21 @@ KALEP_EXPORT i16 KALEP_CALL cnc_startaux(u16 handle, const AuxStartRecord* start
         if (start->selector != 0) return RC_NUMBER;
         const auto& [a, b, c] = start->values;
         const u32 words[] = {1, 0, c, a, b};
-        return with_detail(record, ask(record, {.command = 0x22A2, .kind = 1, .data = words}), 2);
+        return with_detail(record, ask(record, {.command = 0x22A2, .data = words}), 2);
     });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_canaux(u16 handle)
 {
     return framed<Gate::capability>(
-        handle, {}, [](HandleRecord& record) -> i16 { return ask(record, {.command = 0x22A3, .kind = 1}); });
+        handle, {}, [](HandleRecord& record) -> i16 { return ask(record, {.command = 0x22A3}); });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_getstsaux(u16 handle, u16* state)
 {
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) -> i16 {
         if (!state) return refuse(record, RC_DATA, 1);
-        return ask(record, {.command = 0x22A1, .kind = 1}, *state);
+        return ask(record, {.command = 0x22A1}, *state);
     });
 }
 
@@ -169,20 +169,20 @@ KALEP_EXPORT i16 KALEP_CALL cnc_getauxdatar(u16 handle, i16 kind, u16 start, u16
                                             AuxDataRecord* records)
 {
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) {
-        return read_numbered(
-            record, kind, start, count, records, {.of = 70, .within = 109}, [=](u32 next, u32 n) {
-                return Question{.command = 0x22A5, .kind = 1, .arg1 = kind, .arg2 = next, .arg3 = n};
-            });
+        return read_numbered(record, kind, start, count, records, {.of = 70, .within = 109},
+                             [=](u32 next, u32 n) {
+                                 return Question{.command = 0x22A5, .arg1 = kind, .arg2 = next, .arg3 = n};
+                             });
     });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_getexauxr(u16 handle, i16 kind, u16 start, u16* count, ExAuxRecord* records)
 {
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) {
-        return read_numbered(
-            record, kind, start, count, records, {.of = 165, .within = 256}, [=](u32 next, u32 n) {
-                return Question{.command = 0x22AC, .kind = 1, .arg1 = n, .arg2 = next, .arg3 = kind};
-            });
+        return read_numbered(record, kind, start, count, records, {.of = 165, .within = 256},
+                             [=](u32 next, u32 n) {
+                                 return Question{.command = 0x22AC, .arg1 = n, .arg2 = next, .arg3 = kind};
+                             });
     });
 }
 
@@ -193,8 +193,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_getauxoverdatar(u16 handle, u16* count, AuxOverR
         u16 wanted;
         if (i16 refused = take_count(record, List::second, records, count, wanted)) return refused;
         if (i16 refused = check_count(wanted, MOST)) return refused;
-        const Piece piece =
-            ask_list(record, {.command = 0x22A6, .kind = 1, .arg1 = wanted}, std::span(records, wanted));
+        const Piece piece = ask_list(record, {.command = 0x22A6, .arg1 = wanted}, std::span(records, wanted));
         *count = piece.count;
         return with_detail(record, piece.result, REFUSED_DATA);
     });
@@ -206,7 +205,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_delallauxdata(u16 handle, u16 kind)
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) -> i16 {
         if (kind >= std::size(DELETED)) return RC_NUMBER;
         for (const u16 deleted : DELETED[kind])
-            if (i16 failed = ask(record, {.command = 0x22A7, .kind = 1, .arg1 = deleted})) return failed;
+            if (i16 failed = ask(record, {.command = 0x22A7, .arg1 = deleted})) return failed;
         return RC_OK;
     });
 }
@@ -231,10 +230,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_setallexauxr(u16 handle, ExAuxRecord* records, u
                 u16 numbers[MOST];
             } taken;
             const bool first = done == 0;
-            if (i16 failed =
-                    ask(record,
-                        {.command = 0x22A8, .kind = 1, .arg1 = n, .arg2 = first, .data = std::span(sent, n)},
-                        taken))
+            if (i16 failed = ask(
+                    record, {.command = 0x22A8, .arg1 = n, .arg2 = first, .data = std::span(sent, n)}, taken))
                 return {failed, 0};
             const u32 numbered = std::min<u32>(taken.count, n);
             for (u32 i = 0; i < numbered; ++i) records[done + i].number = taken.numbers[i];
@@ -251,12 +248,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_addexauxr(u16 handle, ExAuxRecord* records, u16*
         return one_by_one(record, count, [&](u32 i) {
             auto& [number, type, value1, value2] = records[i];
             return ask(record,
-                       {.command = 0x22A9,
-                        .kind = 1,
-                        .arg1 = type,
-                        .arg2 = value1,
-                        .arg3 = value2,
-                        .type = DATA_WORDS},
+                       {.command = 0x22A9, .arg1 = type, .arg2 = value1, .arg3 = value2, .type = DATA_WORDS},
                        number);
         });
     });
@@ -269,7 +261,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_updexauxr(u16 handle, const ExAuxRecord* records
         return one_by_one(record, count, [&](u32 i) {
             const auto& [number, type, value1, value2] = records[i];
             return ask(record, {.command = 0x22AA,
-                                .kind = 1,
                                 .arg1 = type,
                                 .arg2 = value1,
                                 .arg3 = value2,
@@ -285,8 +276,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_delexauxr(u16 handle, const u16* numbers, u16* c
         if (i16 refused = take_count(record, List::first, numbers, count, wanted)) return refused;
         if (i16 refused = check_count(wanted)) return refused;
         *count = wanted;
-        return one_by_one(record, count, [&](u32 i) {
-            return ask(record, {.command = 0x22AB, .kind = 1, .arg1 = numbers[i]});
-        });
+        return one_by_one(record, count,
+                          [&](u32 i) { return ask(record, {.command = 0x22AB, .arg1 = numbers[i]}); });
     });
 }

@@ -95,8 +95,7 @@ i16 cnc_wropnlsgnl_impl(HandleRecord& record, u16 mask, const i16* signals)
     for (u16 i = 0; i < PANEL_SIGNALS; ++i) {
         if (!(mask >> i & 1)) continue;
         const i32 value = SIGNALS[i].written(signals[i]);
-        const i16 result =
-            ask(record, {.command = 0x2018, .kind = 1, .arg1 = SIGNALS[i].number, .data = value});
+        const i16 result = ask(record, {.command = 0x2018, .arg1 = SIGNALS[i].number, .data = value});
         if (result == RC_DATA) return refuse(record, RC_DATA, i);
         if (result != RC_OK) return result;
     }
@@ -119,7 +118,7 @@ i16 write_opnl_general_switches(HandleRecord& record, u16 mask, u16 switches)
 {
     return for_switches(record, mask, [&](u32 i) {
         const u32 on = switches >> i & 1;
-        return ask(record, {.command = 0x2019, .kind = 1, .arg1 = i, .arg2 = i, .data = on});
+        return ask(record, {.command = 0x2019, .arg1 = i, .arg2 = i, .data = on});
     });
 }
 
@@ -135,9 +134,7 @@ i16 write_opnl_switch_names(HandleRecord& record, u16 mask, std::span<const Swit
 {
     return for_switches(record, mask, [&](u32 i) -> i16 {
         if (i >= names.size()) return RC_OK;
-        return ask(
-            record,
-            {.command = 0x2028, .kind = 1, .arg1 = i, .data = std::span(names[i]), .type = DATA_BYTES_4});
+        return ask(record, {.command = 0x2028, .arg1 = i, .data = std::span(names[i]), .type = DATA_BYTES_4});
     });
 }
 

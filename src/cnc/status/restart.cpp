@@ -65,7 +65,6 @@ i16 cnc_rstrseqsrch2_impl(HandleRecord& record, i32 option, u32 number, u32 coun
     if (type > 1) return RC_NUMBER;
     if (mode > 1) return RC_ATTRIBUTE;
     return ask(record, {.command = 0x2020,
-                        .kind = 1,
                         .arg1 = 2 * type + mode,
                         .arg2 = option,
                         .arg3 = count,
@@ -88,12 +87,12 @@ i16 cnc_setrstraxis_impl(HandleRecord& record, i16 axis)
         if (i16 wrong = axes.check_standard_places()) return wrong;
         place = axes.standard_places()[0];
     }
-    return ask(record, {.command = 0x2198, .kind = 1, .arg2 = place});
+    return ask(record, {.command = 0x2198, .arg2 = place});
 }
 
 i16 cnc_clrrstraxis_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x2198, .kind = 1, .arg1 = 1});
+    return ask(record, {.command = 0x2198, .arg1 = 1});
 }
 
 i16 cnc_resetcntr_impl(HandleRecord& record, ResetCounter* counter)
@@ -121,17 +120,17 @@ i16 cnc_wroverstore_impl(HandleRecord& record, const OverstoreRecord* overstore)
         data.values[i] = overstore->entries[i].value;
         data.codes[i] = overstore->entries[i].code;
     }
-    return ask(record, {.command = 0x20E4, .kind = 1, .data = data});
+    return ask(record, {.command = 0x20E4, .data = data});
 }
 
 i16 cnc_clroverstore_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x20E5, .kind = 1});
+    return ask(record, {.command = 0x20E5});
 }
 
 i16 cnc_chgoverstore_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x20E6, .kind = 1});
+    return ask(record, {.command = 0x20E6});
 }
 
 // The controller wants four words and answers as many; only the first has a meaning.

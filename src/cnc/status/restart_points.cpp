@@ -102,12 +102,12 @@ i16 cnc_rstrt_rdpnt2_impl(HandleRecord& record, i16 point, RestartPointRecord2* 
 
 i16 cnc_rstrt_wrpnt_impl(HandleRecord& record, i16 point, const RestartPointRecord* data)
 {
-    return write_record<POINT>(record, {.command = 0x21AF, .kind = 1, .arg1 = point}, data);
+    return write_record<POINT>(record, {.command = 0x21AF, .arg1 = point}, data);
 }
 
 i16 cnc_rstrt_wrpnt2_impl(HandleRecord& record, i16 point, const RestartPointRecord2* data)
 {
-    return write_record<POINT2>(record, {.command = 0x2230, .kind = 1, .arg1 = point}, data);
+    return write_record<POINT2>(record, {.command = 0x2230, .arg1 = point}, data);
 }
 
 i16 cnc_rstrt_rdmodal_impl(HandleRecord& record, i16 point, RestartModalData& data)
@@ -126,7 +126,7 @@ i16 cnc_rstrt_rdmodal_impl(HandleRecord& record, i16 point, RestartModalData& da
 i16 cnc_rstrt_getdncprg_impl(HandleRecord& record, i16 point, char* text)
 {
     char answer[100];
-    const i16 result = ask(record, {.command = 0x2253, .kind = 1, .arg1 = from_1(point)}, answer);
+    const i16 result = ask(record, {.command = 0x2253, .arg1 = from_1(point)}, answer);
     if (result == RC_OK) copy_text(answer, {text, sizeof answer});
     return result;
 }
@@ -148,7 +148,7 @@ i16 cnc_rstrt_rdaddinfo_impl(HandleRecord& record, i16 point, const i16* items, 
 
 i16 cnc_rstrt_createpnt_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x21B0, .kind = 1});
+    return ask(record, {.command = 0x21B0});
 }
 
 i16 cnc_rstrt_selectpnt_impl(HandleRecord& record, i16 point)
@@ -158,21 +158,20 @@ i16 cnc_rstrt_selectpnt_impl(HandleRecord& record, i16 point)
 
 i16 cnc_rstrt_search_impl(HandleRecord& record, i16 value)
 {
-    return ask(record, {.command = 0x21B1, .kind = 1, .arg1 = value});
+    return ask(record, {.command = 0x21B1, .arg1 = value});
 }
 
 i16 cnc_rstrt_setsuppress_impl(HandleRecord& record, i16 axis, i16 on)
 {
     if (axis != ALL_AXES && (axis < 1 || axis > record.node_work_area->system.max_axes)) return RC_NUMBER;
     if (on != 0 && on != 1) return RC_DATA;
-    return ask(record,
-               {.command = 0x21BE, .kind = 1, .arg1 = axis == ALL_AXES ? axis : axis - 1, .arg2 = on});
+    return ask(record, {.command = 0x21BE, .arg1 = axis == ALL_AXES ? axis : axis - 1, .arg2 = on});
 }
 
 i16 cnc_rstrt_lpslctblk_impl(HandleRecord& record, const RestartBlockSelection* selection)
 {
     if (i16 wrong = check_punch_machine(record)) return wrong;
-    const Reply reply = write_record<BLOCK_SELECTION>(record, {.command = 0x2291, .kind = 1}, selection);
+    const Reply reply = write_record<BLOCK_SELECTION>(record, {.command = 0x2291}, selection);
     record.detail_error = reply.detail;
     return reply;
 }
@@ -270,7 +269,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rstrt_wrsubinfo(u16 handle, const i16* items, i1
         if (count != 1) return RC_LENGTH;
         if (!items) return RC_DATA;
         if (*items != 0) return RC_ATTRIBUTE;
-        return ask(record, {.command = 0x22C6, .kind = 1, .data = *values, .type = DATA_BYTES});
+        return ask(record, {.command = 0x22C6, .data = *values, .type = DATA_BYTES});
     });
 }
 
@@ -293,7 +292,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rstrt_rdlpmppnt(u16 handle, i16 point, RestartLp
 {
     return framed<Gate::capability>(handle, {data}, [=](HandleRecord& record) -> i16 {
         if (i16 wrong = check_punch_machine(record)) return wrong;
-        const Question question{.command = 0x2290, .kind = 1, .arg1 = from_1(point)};
+        const Question question{.command = 0x2290, .arg1 = from_1(point)};
         return read_record<LP_POINT>(record, question, data);
     });
 }

@@ -206,8 +206,8 @@ i16 cnc_rdsyssoft3_str_impl(HandleRecord& record, i16 start, i16* count, i16* wo
         return RC_NUMBER;
     }
     ComponentAnswer<SysSoftTextRecord, SOFT_TEXT_RECORDS> answer;
-    if (i16 failed = ask_components<SysSoftTextRecord>(record, {.command = 0x21C0, .kind = 1}, start,
-                                                       SOFT_TEXT_RECORDS, count, answer))
+    if (i16 failed = ask_components<SysSoftTextRecord>(record, {.command = 0x21C0}, start, SOFT_TEXT_RECORDS,
+                                                       count, answer))
         return failed;
     for (i16 i = 0; i < *count; ++i) convert_record<SOFT_TEXTS, SOFT_TEXTS>(answer.records[i], records[i]);
     *word = static_cast<i16>(answer.word);
@@ -221,8 +221,8 @@ i16 cnc_rdsyshard_str_impl(HandleRecord& record, i16 start, i16* count, i16* wor
         return RC_NUMBER;
     }
     ComponentAnswer<SysHardTextRecord, HARD_TEXT_RECORDS> answer;
-    if (i16 failed = ask_components<SysHardTextRecord>(record, {.command = 0x21C1, .kind = 1}, start,
-                                                       HARD_TEXT_RECORDS, count, answer))
+    if (i16 failed = ask_components<SysHardTextRecord>(record, {.command = 0x21C1}, start, HARD_TEXT_RECORDS,
+                                                       count, answer))
         return failed;
     for (i16 i = 0; i < *count; ++i) convert_record<HARD_TEXTS, HARD_TEXTS>(answer.records[i], records[i]);
     *word = static_cast<i16>(answer.word);
@@ -249,7 +249,7 @@ i16 cnc_chglang_impl(HandleRecord& record, i8 language)
 {
     if (param_bit(record, PANEL_LANGUAGE_LOCKED, 0)) return RC_NOT_AVAILABLE;
     if (language < 0) return RC_NUMBER;
-    return ask(record, {.command = 0x20C3, .kind = 1, .arg1 = language});
+    return ask(record, {.command = 0x20C3, .arg1 = language});
 }
 
 i16 cnc_rdipltp_impl(HandleRecord& record, u8* a, u8* b)
@@ -384,7 +384,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdipltp_bg(u16 handle, u8* type)
 KALEP_EXPORT i16 KALEP_CALL cnc_settpnlcalib(u16 handle, i16 value)
 {
     return framed<Gate::capability>(handle, {}, [=](HandleRecord& record) {
-        return ask(record, {.command = 0x20DF, .kind = 1, .arg1 = value, .type = DATA_WORDS});
+        return ask(record, {.command = 0x20DF, .arg1 = value, .type = DATA_WORDS});
     });
 }
 

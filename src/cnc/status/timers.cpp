@@ -31,7 +31,7 @@ bool has_time(i16 type)
 i16 set_clock(HandleRecord& record, u16 command, const u16* values)
 {
     const u32 words[] = {values[0], values[1], values[2]};
-    return ask(record, {.command = command, .kind = 1, .data = words});
+    return ask(record, {.command = command, .data = words});
 }
 
 } // namespace
@@ -69,8 +69,7 @@ i16 cnc_rdtimer_impl(HandleRecord& record, i16 type, u32* values)
 
 i16 cnc_wrtimer_impl(HandleRecord& record, i16 type, const u32* values)
 {
-    return ask(record,
-               {.command = 0x205A, .kind = 1, .arg1 = type, .data = std::span(values, 2), .flags = 0x80});
+    return ask(record, {.command = 0x205A, .arg1 = type, .data = std::span(values, 2), .flags = 0x80});
 }
 
 i16 cnc_start_impl(HandleRecord& record)
@@ -90,7 +89,7 @@ i16 cnc_reset2_impl(HandleRecord& record)
 
 i16 cnc_sendkey_impl(HandleRecord& record, const u8* key)
 {
-    return ask(record, {.command = 0x2143, .kind = 1, .data = std::span(key, 8)});
+    return ask(record, {.command = 0x2143, .data = std::span(key, 8)});
 }
 
 i16 cnc_rdmenuswitch_impl(HandleRecord& record, u32* switches)
@@ -112,8 +111,7 @@ i16 cnc_wrmenuswitch_impl(HandleRecord& record, u32 mask, u32 switches)
         for (; last < MENU_SWITCHES && mask >> last & 1; ++last) states[last] = switches >> last & 1;
         if (last == first) continue;
         const std::span run(states + first, states + last);
-        if (i16 failed =
-                ask(record, {.command = 0x2027, .kind = 1, .arg1 = first, .arg2 = last - 1, .data = run}))
+        if (i16 failed = ask(record, {.command = 0x2027, .arg1 = first, .arg2 = last - 1, .data = run}))
             return failed;
         first = last;
     }

@@ -65,7 +65,6 @@ i16 tell(HandleRecord& record, u16 command, const Target& target, Input data = {
     constexpr u8 BY_INDEX = 0x80;
     const u8 flags = request_flags(record);
     return ask(record, {.command = command,
-                        .kind = 1,
                         .arg1 = target.group,
                         .arg3 = target.tool,
                         .data = data,
@@ -138,7 +137,6 @@ i16 write_info_values(HandleRecord& record, u16 command, u16 first, u16 last, co
     return in_pieces(&count, {.of = VALUES_IN_REQUEST}, [&](u32 done, u32 n) -> Piece {
         const u32 start = first + done;
         return {ask(record, {.command = command,
-                             .kind = 1,
                              .arg1 = start,
                              .arg3 = start + n - 1,
                              .data = std::span(values + done, n),
@@ -427,11 +425,8 @@ i16 add_tool(HandleRecord& record, i32 tool, const TlifeNewGroup* added)
     if (i16 wrong = count_tools(record, group, tools)) return wrong;
     if (tools > 0) return tell(record, ADD_TOOL, {group, tools}, number);
     const i32 registered[] = {added->group, tool, added->field2, added->field3};
-    return ask(record, {.command = 0x203C,
-                        .kind = 1,
-                        .data = registered,
-                        .type = DATA_QUADS,
-                        .flags = request_flags(record)});
+    return ask(record,
+               {.command = 0x203C, .data = registered, .type = DATA_QUADS, .flags = request_flags(record)});
 }
 
 } // namespace

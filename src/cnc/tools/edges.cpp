@@ -93,7 +93,7 @@ i16 check_edge_option(const HandleRecord& record)
 
 i16 write_edge(HandleRecord& record, i16 tool, i16 edge, const ToolEdgeRecord& data)
 {
-    return ask(record, {.command = 0x21D8, .kind = 1, .arg1 = tool, .arg2 = edge, .data = data});
+    return ask(record, {.command = 0x21D8, .arg1 = tool, .arg2 = edge, .data = data});
 }
 
 } // namespace
@@ -120,7 +120,7 @@ i16 cnc_wredgedata_impl(HandleRecord& record, i16 tool, i16 edge, const ToolEdge
 i16 cnc_wredgedata2_impl(HandleRecord& record, i16 tool, i16 edge, const ToolItemValueApi* value)
 {
     const ToolItemBlock sent = tool_item_block(value->item, ItemUse::write_edge, value->value);
-    return ask(record, {.command = 0x21D9, .kind = 1, .arg1 = tool, .arg2 = edge, .data = sent});
+    return ask(record, {.command = 0x21D9, .arg1 = tool, .arg2 = edge, .data = sent});
 }
 
 i16 cnc_rdedgeactive_impl(HandleRecord& record, u16 kind, u8* active)

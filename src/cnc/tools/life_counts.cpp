@@ -11,7 +11,7 @@ namespace
 
 i16 read_count(HandleRecord& record, u16 command, u32 kind, i16* count)
 {
-    return ask(record, {.command = command, .kind = 1, .arg1 = kind, .type = DATA_WORDS}, *count);
+    return ask(record, {.command = command, .arg1 = kind, .type = DATA_WORDS}, *count);
 }
 
 constexpr u32 WORK_AREA = 128; // entries
@@ -55,8 +55,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdtoollife_data(u16 handle, i16 first, i16* coun
         const bool continues = selection & 0xFF0000;
         return read_life_data(first, count, entries, [&](u32 done, u32 n, std::span<ToolLifeEntry> piece) {
             const Selection sent{{selection & 0xFF, selection >> 8 & 0xFF, done == 0 && !continues}};
-            return ask_list(
-                record, {.command = 0x2118, .kind = 1, .arg1 = first + done, .arg2 = n, .data = sent}, piece);
+            return ask_list(record, {.command = 0x2118, .arg1 = first + done, .arg2 = n, .data = sent},
+                            piece);
         });
     });
 }
@@ -68,7 +68,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdtoollifed_data(u16 handle, u32 kind, i16 first
         return read_life_data(first, count, entries, [&](u32 done, u32 n, std::span<ToolLifeDEntry> piece) {
             const Selection sent{{done % WORK_AREA == 0}};
             const Question question{
-                .command = 0x211A, .kind = 1, .arg1 = kind, .arg2 = first + done, .arg3 = n, .data = sent};
+                .command = 0x211A, .arg1 = kind, .arg2 = first + done, .arg3 = n, .data = sent};
             return ask_list(record, question, piece);
         });
     });
@@ -77,9 +77,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdtoollifed_data(u16 handle, u32 kind, i16 first
 KALEP_EXPORT i16 KALEP_CALL cnc_rdtoollife_tcodedata(u16 handle, u32 code, u8 kind, ToolLifeEntry* entry)
 {
     return framed<Gate::capability>(handle, {entry}, [&](HandleRecord& record) -> i16 {
-        return ask(
-            record,
-            {.command = 0x211F, .kind = 1, .arg1 = code, .arg2 = kind, .type = DATA_BYTES, .length = 6},
-            *entry);
+        return ask(record, {.command = 0x211F, .arg1 = code, .arg2 = kind, .type = DATA_BYTES, .length = 6},
+                   *entry);
     });
 }

@@ -33,7 +33,7 @@ i16 tell_magazines(HandleRecord& record, u16 command, Count* count, const Entry*
     return in_pieces(count, {.of = IN_REQUEST, .within = within}, [&](u32 done, u32 n) {
         Sent sent[IN_REQUEST];
         for (u32 i = 0; i < n; ++i) convert_record<layout, sent_layout>(entries[done + i], sent[i]);
-        Piece piece = tell_list(record, {.command = command, .kind = 1, .arg1 = n}, std::span(sent, n));
+        Piece piece = tell_list(record, {.command = command, .arg1 = n}, std::span(sent, n));
         if (piece.result == RC_OK) piece.count = n;
         return piece;
     });
@@ -114,9 +114,8 @@ i16 cnc_rdmagazine_impl(HandleRecord& record, u32* count, MagazineEntryApi* entr
 
 i16 cnc_wrmagazine_impl(HandleRecord& record, u32 field1, u32 field2, u32 field3)
 {
-    return ask(
-        record,
-        {.command = 0x20BA, .kind = 1, .arg1 = field1, .arg2 = field2, .arg3 = field3, .type = DATA_BYTES});
+    return ask(record,
+               {.command = 0x20BA, .arg1 = field1, .arg2 = field2, .arg3 = field3, .type = DATA_BYTES});
 }
 
 i16 cnc_rdmag_property_impl(HandleRecord& record, i16* count, MagPropertyEntry* entries)
@@ -140,7 +139,7 @@ i16 cnc_wrmag_property_impl(HandleRecord& record, i16* count, const MagPropertyE
     if (n == 0) return RC_LENGTH;
     MagPropertyEntry sent[MAGAZINES]{};
     for (u32 i = 0; i < n; ++i) convert_record<WRITTEN_MAGAZINE, WRITTEN_MAGAZINE>(entries[i], sent[i]);
-    const Piece written = tell_list(record, {.command = 0x2164, .kind = 1, .arg2 = wanted}, std::span(sent));
+    const Piece written = tell_list(record, {.command = 0x2164, .arg2 = wanted}, std::span(sent));
     if (written.result == RC_OK) *count = static_cast<i16>(std::min(written.count, n));
     return written.result;
 }
@@ -152,7 +151,7 @@ i16 cnc_delmag_property_impl(HandleRecord& record, i16* count, const MagazineNum
     if (wanted != ALL && !magazines) return RC_DATA;
     MagazineNumber sent[MAGAZINES]{};
     for (i16 i = 0; i < wanted; ++i) sent[i].magazine = magazines[i].magazine;
-    const Reply reply = ask(record, {.command = 0x2166, .kind = 1, .arg2 = wanted, .data = std::span(sent)});
+    const Reply reply = ask(record, {.command = 0x2166, .arg2 = wanted, .data = std::span(sent)});
     if (reply == RC_OK) *count = static_cast<i16>(taken_values(reply));
     return reply;
 }
@@ -171,8 +170,7 @@ i16 cnc_wrpot_property_impl(HandleRecord& record, i16 selector, i16 first, i16* 
     return in_pieces(count, {.of = POTS_IN_REQUEST}, [&](u32 done, u32 n) {
         PotPropertyEntry sent[POTS_IN_REQUEST]{};
         for (u32 i = 0; i < n; ++i) convert_record<POT, POT>(pots[done + i], sent[i]);
-        return tell_list(record,
-                         {.command = 0x2165, .kind = 1, .arg1 = selector, .arg2 = n, .arg3 = first + done},
+        return tell_list(record, {.command = 0x2165, .arg1 = selector, .arg2 = n, .arg3 = first + done},
                          std::span(sent, n));
     });
 }
@@ -180,8 +178,7 @@ i16 cnc_wrpot_property_impl(HandleRecord& record, i16 selector, i16 first, i16* 
 i16 cnc_delpot_property_impl(HandleRecord& record, i16 selector, i16 first, i16* count)
 {
     if (*count < 1) return no_pots(count);
-    const Reply reply =
-        ask(record, {.command = 0x2167, .kind = 1, .arg1 = selector, .arg2 = *count, .arg3 = first});
+    const Reply reply = ask(record, {.command = 0x2167, .arg1 = selector, .arg2 = *count, .arg3 = first});
     if (reply == RC_OK) *count = static_cast<i16>(taken_values(reply));
     return reply;
 }

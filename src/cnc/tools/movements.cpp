@@ -24,21 +24,19 @@ i16 cnc_tool_in3_impl(HandleRecord& record, u16* number, const ToolMngExtRecord*
     to_controller(*tool, sent.tool, has_edge_data(record));
     for (u32 i = 0; i < count; ++i) sent.edges[i] = edge_to_controller(edges[i]);
     const u32 bytes = sizeof sent.tool + count * sizeof(ToolEdgeRecord);
-    return ask(record,
-               {.command = 0x21DA, .kind = 1, .data = std::as_bytes(std::span(&sent, 1)).first(bytes)},
-               *number);
+    return ask(record, {.command = 0x21DA, .data = std::as_bytes(std::span(&sent, 1)).first(bytes)}, *number);
 }
 
 i16 cnc_tool_in2_impl(HandleRecord& record, u16 word1, u16 word2, u16 word3)
 {
     const u16 words[] = {word1, word2, word3};
-    return ask(record, {.command = 0x21BC, .kind = 1, .data = std::span(words)});
+    return ask(record, {.command = 0x21BC, .data = std::span(words)});
 }
 
 i16 cnc_tool_temp_in_impl(HandleRecord& record, u16 word1, u16 word2)
 {
     const u16 words[] = {word1, word2};
-    return ask(record, {.command = 0x2171, .kind = 1, .data = std::span(words)});
+    return ask(record, {.command = 0x2171, .data = std::span(words)});
 }
 
 i16 cnc_reg_toolstrage_impl(HandleRecord& record, u8 kind, const u32* words)
@@ -58,7 +56,7 @@ namespace
 i16 take_out(HandleRecord& record, i32 cause, u16 word1, u16 word2)
 {
     const u16 words[] = {word1, word2};
-    return ask(record, {.command = 0x2126, .kind = 1, .arg1 = cause, .data = std::span(words)});
+    return ask(record, {.command = 0x2126, .arg1 = cause, .data = std::span(words)});
 }
 
 } // namespace
@@ -77,7 +75,7 @@ i16 cnc_tool_temp_out_impl(HandleRecord& record, u16 word1, u16 word2)
 i16 cnc_tool_move_impl(HandleRecord& record, const i16* from, const i16* to)
 {
     const i16 ends[] = {from[0], from[1], to[0], to[1]};
-    return ask(record, {.command = 0x2193, .kind = 1, .data = std::span(ends)});
+    return ask(record, {.command = 0x2193, .data = std::span(ends)});
 }
 
 // ---- Histories ---------------------------------------------------------------------------------------
@@ -140,7 +138,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_tool_in(u16 handle, u16* number, const ToolMngEx
     return framed<Gate::capability>(handle, {number, tool}, [&](HandleRecord& record) -> i16 {
         ToolMngExtRecord sent{};
         to_controller(*tool, sent, false); // field 18 is never the number of edges here
-        return ask(record, {.command = 0x2125, .kind = 1, .data = sent}, *number);
+        return ask(record, {.command = 0x2125, .data = sent}, *number);
     });
 }
 

@@ -107,8 +107,8 @@ i16 cnc_wrtoolgeom_tlm_impl(HandleRecord& record, i16 number, i16* count, const 
 {
     const i16 wanted = std::exchange(*count, i16{0});
     if (wanted < 1 || wanted > MAX_GEOMETRY) return RC_LENGTH;
-    const Piece written = tell_list(record, {.command = 0x2107, .kind = 1, .arg1 = number, .arg2 = wanted},
-                                    std::span(entries, wanted));
+    const Piece written =
+        tell_list(record, {.command = 0x2107, .arg1 = number, .arg2 = wanted}, std::span(entries, wanted));
     *count = static_cast<i16>(std::min<u32>(written.count, wanted));
     return written.result;
 }
@@ -122,7 +122,7 @@ i16 cnc_rdinterference_impl(HandleRecord& record, u16* words)
 
 i16 cnc_rdtlmgr_check_impl(HandleRecord& record, TlmgrCheckResult* check)
 {
-    return ask(record, {.command = 0x2120, .kind = 1, .type = DATA_BYTES, .length = sizeof *check}, *check);
+    return ask(record, {.command = 0x2120, .type = DATA_BYTES, .length = sizeof *check}, *check);
 }
 
 } // namespace kalep

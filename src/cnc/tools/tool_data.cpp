@@ -21,8 +21,8 @@ i16 register_tools(HandleRecord& record, u32 first, Count* count, const Tool* to
     return in_pieces(count, {.of = TOOLS_IN_REQUEST, .within = within}, [&](u32 done, u32 n) {
         ToolMngExtRecord sent[TOOLS_IN_REQUEST]{};
         for (u32 i = 0; i < n; ++i) to_controller(tools[done + i], sent[i], has_edge_data(record));
-        Piece piece = tell_list(record, {.command = 0x20B4, .kind = 1, .arg1 = first + done, .arg2 = n},
-                                std::span(sent, n));
+        Piece piece =
+            tell_list(record, {.command = 0x20B4, .arg1 = first + done, .arg2 = n}, std::span(sent, n));
         if (piece.result == RC_OK) piece.count = n;
         return piece;
     });
@@ -46,7 +46,7 @@ i16 write_api_tool(HandleRecord& record, u32 number, const ApiTool& tool)
 {
     Tool sent{};
     tool_record_from_api(tool, sent, has_edge_data(record));
-    return ask(record, {.command = 0x20B6, .kind = 1, .arg1 = number, .data = sent});
+    return ask(record, {.command = 0x20B6, .arg1 = number, .data = sent});
 }
 
 } // namespace
@@ -84,7 +84,7 @@ i16 cnc_wrtool_f2_impl(HandleRecord& record, u32 number, const ToolMngApiExtReco
 i16 cnc_deltool_impl(HandleRecord& record, i16 first, const u32* count)
 {
     if (*count == 0) return RC_LENGTH;
-    return ask(record, {.command = 0x20B5, .kind = 1, .arg1 = first, .arg2 = *count, .type = DATA_WORDS});
+    return ask(record, {.command = 0x20B5, .arg1 = first, .arg2 = *count, .type = DATA_WORDS});
 }
 
 // ---- Single items ------------------------------------------------------------------------------------
@@ -97,7 +97,6 @@ i16 cnc_rdtool2_impl(HandleRecord& record, i16 item, i16 first, i16* count, Tool
         ToolItemEntry items[ITEMS_IN_REQUEST]{};
         for (u32 i = 0; i < n; ++i) items[i].number = entries[done + i].number;
         const Question question{.command = 0x2232,
-                                .kind = 1,
                                 .arg1 = item,
                                 .arg2 = in_range ? first + done : 0,
                                 .arg3 = n,
@@ -116,7 +115,7 @@ i16 cnc_rdtool2_impl(HandleRecord& record, i16 item, i16 first, i16* count, Tool
 i16 cnc_wrtool2_impl(HandleRecord& record, u32 number, const ToolItemValueApi* value)
 {
     const ToolItemBlock sent = tool_item_block(value->item, ItemUse::write, value->value);
-    return ask(record, {.command = 0x20B7, .kind = 1, .arg1 = number, .data = sent});
+    return ask(record, {.command = 0x20B7, .arg1 = number, .data = sent});
 }
 
 } // namespace kalep

@@ -78,8 +78,7 @@ i16 cnc_btlfpotsrh_impl(HandleRecord& record, i16 mode, u16 tool, i16 magazine, 
     } search{tool, std::exchange(*pot, u16{0}), mode};
     if (mode != -1 && mode != 0 && mode != 1 && mode != 100) return RC_NUMBER;
     u16 found[2];
-    const Question question{
-        .command = 0x2110, .kind = 1, .arg1 = mode, .arg2 = magazine, .data = search, .flags = 0x20};
+    const Question question{.command = 0x2110, .arg1 = mode, .arg2 = magazine, .data = search, .flags = 0x20};
     if (i16 failure = ask(record, question, found)) return failure;
     *pot = found[1];
     return RC_OK;

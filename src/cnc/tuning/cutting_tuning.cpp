@@ -23,7 +23,7 @@ i16 cnc_rct_rdCtgInfo_impl(HandleRecord& record, u16 num, const u16* keys, u16* 
     if (num > std::size(words)) return RC_DATA;
     std::copy_n(keys, num, words);
     const std::span all(words, num);
-    const Piece read = ask_list(record, {.command = 0x2255, .kind = 1, .data = all}, all);
+    const Piece read = ask_list(record, {.command = 0x2255, .data = all}, all);
     if (read.result == RC_OK) std::copy_n(words, read.count, values);
     return read.result;
 }
@@ -37,8 +37,7 @@ i16 cnc_rct_rdGrpName_impl(HandleRecord& record, u16 num, RctGroupName* groups)
     u32 numbers[MOST_RECORDS];
     if (num > std::size(names)) return RC_DATA;
     std::ranges::transform(std::span(groups, num), numbers, &RctGroupName::number);
-    const Question question = {
-        .command = 0x2263, .kind = 1, .data = std::span(numbers, num), .type = DATA_WORDS};
+    const Question question = {.command = 0x2263, .data = std::span(numbers, num), .type = DATA_WORDS};
     const Piece read = ask_list(record, question, std::span(names, num));
     if (read.result != RC_OK) return read.result;
     for (u32 i = 0; i < read.count; ++i) {
@@ -56,7 +55,7 @@ i16 cnc_rct_rdPtnSlct_impl(HandleRecord& record, u16 num, RctPatternSelect* sele
     if (num > std::size(words)) return RC_DATA;
     std::ranges::transform(std::span(selects, num), words, &RctPatternSelect::key);
     const std::span all(words, num);
-    const Piece read = ask_list(record, {.command = 0x2267, .kind = 1, .data = all}, all);
+    const Piece read = ask_list(record, {.command = 0x2267, .data = all}, all);
     if (read.result != RC_OK) return read.result;
     for (u32 i = 0; i < read.count; ++i) selects[i].selection = static_cast<u16>(words[i]);
     return RC_OK;
@@ -70,7 +69,7 @@ i16 cnc_rct_wrPtnSlct_impl(HandleRecord& record, u16 num, const RctPatternSelect
         words[i][0] = selects[i].key;
         words[i][1] = selects[i].selection;
     }
-    return ask(record, {.command = 0x2268, .kind = 1, .arg1 = num, .data = std::span(words, num)});
+    return ask(record, {.command = 0x2268, .arg1 = num, .data = std::span(words, num)});
 }
 
 } // namespace kalep

@@ -73,7 +73,7 @@ i16 read_records(HandleRecord& record, u16 command, u16* num, Record* records, K
     if (*num < 1 || *num > std::size(keys)) return RC_LENGTH;
     std::ranges::transform(std::span(records, *num), keys, key);
     Item answer[QUEUE_DATA_BYTES / sizeof(Item)];
-    const Reply reply = ask(record, {.command = command, .kind = 1, .data = std::span(keys, *num)}, answer);
+    const Reply reply = ask(record, {.command = command, .data = std::span(keys, *num)}, answer);
     if (reply == RC_OK) take_records({answer, reply.bytes / sizeof(Item)}, num, records, take);
     return reply;
 }
@@ -85,7 +85,7 @@ i16 read_records(HandleRecord& record, u16 command, u16* num, Record* records, K
 i16 cnc_fss_rdptninfo_impl(HandleRecord& record, FssPatternInfo* info)
 {
     u32 words[4];
-    if (i16 failed = ask(record, {.command = 0x22B7, .kind = 1}, words)) return failed;
+    if (i16 failed = ask(record, {.command = 0x22B7}, words)) return failed;
     info->a = static_cast<u16>(words[0]);
     info->b = static_cast<u16>(words[1]);
     info->c = static_cast<i16>(words[2]);
@@ -96,7 +96,7 @@ i16 cnc_fss_rdptninfo_impl(HandleRecord& record, FssPatternInfo* info)
 i16 cnc_fss_wrptninfo_impl(HandleRecord& record, const FssPatternInfo* info)
 {
     const i32 words[] = {info->selector, info->a, info->c, info->d};
-    return ask(record, {.command = 0x22B8, .kind = 1, .data = words});
+    return ask(record, {.command = 0x22B8, .data = words});
 }
 
 i16 cnc_fss_rdptnname_impl(HandleRecord& record, u16* num, FssPatternName* names)
@@ -118,7 +118,7 @@ i16 cnc_fss_wrptnname_impl(HandleRecord& record, u16* num, FssPatternName* names
     }
     u16 answer[std::size(items)];
     const Reply reply =
-        ask(record, {.command = 0x22BA, .kind = 1, .arg1 = *num, .data = std::span(items, count)}, answer);
+        ask(record, {.command = 0x22BA, .arg1 = *num, .data = std::span(items, count)}, answer);
     if (reply == RC_OK) take_records({answer, reply.bytes / sizeof(u16)}, num, names, take_entry);
     return reply;
 }
@@ -127,7 +127,7 @@ i16 fss_read_adjust(HandleRecord& record, u16 pattern, u16* first, u16* second, 
 {
     if (static_cast<i16>(pattern) < 1) return RC_NUMBER;
     u32 words[3];
-    const Reply reply = ask(record, {.command = 0x2287, .kind = 1, .arg3 = pattern}, words);
+    const Reply reply = ask(record, {.command = 0x2287, .arg3 = pattern}, words);
     if (reply != RC_OK) return reply;
     if (reply.length != std::ssize(words)) return RC_NOT_AVAILABLE;
     *first = static_cast<u16>(words[0]);
@@ -139,7 +139,7 @@ i16 fss_read_adjust(HandleRecord& record, u16 pattern, u16* first, u16* second, 
 i16 fss_write_adjust(HandleRecord& record, u16 pattern, const i16* value)
 {
     if (static_cast<i16>(pattern) < 1) return RC_NUMBER;
-    return ask(record, {.command = 0x2288, .kind = 1, .arg2 = *value, .arg3 = pattern});
+    return ask(record, {.command = 0x2288, .arg2 = *value, .arg3 = pattern});
 }
 
 i16 cnc_fss_rdslctptnname_impl(HandleRecord& record, FssSelectedPattern* pattern)
@@ -155,7 +155,7 @@ i16 cnc_fss_rdslctptnname_impl(HandleRecord& record, FssSelectedPattern* pattern
 
 i16 cnc_fss_wrptnslct_impl(HandleRecord& record, i16 pattern)
 {
-    return ask(record, {.command = 0x22BC, .kind = 1, .data = i32{pattern}});
+    return ask(record, {.command = 0x22BC, .data = i32{pattern}});
 }
 
 // ---- The tuning monitor ------------------------------------------------------------------------------

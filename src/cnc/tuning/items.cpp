@@ -169,7 +169,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rct_rdItem(u16 handle, u16 num, RctItem* items)
             unit.flag = sent.flag;
             return true;
         };
-        const Question question = {.command = 0x2256, .kind = 1, .arg1 = num, .data = words};
+        const Question question = {.command = 0x2256, .arg1 = num, .data = words};
         return read_items(record, question, {wanted, num}, store);
     });
 }
@@ -184,8 +184,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rct_wrItem(u16 handle, u16 num, const RctItem* i
             Words words;
             words.add(item.number, item.unit, static_cast<i8>(item.option), item.type);
             add_first_value(words, item.type, item.units[item.unit].values);
-            if (i16 failed = ask(record, {.command = 0x2257, .kind = 1, .arg1 = 1, .data = words}))
-                return failed;
+            if (i16 failed = ask(record, {.command = 0x2257, .arg1 = 1, .data = words})) return failed;
         }
         return RC_OK;
     });
@@ -215,7 +214,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_fss_rditem(u16 handle, u16 num, const u16* items
             unit.flag = sent.flag;
             return store_values(sent, unit.values, unit.words);
         };
-        const Question question = {.command = 0x22BD, .kind = 1, .arg1 = num, .data = words};
+        const Question question = {.command = 0x22BD, .arg1 = num, .data = words};
         return read_items(record, question, {wanted, num}, store);
     });
 }
@@ -232,6 +231,6 @@ KALEP_EXPORT i16 KALEP_CALL cnc_fss_writem(u16 handle, u16 num, const u16* items
             words.add(items[i], a, b, type);
             add_first_value(words, type < 10 ? type : type - 10, records[i].values);
         }
-        return ask(record, {.command = 0x22BE, .kind = 1, .arg1 = items[0], .data = words});
+        return ask(record, {.command = 0x22BE, .arg1 = items[0], .data = words});
     });
 }

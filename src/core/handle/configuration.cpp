@@ -275,7 +275,7 @@ i16 apply_feature_13104(HandleRecord& record)
 i16 ask_2218(HandleRecord& record)
 {
     record.lock_wait = false;
-    ask(record, {.command = 0x2218, .kind = 1}, std::span(record.node_work_area->config.answer_2218));
+    ask(record, {.command = 0x2218}, std::span(record.node_work_area->config.answer_2218));
     record.lock_wait = true;
     return RC_OK;
 }

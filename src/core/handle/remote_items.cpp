@@ -54,13 +54,13 @@ i16 remote_read_item_table(HandleRecord& record, u32 first, std::span<u32> items
 i16 remote_write_item_table(HandleRecord& record, u32 first, std::span<const u32> items, u32& count)
 {
     return transfer_items(record, first, items, count, [&](u32 from, u32 to, std::span<const u32> part) {
-        return ask(record, {.command = 0x227F, .kind = 1, .arg1 = from, .arg2 = to, .data = part});
+        return ask(record, {.command = 0x227F, .arg1 = from, .arg2 = to, .data = part});
     });
 }
 
 i16 remote_read_record_2293(HandleRecord& record, std::span<std::byte, 12> data)
 {
-    return answered(record, ask(record, {.command = 0x2293, .kind = 1, .type = DATA_BYTES}, data));
+    return answered(record, ask(record, {.command = 0x2293, .type = DATA_BYTES}, data));
 }
 
 i16 remote_list_records(HandleRecord& record, u16& index, std::span<RemoteRecord> records, u32& count)
@@ -78,7 +78,7 @@ i16 remote_list_records(HandleRecord& record, u16& index, std::span<RemoteRecord
     if (count == 0) return RC_OK;
     return in_pieces(&count, {.of = RECORDS_A_REQUEST, .until_empty = true}, [&](u32 done, u32 n) -> Piece {
         page.wanted = static_cast<u16>(n);
-        const Reply reply = ask(record, {.command = 0x3085, .kind = 3, .arg2 = 1, .data = page}, answer);
+        const Reply reply = ask(record, {.command = 0x3085, .arg2 = 1, .data = page}, answer);
         if (i16 failed = answered(record, reply)) return {failed, 0};
         const u32 found = std::min<u32>(answer.count, n);
         std::copy_n(answer.records, found, records.begin() + done);

@@ -1,7 +1,7 @@
 // Data on their way to the controller, its PMC or a board, and the room for what is answered. Bodies name a
 // record, several items as a span, or a text:
 //
-//     ask(record, {.command = 0x2027, .kind = 1, .data = std::span(switches, count)});
+//     ask(record, {.command = 0x2027, .data = std::span(switches, count)});
 //     ask(record, {.command = 0x0056, .arg1 = type}, timer);
 #pragma once
 

@@ -17,7 +17,7 @@ namespace
 
 // Requests of a session that the controller never ends by itself.
 constexpr u16 STREAM = 0x2010;
-const Question THE_STREAM{.command = STREAM, .kind = 1};
+const Question THE_STREAM{.command = STREAM};
 
 void open_stream(Machine& machine, HandleRecord& record, const Question& stream = THE_STREAM)
 {
@@ -227,7 +227,7 @@ TEST(Handles, CloseWithinSecondsWhenTheControllerHangs)
         ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
         HandleRecord& record = *get_handle_record(handle);
         open_stream(machine, record);
-        open_stream(machine, record, {.command = 0x3010, .kind = 3});
+        open_stream(machine, record, {.command = 0x3010});
         std::ranges::fill(record.transfer.owes_companion, true);
         machine.controller.hangs = true;
         machine.at_next_sleep([] { std::thread([] { const LibraryLock nobody_waits_with_it; }).join(); });

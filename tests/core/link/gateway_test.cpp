@@ -110,9 +110,8 @@ TEST(Gateway, SendsNoMoreThanAnEntryHolds)
     HandleRecord& record = machine.record();
     machine.controller.answer(WRITE, {});
     const std::vector<u8> data(QUEUE_DATA_BYTES + 1);
-    EXPECT_EQ(ask(record, {.command = WRITE, .kind = 1, .data = std::span(data).first(QUEUE_DATA_BYTES)}),
-              RC_OK);
-    EXPECT_EQ(ask(record, {.command = WRITE, .kind = 1, .data = std::span(data)}), RC_LENGTH);
+    EXPECT_EQ(ask(record, {.command = WRITE, .data = std::span(data).first(QUEUE_DATA_BYTES)}), RC_OK);
+    EXPECT_EQ(ask(record, {.command = WRITE, .data = std::span(data)}), RC_LENGTH);
     EXPECT_EQ(machine.controller.count(WRITE), 1);
 }
 
@@ -377,7 +376,7 @@ TEST(Channels, OfAnEndedThreadAreLeftToWhoeverTakesThemNext)
     HandleRecord& dead = machine.record();
     HandleRecord& heir = *get_handle_record(machine.open());
     machine.controller.on(WRITE, accept_stream);
-    const Question stream{.command = WRITE, .kind = 1};
+    const Question stream{.command = WRITE};
     std::thread([&] { ASSERT_EQ(stream_session_start(dead, stream), RC_OK); }).join();
     // Another program's, which takes the channel by its name alone.
     std::atomic<bool> holds = false, may_end = false;
@@ -402,15 +401,15 @@ TEST(Channels, OfAStreamThatAnotherThreadEndsAreReleasedByTheirOwnThread)
     Machine machine;
     HandleRecord& session = machine.record();
     machine.controller.on(WRITE, accept_stream);
-    const Question stream{.command = WRITE, .kind = 1};
+    const Question stream{.command = WRITE};
     ASSERT_EQ(stream_session_start(session, stream), RC_OK);
     std::thread([&] {
-        EXPECT_EQ(ask(session, {.command = WRITE, .kind = 1}), RC_BUSY) << "it would wait for itself";
+        EXPECT_EQ(ask(session, {.command = WRITE}), RC_BUSY) << "it would wait for itself";
         EXPECT_EQ(stream_session_end(session, stream, Ending::cancel), RC_OK);
     }).join();
     EXPECT_EQ(taken_channels(), "2/1 ");
     std::thread([&] {
-        EXPECT_EQ(ask(session, {.command = WRITE, .kind = 1}), RC_BUSY) << "that thread may never call again";
+        EXPECT_EQ(ask(session, {.command = WRITE}), RC_BUSY) << "that thread may never call again";
     }).join();
     u16 path, paths;
     EXPECT_EQ(cnc_getpath(machine.handle(), &path, &paths), RC_OK);
@@ -424,7 +423,7 @@ TEST(Channels, ThatWereLeftAreReleasedWithTheNextStream)
     HandleRecord& session = machine.record();
     HandleRecord& next = *get_handle_record(machine.open());
     machine.controller.on(WRITE, accept_stream);
-    const Question stream{.command = WRITE, .kind = 1};
+    const Question stream{.command = WRITE};
     ASSERT_EQ(stream_session_start(session, stream), RC_OK);
     std::thread([&] { EXPECT_EQ(stream_session_end(session, stream, Ending::cancel), RC_OK); }).join();
     ASSERT_EQ(stream_session_start(next, stream), RC_OK);
@@ -440,7 +439,7 @@ const test::Part waiter("ask and wait", [](const std::string& collects) {
     if (cnc_allclibhndl2(0, &handle) != RC_OK) return 1;
     HandleRecord& record = *get_handle_record(handle);
     if (collects.empty()) send(record, WRITE);
-    kernel_request_async_start(record, {.command = WRITE, .kind = 1});
+    kernel_request_async_start(record, {.command = WRITE});
     for (;;) std::this_thread::sleep_for(std::chrono::seconds(1));
     return 2;
 });
@@ -475,7 +474,7 @@ TEST(Channels, AreNotHeldByALaterProcessOfTheSameNumber)
     Machine machine;
     HandleRecord& record = machine.record();
     machine.controller.answer(WRITE, {.silent = true});
-    ASSERT_EQ(kernel_request_async_start(record, {.command = WRITE, .kind = 1}), RC_OK);
+    ASSERT_EQ(kernel_request_async_start(record, {.command = WRITE}), RC_OK);
     machine.controller.answer(WRITE, {});
     EXPECT_EQ(send(record, WRITE), RC_BUSY);
 

@@ -111,7 +111,7 @@ TEST(Pieces, CountTheRecordsThatTheControllerTook)
     HandleRecord& record = machine.record();
     const Pair sent[3]{};
     machine.controller.answer(0x20B4, {.status = 8, .type = DATA_BYTES, .length = 8});
-    const Piece refused = tell_list(record, {.command = 0x20B4, .kind = 1}, std::span(sent));
+    const Piece refused = tell_list(record, {.command = 0x20B4}, std::span(sent));
     EXPECT_EQ(refused.result, RC_NUMBER);
     EXPECT_EQ(refused.count, 2u);
 
@@ -119,7 +119,7 @@ TEST(Pieces, CountTheRecordsThatTheControllerTook)
     record.options[LIBOPT_REQUEST_TIMING] = 1;
     record.options[LIBOPT_REQUEST_TIMEOUT] = 2;
     machine.controller.answer(0x20B4, {.silent = true});
-    const Piece lost = tell_list(record, {.command = 0x20B4, .kind = 1}, std::span(sent));
+    const Piece lost = tell_list(record, {.command = 0x20B4}, std::span(sent));
     EXPECT_EQ(lost.result, RC_TIMEOUT);
     EXPECT_EQ(lost.count, 0u);
 }

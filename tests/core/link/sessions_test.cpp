@@ -124,15 +124,13 @@ TEST(AsyncRequests, AreJudgedByWhatWasAsked)
     for (const auto& expected : cases) {
         SCOPED_TRACE(&expected - cases);
         machine.controller.answer(expected.command, {.status = expected.status});
-        ASSERT_EQ(kernel_request_async_start(
-                      record, {.command = expected.command, .kind = 3, .arg3 = expected.asked}),
+        ASSERT_EQ(kernel_request_async_start(record, {.command = expected.command, .arg3 = expected.asked}),
                   RC_OK);
         machine.controller.serve();
         record.detail_error = 77;
         Reply reply{};
-        EXPECT_EQ(
-            kernel_request_async_end(record, {.command = expected.command, .kind = 3, .arg3 = 7}, {}, reply),
-            RC_OK);
+        EXPECT_EQ(kernel_request_async_end(record, {.command = expected.command, .arg3 = 7}, {}, reply),
+                  RC_OK);
         EXPECT_EQ(reply.result, expected.result);
         EXPECT_EQ(record.detail_error, expected.detail);
     }
@@ -526,7 +524,7 @@ TEST(FileSessions, HandOutAnswersWhileTheyRun)
     HandleRecord& record = machine.record();
     for (const u16 command : {COPY, COPY_WITH_PROGRESS}) {
         machine.controller.answer(command, {.silent = true});
-        const Question job{.command = command, .kind = 3, .flags = 0x40};
+        const Question job{.command = command, .flags = 0x40};
         u8 progress = 77;
         Reply reply{};
         EXPECT_EQ(file_session_poll(record, job, progress, reply), RC_NOT_AVAILABLE);
@@ -545,8 +543,7 @@ TEST(FileSessions, HandOutAnswersWhileTheyRun)
         EXPECT_EQ(file_session_poll(open(machine), job, progress, reply), RC_OK);
         EXPECT_EQ(progress, 50);
 
-        EXPECT_EQ(file_session_restart(record, {.command = command, .kind = 3, .arg1 = 1, .data = 2u}),
-                  RC_OK);
+        EXPECT_EQ(file_session_restart(record, {.command = command, .arg1 = 1, .data = 2u}), RC_OK);
         EXPECT_EQ(entry.arg1, 1u);
         EXPECT_EQ(entry.data[0], std::byte{2});
         EXPECT_EQ(file_session_poll(record, job, progress, reply), RC_BUSY);
@@ -592,7 +589,7 @@ TEST(LeftJobs, FreeTheirQueueForWhoeverNeedsIt)
     EXPECT_EQ(end_job(record, result), RC_NOT_AVAILABLE);
 
     // A copy that has come to its end waits for somebody to tell it so.
-    const Question copy{.command = COPY, .kind = 3};
+    const Question copy{.command = COPY};
     ASSERT_EQ(start_and_close(copy), RC_OK);
     machine.controller.serve();
     EXPECT_EQ(send(record, 0x3087, 3), RC_BUSY);

@@ -18,7 +18,7 @@ constexpr u32 DEVICE_FIELD = 20, SERVER_PATH_FIELD = 256, TRANSFER_FIELD = 128;
 
 Question server_question(u16 command, Argument argument = {})
 {
-    return {.command = command, .kind = 1, .arg1 = argument, .type = DATA_BYTES};
+    return {.command = command, .arg1 = argument, .type = DATA_BYTES};
 }
 
 } // namespace
@@ -47,19 +47,17 @@ i16 change_server_files(HandleRecord& record, DataServerCommand command, Text fi
 
 i16 transfer_block(HandleRecord& record, DataServerCommand command, const char* block)
 {
-    return ask(
-        record,
-        {.command = command, .kind = 1, .data = std::span(block, TRANSFER_BLOCK), .type = DATA_BYTES_4});
+    return ask(record, {.command = command, .data = std::span(block, TRANSFER_BLOCK), .type = DATA_BYTES_4});
 }
 
 i16 transfer_names(HandleRecord& record, DataServerCommand command, Text name)
 {
-    return ask_by_name(record, {.command = command, .kind = 1}, {{name, 33, 1}});
+    return ask_by_name(record, {.command = command}, {{name, 33, 1}});
 }
 
 i16 ask_data_server(HandleRecord& record, DataServerCommand command)
 {
-    return ask(record, {.command = command, .kind = 1});
+    return ask(record, {.command = command});
 }
 
 // ---- Others ------------------------------------------------------------------------------------------
@@ -72,7 +70,7 @@ i16 write_dnc_file(HandleRecord& record, u16 command, Text device, Text name, u3
 {
     const u32 device_code = device == SERVER ? 1 : device == HOST ? 2 : 0;
     if (device_code == 0 || !param_bit(record, 24309, 7))
-        return ask_by_name(record, {.command = command, .kind = 1, .arg1 = value},
+        return ask_by_name(record, {.command = command, .arg1 = value},
                            {{device, SERVER_PATH_FIELD, 1}, {name, SERVER_PATH_FIELD, 2}});
     char sent[SERVER_PATH_FIELD + 1];
     if (name.size() >= sizeof sent) return refuse(record, RC_DATA, 2);
@@ -118,8 +116,7 @@ i16 cnc_dsput_req_impl(HandleRecord& record, Text source, Text destination)
 i16 cnc_rddsdevinfo_impl(HandleRecord& record, u16 selector, u32* values)
 {
     if ((selector & 0xFF) > 3 || selector >> 8 > 3) return RC_NUMBER;
-    return ask(record, {.command = 0x20CE, .kind = 1, .arg1 = selector, .type = DATA_WORDS},
-               std::span(values, 4));
+    return ask(record, {.command = 0x20CE, .arg1 = selector, .type = DATA_WORDS}, std::span(values, 4));
 }
 
 // ---- Folders and their files -------------------------------------------------------------------------
@@ -167,9 +164,8 @@ i16 read_files(HandleRecord& record, u16 command, Text device, i32 room, u16 kin
         DsFileEntry sent{.values = {kind}};
         copy_text(device, std::span(sent.name).first(DEVICE_FIELD));
         const std::span piece(files + first, n);
-        const Piece read = ask_list(
-            record, {.command = command, .kind = 1, .arg1 = 1, .arg2 = first, .arg3 = n, .data = sent},
-            piece);
+        const Piece read =
+            ask_list(record, {.command = command, .arg1 = 1, .arg2 = first, .arg3 = n, .data = sent}, piece);
         for (DsFileEntry& file : piece.first(read.count)) {
             if (command == CHANGE_FOLDER)
                 std::memset(&file, 0, offsetof(DsFileEntry, name));
@@ -246,7 +242,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_dsstat_rdfile(u16 handle, const char* device, co
             char device[DEVICE_FIELD];
         } sent{.wanted = *wanted};
         copy_text(device, sent.device);
-        if (i16 failed = ask(record, {.command = 0x224E, .kind = 1, .data = sent}, *folder)) return failed;
+        if (i16 failed = ask(record, {.command = 0x224E, .data = sent}, *folder)) return failed;
         folder->reserved = 0;
         return read_files(record, READ_FOLDER, device, wanted->count, wanted->kind, *folder, files);
     });

@@ -57,7 +57,7 @@ i16 open_stream(HandleRecord& record, u8 use, const Question& question, Text pat
 i16 close_reader(HandleRecord& record)
 {
     if ((record.data_server_stream & ~OPENS_LATE) != READS_SERVER_FILE) return RC_NOT_AVAILABLE;
-    const i16 result = ask(record, {.command = 0x2248, .kind = 1});
+    const i16 result = ask(record, {.command = 0x2248});
     if (result == RC_OK || result == RC_END_OF_DATA || result == RC_NOT_AVAILABLE)
         record.data_server_stream = NO_SERVER_FILE;
     return result;
@@ -66,7 +66,7 @@ i16 close_reader(HandleRecord& record)
 i16 close_writer(HandleRecord& record)
 {
     if ((record.data_server_stream & ~OPENS_LATE) != WRITES_SERVER_FILE) return RC_NOT_AVAILABLE;
-    const i16 result = ask(record, {.command = 0x224A, .kind = 1});
+    const i16 result = ask(record, {.command = 0x224A});
     if (result == RC_OK || result == RC_NOT_AVAILABLE) record.data_server_stream = NO_SERVER_FILE;
     return result;
 }
@@ -88,14 +88,14 @@ using namespace kalep;
 KALEP_EXPORT i16 KALEP_CALL cnc_dsrdopen(u16 handle, const char* path)
 {
     return framed<Gate::capability>(handle, {path}, [&](HandleRecord& record) {
-        return open_stream(record, READS_SERVER_FILE, {.command = 0x2247, .kind = 1}, path);
+        return open_stream(record, READS_SERVER_FILE, {.command = 0x2247}, path);
     });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_dswropen(u16 handle, u32 value, const char* path)
 {
     return framed<Gate::capability>(handle, {path}, [&](HandleRecord& record) {
-        return open_stream(record, WRITES_SERVER_FILE, {.command = 0x2249, .kind = 1, .arg1 = value}, path);
+        return open_stream(record, WRITES_SERVER_FILE, {.command = 0x2249, .arg1 = value}, path);
     });
 }
 

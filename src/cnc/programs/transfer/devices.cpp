@@ -196,12 +196,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_punch_data_start(u16 handle, i16 type, u32 value
         NamedBlock block{value1, value2};
         if (Text(name).size() > sizeof block.name) return refuse(record, RC_DATA, 1);
         copy_text(name, block.name);
-        return kernel_request_async_start(record, {.command = PUNCH_BLOCK,
-                                                   .kind = EXTENDED_COMMANDS,
-                                                   .arg1 = type,
-                                                   .arg3 = 1,
-                                                   .data = block,
-                                                   .flags = 4});
+        return kernel_request_async_start(
+            record, {.command = PUNCH_BLOCK, .arg1 = type, .arg3 = 1, .data = block, .flags = 4});
     });
 }
 
@@ -209,12 +205,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_punch_data_end(u16 handle, u32* value1, u32* val
 {
     return framed<Gate::capability>(handle, {value1, value2, result}, [&](HandleRecord& record) {
         NamedBlock block{};
-        const Question question{.command = PUNCH_BLOCK,
-                                .kind = EXTENDED_COMMANDS,
-                                .arg3 = 1,
-                                .type = DATA_BYTES,
-                                .length = sizeof block,
-                                .flags = 4};
+        const Question question{
+            .command = PUNCH_BLOCK, .arg3 = 1, .type = DATA_BYTES, .length = sizeof block, .flags = 4};
         const i16 ended = device_transfer(record, question, Step::end, result, block);
         *value1 = block.value1;
         *value2 = block.value2;

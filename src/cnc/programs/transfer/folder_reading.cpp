@@ -102,7 +102,6 @@ enum : u16 { FROM_START = 5, END = 6, POLL = 7, SAME_FOLDER = 8 }; // modes; oth
 Question folder_question(const HandleRecord& record, u16 command, u16 background)
 {
     return {.command = command,
-            .kind = EXTENDED_COMMANDS,
             .arg2 = background,
             .type = DATA_BYTES_4,
             .flags = record.options[8] ? u8{0x20} : u8{0}};

@@ -94,7 +94,6 @@ i16 verify(HandleRecord& record, Text folder, Text name, u16 background)
     if (in_folder)
         if (i16 refused = put_quoted_target(record, folder, name, target)) return refused;
     return ask(record, {.command = in_folder ? VERIFY_IN_FOLDER : VERIFY_NAME,
-                        .kind = EXTENDED_COMMANDS,
                         .arg2 = background,
                         .arg3 = 1,
                         .data = in_folder ? target : file.c_str(),
@@ -199,7 +198,6 @@ i16 punch_folder(HandleRecord& record, i16 type, Text folder, Text name, u16 bac
     }
     return device_transfer(record,
                            {.command = PUNCH_FOLDER,
-                            .kind = EXTENDED_COMMANDS,
                             .arg1 = type,
                             .arg2 = background,
                             .data = target,
