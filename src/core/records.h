@@ -123,11 +123,16 @@ inline constexpr auto runs = read_runs<text>();
 } // namespace record_text
 
 template <RecordText text>
-consteval RecordLayout operator""_record()
-{
+inline constexpr RecordLayout record_layout = [] {
     u32 size = 0;
     for (const FieldRun& run : record_text::runs<text>) size += run.count * run.width;
-    return {record_text::runs<text>, size};
+    return RecordLayout{record_text::runs<text>, size};
+}();
+
+template <RecordText text>
+consteval RecordLayout operator""_record()
+{
+    return record_layout<text>;
 }
 
 // ---- Records -----------------------------------------------------------------------------------------

@@ -28,7 +28,7 @@ i16 answer_alarms(Call& call, ReadAlarms read, i16 form, i16 type, u32 text_room
     return read(call.record, form, type, text_room, most, [&](const Alarm& alarm) {
         const std::span entry = entries.subspan(written);
         std::memcpy(entry.data(), &alarm, NUMBERS + std::min<u32>(text_room, sizeof alarm.text));
-        convert_record_byte_order(U32, entry, 4);
+        convert_records("u32"_record, entry, 4);
         written += static_cast<u32>(entry_bytes);
     });
 }
@@ -50,16 +50,16 @@ i16 read_background_alarms(Call& call)
 
 i16 read_long_alarms(Call& call)
 {
-    call.send_count(U32);
+    call.send_count(sizeof(u32));
     const u32 most = std::max<i16>(A2W.get<i16>(call), 0);
-    const std::span alarms = call.list<167, AlarmMessageRecord3>(most);
+    const std::span alarms = call.list<"u32 4*u16 256*x8", AlarmMessageRecord3>(most);
     const i16 result = cnc_rdalmmsg3_impl(call.record, A1W.get<i16>(call), alarms, call.count<u32>());
     return result == RC_LENGTH ? i16{RC_OK} : result;
 }
 
 i16 read_messages(Call& call)
 {
-    const std::span messages = call.list<18, OperatorMessageEntry>(A3.get<u32>(call));
+    const std::span messages = call.list<"3*u32 256*x8", OperatorMessageEntry>(A3.get<u32>(call));
     const i16 result =
         read_opmsg_records(call.record, A1.get<u32>(call), A2W.get<i16>(call), messages, call.count<u32>());
     if (result == RC_LENGTH) throw PacketError::no_room;
@@ -70,7 +70,7 @@ constexpr Command COMMANDS[] = {
     {26, run<read_alarm_status, answer<U32>>},
     {35, read_pending_alarms},
     {51, run<cnc_adcnv_impl, A1W, A2W, list<VALUES>, COUNT>},
-    {52, run<read_opmsg, A1W, list<18>, COUNT>},
+    {52, run<read_opmsg, A1W, list<"3*u32 256*x8">, COUNT>},
     {135, run<cnc_clralm_impl, A1W>},
     {206, run<cnc_pwoff_alarm_impl>},
     {208, read_messages},

@@ -36,9 +36,9 @@ constexpr Command COMMANDS[] = {
     {62, run<cnc_prstwkcd_impl, A1W, data_list<VALUES>, AllAxes::of_path>},
     {63, run<cnc_canmovrlap_impl, A1W>},
     {166, run<cnc_setfrp_impl, A1W>},
-    {780, run<write_up_to<cnc_prstwkcd64_impl>, A1W, A2, data_list<168>>},
-    {815, run<write_up_to<cnc_wrrelpos64_impl>, A1W, A2, data_list<168>>},
-    {827, run<read_positions64, A1W, A2W, list<185>, COUNT>},
+    {780, run<write_up_to<cnc_prstwkcd64_impl>, A1W, A2, data_list<"f64 2*u32">>},
+    {815, run<write_up_to<cnc_wrrelpos64_impl>, A1W, A2, data_list<"f64 2*u32">>},
+    {827, run<read_positions64, A1W, A2W, list<"f64 u16 6*x8">, COUNT>},
 };
 
 } // namespace

@@ -14,6 +14,8 @@ namespace kalep
 namespace
 {
 
+constexpr OwnRecords BOARD_PARAMS{BOARD_PARAM_BYTES, board_params_to_wire};
+
 // ---- Ethernet ----------------------------------------------------------------------------------------
 
 // The record's kind is an argument, and its last bytes may be missing.
@@ -22,7 +24,7 @@ i16 write_ethernet_params(Call& call)
     const u32 kind = A1.value(call);
     const auto& mask = call.data<BYTES, u8[88]>();
     EthParam& param = call.rest<EthParam>();
-    convert_record_byte_order(153, std::as_writable_bytes(std::span(&param, 1)), kind);
+    convert_board_params(std::as_writable_bytes(std::span(&param, 1)), kind);
     return eth_wrparam_impl(call.record, static_cast<i16>(kind), mask, &param);
 }
 
@@ -53,10 +55,10 @@ constexpr Command COMMANDS[] = {
     {687, run<eth_rdhost_impl, A1W, answer<U16>>},
     {688, run<eth_wrhost_impl, A1W, A2W>},
     {699, run<eth_rddsmode_impl, answer<U16, 10>>},
-    {700, run<read_ethernet_log, A1W, A2W, A3W, answer<129>, list<147>, COUNT>},
+    {700, run<read_ethernet_log, A1W, A2W, A3W, answer<"u16 14*x8">, list<"2*u16 92*x8">, COUNT>},
     {701, run<eth_rddsm198host_impl, A1W, answer<U16>, answer<BYTES, 256>>},
     {702, run<eth_wrdsm198host_impl, A1W, A2W, TEXT>},
-    {728, run<eth_rdparam_impl, A1W, answer<152>>},
+    {728, run<eth_rdparam_impl, A1W, answer<BOARD_PARAMS>>},
     {729, write_ethernet_params},
     {906, run<eth_rdembdev_impl, answer<U16>>},
     {907, run<eth_rdembm198host_impl, A1W, answer<U16>, answer<BYTES, 256>>},

@@ -4,7 +4,6 @@
 #include <cstring>
 
 #include "core/tables/table.h"
-#include "remote/record_types.h"
 
 namespace kalep
 {
@@ -43,73 +42,103 @@ void for_each_record(Bytes records, std::uint64_t size, u32 count, const Convert
 
 } // namespace
 
-void convert_record_byte_order(u16 type, Bytes records, u32 count)
+void convert_records(const RecordLayout& fields, Bytes records, u32 count)
 {
-    if (type >= std::size(RECORD_TYPES)) return;
-    const auto& [number, fields, kinds, convert_all] = RECORD_TYPES[type];
-    if (convert_all) return convert_all(records, count);
-
-    for (; count > 0 && fields.size > 0 && !records.empty();
-         --count, records = behind(records, fields.size)) {
-        const u32 kind = load<u32>(records);
-        convert(kinds.empty() ? fields : kind < kinds.size() ? kinds[kind] : "u32"_record, records);
-    }
+    for_each_record(records, fields.size, count, [&](Bytes record) { convert(fields, record); });
 }
 
-// ---- Types with a walk of their own ------------------------------------------------------------------
+// ---- Records that say themselves which fields they have ----------------------------------------------
 
 namespace
 {
 
-void convert_board_parameters(Bytes record, i32 kind)
+constexpr RecordLayout OPERATIONS[OPERATION_KINDS] = {
+    "u32 7*u16"_record, // 0
+    "2*u32 2*u16 2*x8 3*u16"_record,
+    "2*u32 11*u16"_record,
+    "u32 7*u16"_record,
+    "u32 5*u16 2*x8 2*u32 2*u16"_record,
+    "u32 6*u16 3*u32 2*u16"_record, // 5
+    "u32 8*u16"_record,
+    "2*u32 5*u16 2*x8 2*u32 2*u16"_record,
+    "2*u32 6*u16 4*x8 2*u32 2*u16"_record,
+    "2*u32 12*u16 10*u32 12*x8 10*u32 12*x8 32*u32 32*x8 32*u32"_record,
+    "2*u32 12*u16 64*x8 10*u32 12*x8 10*u32 12*x8 32*u32 32*x8 32*u32"_record, // 10
+    "2*u32 4*u16 2*u32 2*u16"_record,
+    "u32 6*u16"_record,
+    "u32 2*u16 8*x8 6*u16"_record,
+    "u32 7*u16"_record,
+    "u32 6*u16"_record, // 15
+};
+
+constexpr RecordLayout RECORDED_OPERATIONS[] = {
+    "u32 3*u16"_record, // 0
+    "2*u32 2*u16"_record,
+    "2*u32 9*u16"_record,
+    "u32 7*u16"_record,
+};
+
+// Records begin with a u32 that tells their kind. Others have no more fields.
+void convert_by_kind(std::span<const RecordLayout> kinds, Bytes record)
 {
-    convert("6*u16"_record, record);
-    switch (kind % 10) {
-    case 2:
-        return convert("3*u32"_record, behind(record, 12));
-    case 3:
-    case 4:
-        return convert("3*(2*u32 256*x8)"_record, behind(record, 76));
-    }
+    const u32 kind = load<u32>(record);
+    convert(kind < kinds.size() ? kinds[kind] : "u32"_record, record);
 }
 
-void convert_tool_values(Bytes records, u32 count, void (*convert_entries)(Bytes, u32))
+void convert_soc_entries(Bytes entries, u32 count, ConvertRecords& convert_values)
 {
-    for_each_record(records, 12, count, [&](Bytes record) {
-        const Bytes value = behind(record, 4);
-        switch (load<u8>(record)) {
+    for_each_record(entries, SOC_ENTRY_BYTES, count, [&](Bytes entry) {
+        const Bytes value = behind(entry, 4);
+        switch (load<u8>(entry)) {
         case 2:
             return convert("u16"_record, value);
         case 3:
             return convert("u32"_record, value);
         case 4:
-            return convert_entries(value, 1);
+            return convert_values(value, 1);
         }
     });
 }
 
 } // namespace
 
-void convert_record_152(Bytes record, u32)
+void convert_operation(Bytes operation)
 {
-    convert_board_parameters(record, load<i16>(record, 2));
+    convert_by_kind(OPERATIONS, operation);
 }
-void convert_record_153(Bytes record, u32 kind)
+void recorded_operations_to_wire(Bytes operations, u32 count)
 {
-    convert_board_parameters(record, static_cast<i32>(kind));
-}
-void convert_records_187(Bytes records, u32 count)
-{
-    convert_tool_values(records, count, value_entries_to_wire);
-}
-void convert_records_188(Bytes records, u32 count)
-{
-    convert_tool_values(records, count, value_entries_from_wire);
+    for_each_record(operations, RECORDED_OPERATION_BYTES, count,
+                    [](Bytes operation) { convert_by_kind(RECORDED_OPERATIONS, operation); });
 }
 
-// Items that each begin with their kind and the number of their entries. The record's first word is the
-// length of all.
-void convert_record_220(Bytes record, u32)
+void convert_board_params(Bytes params, i32 kind)
+{
+    convert("6*u16"_record, params);
+    switch (kind % 10) {
+    case 2:
+        return convert("3*u32"_record, behind(params, 12));
+    case 3:
+    case 4:
+        return convert("3*(2*u32 256*x8)"_record, behind(params, 76));
+    }
+}
+void board_params_to_wire(Bytes params, u32)
+{
+    convert_board_params(params, load<i16>(params, 2));
+}
+
+void soc_entries_to_wire(Bytes entries, u32 count)
+{
+    convert_soc_entries(entries, count, value_entries_to_wire);
+}
+void soc_entries_from_wire(Bytes entries, u32 count)
+{
+    convert_soc_entries(entries, count, value_entries_from_wire);
+}
+
+// Items that each begin with their kind and the number of their entries. The first word is the length of all.
+void convert_assist_data(Bytes data)
 {
     static constexpr RecordLayout ENTRIES[] = {
         "2*x8 u16 12*x8"_record, // 0
@@ -123,7 +152,7 @@ void convert_record_220(Bytes record, u32)
         "u16 6*x8"_record, // always one
     };
     constexpr u32 HEAD = 4;
-    Bytes items = behind(record.first(std::min<std::size_t>(record.size(), HEAD + load<u16>(record))), HEAD);
+    Bytes items = behind(data.first(std::min<std::size_t>(data.size(), HEAD + load<u16>(data))), HEAD);
     while (items.size() > HEAD) {
         const u8 kind = load<u8>(items), entries = load<u8>(items, 1);
         items = behind(items, HEAD);
@@ -158,17 +187,6 @@ void store_entry(Bytes entry, i32 value, i32 decimals)
     convert(WIRE_ENTRY, entry);
 }
 
-constexpr RecordLayout GROUP_HEAD = "u32 2*u16"_record;
-
-void convert_groups(Bytes groups, u32 count, u32 entries, void (*convert_entries)(Bytes, u32))
-{
-    for_each_record(groups, GROUP_HEAD.size + std::uint64_t{sizeof(ValuePair)} * entries, count,
-                    [&](Bytes group) {
-                        convert(GROUP_HEAD, group);
-                        convert_entries(behind(group, GROUP_HEAD.size), entries);
-                    });
-}
-
 } // namespace
 
 void value_entries_to_wire(Bytes entries, u32 count)
@@ -189,21 +207,12 @@ void value_entries_from_wire(Bytes entries, u32 count)
     });
 }
 
-void values_to_wire_entries(std::span<const u32> values, Bytes entries)
+void convert_numbered_values(Bytes records, u32 count, u32 values, ConvertRecords& convert_values)
 {
-    auto value = values.begin();
-    for_each_record(entries, sizeof(ValuePair), values.size(),
-                    [&](Bytes entry) { store_entry(entry, static_cast<i32>(*value++), 0); });
-}
-
-void value_groups_to_wire(Bytes groups, u32 count, u32 entries)
-{
-    convert_groups(groups, count, entries, value_entries_to_wire);
-}
-
-void value_groups_from_wire(Bytes groups, u32 count, u32 entries)
-{
-    convert_groups(groups, count, entries, value_entries_from_wire);
+    for_each_record(records, sizeof(u32) + sizeof(ValuePair) * values, count, [&](Bytes record) {
+        convert("u32"_record, record);
+        convert_values(behind(record, sizeof(u32)), values);
+    });
 }
 
 // ---- Records of other shapes -------------------------------------------------------------------------

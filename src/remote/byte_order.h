@@ -7,7 +7,7 @@
 #include <cstring>
 #include <span>
 
-#include "core/types.h"
+#include "core/records.h"
 
 namespace kalep
 {
@@ -29,19 +29,53 @@ inline void store_u16(std::byte* bytes, u16 value)
     std::memcpy(bytes, &value, sizeof value);
 }
 
-// Records by the number of their type (record_types.h), in either direction.
-void convert_record_byte_order(u16 type, std::span<std::byte> records, u32 count);
+// Turns so many records, as far as there are bytes.
+using ConvertRecords = void(std::span<std::byte> records, u32 count);
+
+void convert_records(const RecordLayout& fields, std::span<std::byte> records, u32 count = UINT32_MAX);
 
 // ---- Decimal numbers ---------------------------------------------------------------------------------
 // The library keeps them as ValuePair. On the wire the decimals take 16 bits, after a word that holds 10.
 
 void value_entries_to_wire(std::span<std::byte> entries, u32 count);
 void value_entries_from_wire(std::span<std::byte> entries, u32 count);
-void values_to_wire_entries(std::span<const u32> values, std::span<std::byte> entries); // without decimals
 
-// Groups of a u32 and two u16, followed by `entries` decimal numbers each.
-void value_groups_to_wire(std::span<std::byte> groups, u32 count, u32 entries);
-void value_groups_from_wire(std::span<std::byte> groups, u32 count, u32 entries);
+// Records of a u32 and so many decimal numbers.
+void convert_numbered_values(std::span<std::byte> records, u32 count, u32 values, ConvertRecords& convert);
+
+template <u32 values>
+void numbered_values_to_wire(std::span<std::byte> records, u32 count)
+{
+    convert_numbered_values(records, count, values, value_entries_to_wire);
+}
+template <u32 values>
+void numbered_values_from_wire(std::span<std::byte> records, u32 count)
+{
+    convert_numbered_values(records, count, values, value_entries_from_wire);
+}
+
+// ---- Records that say themselves which fields they have ----------------------------------------------
+
+// An operation of a history.
+inline constexpr u32 OPERATION_KINDS = 16;
+void convert_operation(std::span<std::byte> operation);
+
+// Operations among recorded machine states.
+inline constexpr u32 RECORDED_OPERATION_BYTES = 44;
+void recorded_operations_to_wire(std::span<std::byte> operations, u32 count);
+
+// What the operation assist answers, behind its length.
+void convert_assist_data(std::span<std::byte> data);
+
+// Parameters of an Ethernet board. Answers tell their kind.
+inline constexpr u32 BOARD_PARAM_BYTES = 996;
+void convert_board_params(std::span<std::byte> params, i32 kind);
+void board_params_to_wire(std::span<std::byte> params, u32 count);
+
+// Entries of a tool table, which tell the type of their value.
+inline constexpr u32 SOC_ENTRY_BYTES = 12;
+void soc_entries_to_wire(std::span<std::byte> entries, u32 count);
+void soc_entries_from_wire(std::span<std::byte> entries, u32 count);
 
 // ---- Records of other shapes -------------------------------------------------------------------------
 

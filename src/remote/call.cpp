@@ -1,7 +1,6 @@
 #include "remote/call.h"
 
 #include "core/node_work_area.h"
-#include "remote/byte_order.h"
 
 #ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/asan_interface.h>
@@ -29,24 +28,6 @@ void open_memory([[maybe_unused]] std::span<std::byte> memory)
 #ifdef __SANITIZE_ADDRESS__
     __asan_unpoison_memory_region(memory.data(), memory.size());
 #endif
-}
-
-// ---- The wire's byte order ---------------------------------------------------------------------------
-
-using ConvertValues = void(std::span<std::byte> entries, u32 count);
-
-void convert(u16 type, std::span<std::byte> records, u32 count, ConvertValues& convert_values)
-{
-    if (type == VALUES)
-        convert_values(records, count);
-    else if (type > NUMBERED_VALUES && type < BYTES) {
-        const u32 size = record_size(type);
-        for (; !records.empty(); records = records.subspan(size)) {
-            convert_record_byte_order(U32, records, 1);
-            convert_values(records.subspan(sizeof(u32)), type - NUMBERED_VALUES);
-        }
-    } else
-        convert_record_byte_order(type, records, count);
 }
 
 } // namespace
@@ -87,34 +68,34 @@ std::byte* Call::allocate(u32 bytes)
     return memory;
 }
 
-std::byte* Call::take(u16 type, u32 records, u32 bytes)
+std::byte* Call::take(ConvertRecords* from_wire, u32 records, u32 bytes)
 {
     if (bytes > data_.size()) throw PacketError::no_data;
     std::byte* const memory = allocate(bytes + 1); // the last one ends a text
     std::ranges::copy(data_.first(bytes), memory);
     data_ = data_.subspan(bytes);
-    convert(type, {memory, bytes}, records, value_entries_from_wire);
+    from_wire({memory, bytes}, records);
     return memory;
 }
 
 Text Call::text(u32 field)
 {
     const u32 bytes = std::min<u32>(field, data_.size());
-    return reinterpret_cast<const char*>(take(BYTES, bytes, bytes));
+    return reinterpret_cast<const char*>(take(from_wire<BYTES>, bytes, bytes));
 }
 
-std::byte* Call::reserve(u16 type, u32 records, u32 bytes)
+std::byte* Call::reserve(ConvertRecords* to_wire, u32 records, u32 bytes)
 {
     if (bytes > room_) throw PacketError::no_room;
     room_ -= bytes;
-    return append(type, records, bytes);
+    return append(to_wire, records, bytes);
 }
 
-std::byte* Call::append(u16 type, u32 records, u32 bytes)
+std::byte* Call::append(ConvertRecords* to_wire, u32 records, u32 bytes)
 {
     if (part_count_ == std::size(parts_)) throw PacketError::no_room;
     std::byte* const memory = allocate(bytes);
-    parts_[part_count_++] = {memory, type, records, bytes};
+    parts_[part_count_++] = {memory, to_wire, records, bytes};
     return memory;
 }
 
@@ -125,9 +106,9 @@ u32 Call::get_count() const
     return records;
 }
 
-void Call::send_count(u16 type)
+void Call::send_count(u32 width)
 {
-    reserve(type, 1, record_size(type));
+    reserve(width == sizeof(u16) ? to_wire<U16> : to_wire<U32>, 1, width);
     Part* const count = &parts_[part_count_ - 1];
     count->memory = count_;
     if (list_ == NONE) return;
@@ -158,7 +139,7 @@ u32 Call::finish(i16 result, std::span<std::byte> answer)
         if (part.bytes > answer.size() - length) throw PacketError::no_room;
         const std::span records = answer.subspan(length, part.bytes);
         std::copy_n(part.memory, part.bytes, records.data());
-        convert(part.type, records, part.records, value_entries_to_wire);
+        part.to_wire(records, part.records);
         length += part.bytes;
     }
     return length;

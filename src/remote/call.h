@@ -15,7 +15,6 @@
 #include <memory>
 
 #include "core/handle_record.h"
-#include "core/tables/table.h"
 #include "core/text/text.h"
 #include "remote/record_types.h"
 
@@ -31,75 +30,6 @@ enum class PacketError : u16 {
     no_data = 2, // the client sent less than the command needs
     refused = 40,
 };
-
-// ---- Types of records --------------------------------------------------------------------------------
-// Commands name them by their numbers in record_types.h. The simplest have names, and the last ones stand in
-// no table.
-
-enum : u16 {
-    U16 = 0,
-    U32 = 1,
-    F64 = 2,
-    NUMBERED_VALUES = 0xFF00, // + n: a NumberedValues<n>
-    BYTES = 0xFFFE,           // travel as they are
-    VALUES = 0xFFFF,          // ValuePair
-};
-
-// A number with decimal numbers behind it (numbered_values.h).
-template <u32 count>
-struct NumberedValues {
-    i32 number;
-    ValuePair values[count];
-};
-
-// 0: there is no such type.
-constexpr u32 record_size(u16 type)
-{
-    if (type == BYTES) return 1;
-    if (type == VALUES) return sizeof(ValuePair);
-    if (type > NUMBERED_VALUES) return sizeof(i32) + (type - NUMBERED_VALUES) * sizeof(ValuePair);
-    return type < std::size(RECORD_TYPES) ? RECORD_TYPES[type].fields.size : 0;
-}
-
-// Whether a T is made of whole records of this type. Its numbers must be as wide as theirs; what a struct is
-// made of, only its size can tell.
-template <typename T>
-constexpr bool holds(u16 type)
-{
-    using Item = std::remove_all_extents_t<T>;
-    const u32 size = record_size(type);
-    if (size == 0 || sizeof(T) % size != 0) return false;
-    if (type == BYTES || std::is_same_v<Item, std::byte>) return true;
-    if (!std::is_arithmetic_v<Item>) return sizeof(Item) % size == 0;
-    return type < NUMBERED_VALUES &&
-           std::ranges::all_of(RECORD_TYPES[type].fields.runs, [](const FieldRun& run) {
-               return run.kind == 'x' || run.width == sizeof(Item);
-           });
-}
-
-// Whether a T is one such record.
-template <typename T>
-constexpr bool is_record(u16 type)
-{
-    return type == BYTES || (holds<T>(type) && sizeof(T) == record_size(type));
-}
-
-template <u16 type>
-consteval auto number_of()
-{
-    if constexpr (type == U16)
-        return u16{};
-    else if constexpr (type == U32)
-        return u32{};
-    else if constexpr (type == F64)
-        return f64{};
-    else if constexpr (type == VALUES)
-        return ValuePair{};
-    else
-        return std::byte{};
-}
-template <u16 type>
-using Number = decltype(number_of<type>());
 
 // ---- The call ----------------------------------------------------------------------------------------
 
@@ -134,21 +64,22 @@ public:
     // T holds one record or several: a number, an array or a struct. Lists have a T for each record.
 
     // The next records. A text among them always ends.
-    template <u16 type, typename T = Number<type>>
+    template <RecordType type, typename T = Number<type>>
     T& data()
     {
-        static_assert(holds<T>(type), "T is not made of such records");
-        return *reinterpret_cast<T*>(take(type, sizeof(T) / record_size(type), sizeof(T)));
+        static_assert(holds<T, type>, "T is not made of such records");
+        return *reinterpret_cast<T*>(take(from_wire<type>, sizeof(T) / record_size<type>, sizeof(T)));
     }
-    template <u16 type, typename T = Number<type>>
+    template <RecordType type, typename T = Number<type>>
     std::span<T> data_list(std::uint64_t records)
     {
-        static_assert(is_record<T>(type), "T is not such a record");
+        static_assert(is_record<T, type>, "T is not such a record");
         if (records > data_.size() / sizeof(T)) throw PacketError::no_data;
         set_count(records);
-        return {reinterpret_cast<T*>(take(type, records, records * sizeof(T))), static_cast<u32>(records)};
+        return {reinterpret_cast<T*>(take(from_wire<type>, records, records * sizeof(T))),
+                static_cast<u32>(records)};
     }
-    template <u16 type, typename T = Number<type>>
+    template <RecordType type, typename T = Number<type>>
     std::span<T> data_list() // all that are left
     {
         return data_list<type, T>(data_.size() / sizeof(T));
@@ -169,13 +100,13 @@ public:
 
     // ---- The answer, in the order in which the client gets it --------------------------------------------
 
-    template <u16 type, typename T = Number<type>>
+    template <RecordType type, typename T = Number<type>>
     T& answer()
     {
-        static_assert(holds<T>(type), "T is not made of such records");
-        return *reinterpret_cast<T*>(reserve(type, sizeof(T) / record_size(type), sizeof(T)));
+        static_assert(holds<T, type>, "T is not made of such records");
+        return *reinterpret_cast<T*>(reserve(to_wire<type>, sizeof(T) / record_size<type>, sizeof(T)));
     }
-    template <u16 type, typename T = Number<type>>
+    template <RecordType type, typename T = Number<type>>
     std::span<T> list(std::uint64_t records)
     {
         if (records > room_ / sizeof(T)) throw PacketError::no_room;
@@ -183,11 +114,11 @@ public:
         return open_list<type, T>(records);
     }
     // A list that needs room only for what is written. By default it is as long as a packet can be.
-    template <u16 type, typename T = Number<type>>
+    template <RecordType type, typename T = Number<type>>
     std::span<T> open_list(u32 records = REMOTE_ANSWER_BUDGET / sizeof(T))
     {
-        static_assert(is_record<T>(type), "T is not such a record");
-        std::byte* const first = append(type, records, records * sizeof(T));
+        static_assert(is_record<T, type>, "T is not such a record");
+        std::byte* const first = append(to_wire<type>, records, records * sizeof(T));
         list_ = part_count_ - 1;
         set_count(records);
         return {reinterpret_cast<T*>(first), records};
@@ -202,7 +133,7 @@ public:
         return *reinterpret_cast<T*>(count_);
     }
     u32 get_count() const;
-    void send_count(u16 type); // as a U16 or U32, here or before the list that has begun
+    void send_count(u32 width); // in so many bytes, here or before the list that has begun
 
     // To return a failure with which the client gets the answer all the same.
     i16 with_answer(i16 result);
@@ -220,16 +151,16 @@ public:
 private:
     struct Part {
         std::byte* memory;
-        u16 type;
+        ConvertRecords* to_wire;
         u32 records, bytes;
     };
 
     void set_count(u32 records) { std::memcpy(count_, &records, sizeof records); }
 
     std::byte* allocate(u32 bytes);
-    std::byte* take(u16 type, u32 records, u32 bytes);
-    std::byte* reserve(u16 type, u32 records, u32 bytes); // there must be room for it
-    std::byte* append(u16 type, u32 records, u32 bytes);
+    std::byte* take(ConvertRecords* from_wire, u32 records, u32 bytes);
+    std::byte* reserve(ConvertRecords* to_wire, u32 records, u32 bytes); // there must be room for it
+    std::byte* append(ConvertRecords* to_wire, u32 records, u32 bytes);
 
     std::span<const std::byte> data_; // not yet taken
     u32 room_;                        // not yet reserved

@@ -10,12 +10,21 @@ namespace kalep
 
 class Call;
 
-inline constexpr u16 LAST_COMMAND = 961;
-
-struct Command {
-    u16 number;             // from 1
+// Commands count from the first to the last number of their table. The compiler refuses others.
+template <u16 first, u16 last>
+struct CommandOf {
+    static constexpr u16 FIRST = first, LAST = last;
+    struct Number {
+        u16 value;
+        consteval Number(u16 value) : value(value)
+        {
+            if (value < FIRST || value > LAST) throw "its table has no such number (commands.h)";
+        }
+    } number;
     i16 (*run)(Call& call); // its result goes into the answer
 };
+using Command = CommandOf<1, 961>;
+using CommandToPmc = CommandOf<0x8001, 0x8066>;
 
 std::span<const Command> alarm_commands();
 std::span<const Command> axis_commands();
@@ -55,9 +64,7 @@ std::span<const Command> tuning_commands();
 std::span<const Command> wave_commands();
 std::span<const Command> work_offset_commands();
 
-// Those of the PMC are a table of their own.
-inline constexpr u16 FIRST_PMC_COMMAND = 0x8001, LAST_PMC_COMMAND = 0x8066;
-std::span<const Command> pmc_commands();
+std::span<const CommandToPmc> pmc_commands();
 
 inline constexpr std::span<const Command> (*COMMAND_FAMILIES[])() = {
     alarm_commands,        //

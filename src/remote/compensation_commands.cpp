@@ -60,7 +60,7 @@ constexpr Command COMMANDS[] = {
     {224, run<cnc_rdvolccomp_impl, list<U32, 5>, COUNT>},
     {614, run<cnc_rdpitchr2_impl, A1, changed<A2>, COUNT, list<U16, A3>>},
     {615, write_pitch_errors},
-    {633, run<read_plane_feature, A1B, answer<134>>},
+    {633, run<read_plane_feature, A1B, answer<"3*u32 9*u16 2*x8">>},
 };
 
 } // namespace

@@ -24,7 +24,7 @@ DsFolderRecord folder_of(const SentFolder& sent)
 // They get room for as many files as they want, whether there are so many or not.
 DsFileEntry* room_for_files(Call& call, const DsFolderRecord& wanted)
 {
-    return call.list<142, DsFileEntry>(std::max<i16>(wanted.count, 0)).data();
+    return call.list<"6*u16 2*u32 164*x8", DsFileEntry>(std::max<i16>(wanted.count, 0)).data();
 }
 
 i16 change_server_folder(Call& call)
@@ -34,9 +34,9 @@ i16 change_server_folder(Call& call)
         char path[128];
         SentFolder wanted;
     };
-    const Sent& sent = call.data<144, Sent>();
+    const Sent& sent = call.data<"396*x8 2*u32 3*u16", Sent>();
     const DsFolderRecord wanted = folder_of(sent.wanted);
-    DsFolderEntry& folder = call.answer<141, DsFolderEntry>();
+    DsFolderEntry& folder = call.answer<"2*u16 4*u32 256*x8", DsFolderEntry>();
     return cnc_dschdir_impl(call.record, sent.device, sent.path, wanted, &folder,
                             room_for_files(call, wanted));
 }
@@ -47,9 +47,9 @@ i16 read_server_folder(Call& call)
         char device[12];
         SentFolder wanted;
     };
-    const Sent& sent = call.data<143, Sent>();
+    const Sent& sent = call.data<"268*x8 2*u32 3*u16", Sent>();
     const DsFolderRecord wanted = folder_of(sent.wanted);
-    DsFolderEntry& folder = call.answer<141, DsFolderEntry>();
+    DsFolderEntry& folder = call.answer<"2*u16 4*u32 256*x8", DsFolderEntry>();
     return cnc_rddsfile_impl(call.record, sent.device, wanted, &folder, room_for_files(call, wanted));
 }
 

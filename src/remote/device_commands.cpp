@@ -122,7 +122,7 @@ constexpr Command COMMANDS[] = {
     {649, run<end_punching_folder, answer<U16>, answer<BYTES, 2>>},
 
     // DNC
-    {58, run<read_dnc_diagnosis, answer<20>>},
+    {58, run<read_dnc_diagnosis, answer<"2*u16 64*x8 4*u32">>},
 };
 
 } // namespace

@@ -20,18 +20,18 @@ constexpr RecordLayout RESPONSE_BLOCK = "8*u16"_record;
 constexpr u16 PMC_CLASS = 2;
 constexpr u16 REMOTE_UNLOCK = 833;
 
-// Commands by their numbers, from the first one on.
-template <u16 first, u16 last>
+// Commands by their numbers.
+template <typename Command>
 struct CommandTable {
-    i16 (*commands[last - first + 1])(Call&) = {};
+    i16 (*commands[Command::LAST - Command::FIRST + 1])(Call&) = {};
 
     void add(std::span<const Command> family)
     {
-        for (const Command& command : family) commands[command.number - first] = command.run;
+        for (const Command& command : family) commands[command.number.value - Command::FIRST] = command.run;
     }
     i16 run(Call& call) const
     {
-        const u32 place = call.request.command - first;
+        const u32 place = call.request.command - Command::FIRST;
         return place < std::size(commands) && commands[place] ? commands[place](call) : i16{RC_NOT_AVAILABLE};
     }
 };
@@ -45,7 +45,7 @@ struct Outcome {
 Outcome execute_for_pmc(Call& call)
 {
     static const auto table = [] {
-        CommandTable<FIRST_PMC_COMMAND, LAST_PMC_COMMAND> table;
+        CommandTable<CommandToPmc> table;
         table.add(pmc_commands());
         return table;
     }();
@@ -62,7 +62,7 @@ Outcome execute_for_pmc(Call& call)
 i16 run_command(Call& call)
 {
     static const auto table = [] {
-        CommandTable<0, LAST_COMMAND> table;
+        CommandTable<Command> table;
         for (const auto& family : COMMAND_FAMILIES) table.add(family());
         return table;
     }();

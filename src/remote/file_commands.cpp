@@ -83,7 +83,7 @@ i16 list_from_files(Call& call)
 {
     const auto& [device, first, count, unused] = call.request.arguments;
     auto& name = call.answer<BYTES, char[16]>();
-    const std::span files = call.list<72, FromDirectory::Entry>(count);
+    const std::span files = call.list<"16*x8 3*u32", FromDirectory::Entry>(count);
     auto& directory = call.unsent<FromDirectory>();
     const i16 result =
         cnc_getfrominfo_impl(call.record, static_cast<i32>(device), first, &call.count(), directory);
@@ -128,7 +128,7 @@ constexpr Command COMMANDS[] = {
     {305, run<cnc_fromremove_impl, A1, data<BYTES, 16>>},
     {306, run<list_sram_files, answer<U32>, answer<BYTES, 16>, answer<U32>, answer<U32>, answer<BYTES, 16>>},
     {315, list_from_files},
-    {831, run<cnc_atbk_rdtime_impl, TEXT, answer<23>>},
+    {831, run<cnc_atbk_rdtime_impl, TEXT, answer<"6*u16">>},
 
     {171, read_memory},
     {172, write_memory},

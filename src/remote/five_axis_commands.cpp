@@ -42,11 +42,11 @@ constexpr Command COMMANDS[] = {
     {205, run<cnc_clr5axpls_impl, A1W>},
     {744, run<cnc_clr3dplsmov_impl, A1W, A2W>},
     {818, run<check_5axis_option>},
-    {821, run<read_machine_moves, A1W, answer<U32>, data<U16, 5>, answer<168, 5>>},
-    {822, run<rd5dpulse_td_r1_r2, A1W, answer<U32>, answer<176, 3>>},
-    {823, run<rd5dpulse_c1_c2, A1W, answer<U32>, answer<176, 2>>},
-    {824, run<rd5dpulse_vr_h1_h2, A1W, answer<U32>, answer<176, 3>>},
-    {825, run<cnc_rd5dtooltip_impl, A1W, answer<U32>, data<U16, 3>, answer<184, 3>>},
+    {821, run<read_machine_moves, A1W, answer<U32>, data<U16, 5>, answer<"f64 2*u32", 5>>},
+    {822, run<rd5dpulse_td_r1_r2, A1W, answer<U32>, answer<"4*x8 u32 u16 2*x8", 3>>},
+    {823, run<rd5dpulse_c1_c2, A1W, answer<U32>, answer<"4*x8 u32 u16 2*x8", 2>>},
+    {824, run<rd5dpulse_vr_h1_h2, A1W, answer<U32>, answer<"4*x8 u32 u16 2*x8", 3>>},
+    {825, run<cnc_rd5dtooltip_impl, A1W, answer<U32>, data<U16, 3>, answer<"2*u32", 3>>},
 };
 
 } // namespace

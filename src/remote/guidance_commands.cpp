@@ -74,8 +74,8 @@ constexpr Command COMMANDS[] = {
     {756, run<cnc_mdg_moniclear_impl>},
     {757, run<read_monitor_state, answer<U32>>},
     {758, run<read_alarm_view, A1W, A2W, A3W, answer<BYTES, 48>>},
-    {759, run<cnc_mdg_rdflow_impl, A1W, A2W, data<170>, answer<175>>},
-    {760, run<cnc_mdg_rdmsg_impl, data<170>, answer<171>>},
+    {759, run<cnc_mdg_rdflow_impl, A1W, A2W, data<"u32 4*u16">, answer<"4*u16 400*x8 2*u16">>},
+    {760, run<cnc_mdg_rdmsg_impl, data<"u32 4*u16">, answer<"u32 2*u16 436*x8">>},
 };
 
 } // namespace

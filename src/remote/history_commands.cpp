@@ -17,6 +17,10 @@ namespace kalep
 namespace
 {
 
+constexpr OwnRecords RECORDED_OPERATIONS{RECORDED_OPERATION_BYTES, recorded_operations_to_wire};
+
+constexpr RecordType MACHINE_STATE = "4*x8 2*u32 16*(4*x8 u32) 32*u16";
+
 i16 count_messages(HandleRecord& record, u16& count)
 {
     u32 messages = 0;
@@ -50,14 +54,14 @@ i16 read_operations(Call& call)
             u32 type;
             std::memcpy(&type, operation, sizeof type);
             const u32 bytes = operation_type(type).size;
-            if (type >= std::size(RECORD_61_KINDS))
+            if (type >= OPERATION_KINDS)
                 status = UNKNOWN_TYPE;
             else if (bytes > answer.size() - filled)
                 status = NO_MORE_ROOM;
             if (status != 0) return RC_OK;
             const std::span record = answer.subspan(filled, bytes);
             std::memcpy(record.data(), operation, bytes);
-            convert_record_byte_order(61, record, 1);
+            convert_operation(record);
             filled += bytes;
             operation += bytes;
         }
@@ -106,8 +110,8 @@ i16 read_assist_data(Call& call)
     if (i16 failed = cnc_vassist_getdata_impl(call.record, &numbers[0], &numbers[1], data)) return failed;
     call.count<u32>() = sizeof numbers + numbers[0];
     std::memcpy(answer.data(), numbers, sizeof numbers);
-    convert_record_byte_order(220, answer, 1); // takes the length before the data
-    convert_record_byte_order(U16, answer, std::size(numbers));
+    convert_assist_data(answer); // takes the length before the data
+    convert_records("u16"_record, answer, std::size(numbers));
     return RC_OK;
 }
 
@@ -128,31 +132,33 @@ constexpr Command COMMANDS[] = {
     // Records
     {432, read_operations},
     {433, run<read_while_stopped<AlarmHistoryEntry4, read_almhis4_records>, A1, A4W, A2, answer<U16>, COUNT16,
-              list<62, A3>>},
+              list<"3*u32 6*u16 u32 u16 66*x8", A3>>},
     {437, run<read_while_stopped<OperatorMessageHistoryRecord, read_omhis_records>, A1, A4W, A2, answer<U16>,
-              COUNT16, list<63, A3>>},
-    {465, run<read_alarm_details, A1, A4W, changed<A2>, COUNT, list<69, A3>>},
+              COUNT16, list<"8*u16 256*x8", A3>>},
+    {465, run<read_alarm_details, A1, A4W, changed<A2>, COUNT,
+              list<"3*u32 6*u16 u32 4*u16 64*x8 2*(10*u32 12*x8) 32*u32 32*x8 32*u32 36*x8", A3>>},
 
     // Signals and keys
-    {110, run<cnc_rdhissgnl_impl, COUNT, list<35>>},
-    {111, run<cnc_wrhissgnl_impl, COUNT, data_list<35>>},
-    {434, run<cnc_rdhissgnl3_impl, COUNT, list<60>>},
-    {435, run<cnc_wrhissgnl3_impl, COUNT, data_list<60, A1>>},
+    {110, run<cnc_rdhissgnl_impl, COUNT, list<"2*u32 u16 2*x8">>},
+    {111, run<cnc_wrhissgnl_impl, COUNT, data_list<"2*u32 u16 2*x8">>},
+    {434, run<cnc_rdhissgnl3_impl, COUNT, list<"3*u32 u16 2*x8">>},
+    {435, run<cnc_wrhissgnl3_impl, COUNT, data_list<"3*u32 u16 2*x8", A1>>},
     {698, run<write_key_history, A1B>},
 
     // Recorded machine states
     {570, run<msr_sample_control, 1>}, // stops it
     {571, run<msr_sample_control, 0>},
     {572, run<cnc_msr_rdhis_allnum_impl, answer<U16>>},
-    {573, run<cnc_msr_rdhis_inf_impl, A1W, COUNT, list<129, A2W>>},
-    {574, run<cnc_msr_rdhis_msudat_impl, A1W, A2W, answer<130>>},
-    {575, run<read_pmc_records, A1W, answer<131>>},
-    {576, run<cnc_msr_rdhis_ncdat_impl, A1W, A2W, answer<132>>},
+    {573, run<cnc_msr_rdhis_inf_impl, A1W, COUNT, list<"u16 14*x8", A2W>>},
+    {574, run<cnc_msr_rdhis_msudat_impl, A1W, A2W, answer<MACHINE_STATE>>},
+    {575, run<read_pmc_records, A1W, answer<"3*(u32 8*x8) u32 8*x8">>},
+    {576, run<cnc_msr_rdhis_ncdat_impl, A1W, A2W,
+              answer<"2*u16 73*(4*x8 u32 4*u16) 248*x8 u32 2*u16 8*(2*x8 u16 2*u32)">>},
     {577, run<cnc_msr_rdhis_ohisnum_impl, A1W, answer<U32>>},
-    {578, run<read_msr_ophis_records, A1W, A2, changed<A3>, COUNT, list<133, A4>>},
+    {578, run<read_msr_ophis_records, A1W, A2, changed<A3>, COUNT, list<RECORDED_OPERATIONS, A4>>},
     {579, run<cnc_msr_delhis_all_impl>},
     {580, run<cnc_msr_rdmon_msunum_impl, answer<U16>>},
-    {581, run<cnc_msr_rdmon_msudat_impl, A1W, answer<130>>},
+    {581, run<cnc_msr_rdmon_msudat_impl, A1W, answer<MACHINE_STATE>>},
 
     // Operation assist
     {951, run<cnc_vassist_start_impl>},

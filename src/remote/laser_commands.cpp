@@ -21,7 +21,13 @@ namespace kalep
 namespace
 {
 
-constexpr u16 CONDITION = NUMBERED_VALUES + 25;
+constexpr RecordType EDGE_CONDITION = "6*u16 5*u32 2*u16 6*x8 3*u16";
+constexpr RecordType DISPLACEMENT = "u16 2*x8 u32 u16 2*x8 4*u16";
+constexpr RecordType POWER_CONTROL = "7*u16 2*x8 u32 6*u16";
+constexpr RecordType CUTTING_CONDITION = "2*u32 7*u16 2*x8 u32 3*u16 2*x8 u32 4*x8 9*u16 2*x8";
+constexpr RecordType POWER_STEPS = "3*u32 18*u16 28*x8";
+
+constexpr RecordType CONDITION = NUMBERED_VALUES<25>;
 
 // ---- Power feedback ----------------------------------------------------------------------------------
 // Clients send both ranges of a selector, whatever its tables are.
@@ -103,30 +109,30 @@ constexpr Command COMMANDS[] = {
               list<CONDITION, A2W>>},
     {261, run<write_numbered_list<cnc_wrpscdpirc_impl, PSCD_PIRC, PscdPircRecord, 25, i16>, A1W, COUNT16,
               data_list<CONDITION>>},
-    {583, run<cnc_rdpscdedge2_impl, A1W, COUNT, list<106, A2W>>},
-    {584, run<cnc_wrpscdedge2_impl, A1W, COUNT16, data_list<106, A2W>>},
-    {599, run<cnc_rdlpscdpwrctl_impl, A1W, COUNT, list<112, A2W>>},
-    {600, run<cnc_wrlpscdpwrctl_impl, A1W, COUNT16, data_list<112, A2W>>},
-    {719, run<cnc_rdpscdproc2_impl, A1W, COUNT, list<150, A2W>>},
-    {720, run<cnc_wrpscdproc2_impl, A1W, COUNT16, data_list<150, A2W>>},
-    {918, run<cnc_rdlpscdpwc4step_impl, A1W, COUNT, list<215, A2W>>},
-    {919, run<cnc_wrlpscdpwc4step_impl, A1W, COUNT16, data_list<215, A2W>>},
+    {583, run<cnc_rdpscdedge2_impl, A1W, COUNT, list<EDGE_CONDITION, A2W>>},
+    {584, run<cnc_wrpscdedge2_impl, A1W, COUNT16, data_list<EDGE_CONDITION, A2W>>},
+    {599, run<cnc_rdlpscdpwrctl_impl, A1W, COUNT, list<POWER_CONTROL, A2W>>},
+    {600, run<cnc_wrlpscdpwrctl_impl, A1W, COUNT16, data_list<POWER_CONTROL, A2W>>},
+    {719, run<cnc_rdpscdproc2_impl, A1W, COUNT, list<CUTTING_CONDITION, A2W>>},
+    {720, run<cnc_wrpscdproc2_impl, A1W, COUNT16, data_list<CUTTING_CONDITION, A2W>>},
+    {918, run<cnc_rdlpscdpwc4step_impl, A1W, COUNT, list<POWER_STEPS, A2W>>},
+    {919, run<cnc_wrlpscdpwc4step_impl, A1W, COUNT16, data_list<POWER_STEPS, A2W>>},
 
     // Power feedback
     {254, read_power_feedback},
     {255, run<write_power_feedback, A1W, data<U16, 5>, data<U16, 121>>},
 
     // Settings
-    {585, run<cnc_rdlpwrdty_impl, answer<107>>},
-    {586, run<cnc_wrlpwrdty_impl, data<107>>},
-    {587, run<cnc_rdlagslt_impl, answer<108>>},
-    {588, run<cnc_wrlagslt_impl, data<108>>},
-    {589, run<cnc_rdledgprc_impl, answer<109>>},
-    {590, run<cnc_wrledgprc_impl, data<109>>},
-    {591, run<cnc_rdlprcprc_impl, answer<110>>},
-    {592, run<cnc_wrlprcprc_impl, data<110>>},
-    {593, run<cnc_rdldsplc2_impl, answer<111>>},
-    {594, run<cnc_wrldsplc2_impl, data<111>>},
+    {585, run<cnc_rdlpwrdty_impl, answer<"9*u16">>},
+    {586, run<cnc_wrlpwrdty_impl, data<"9*u16">>},
+    {587, run<cnc_rdlagslt_impl, answer<"9*u16">>},
+    {588, run<cnc_wrlagslt_impl, data<"9*u16">>},
+    {589, run<cnc_rdledgprc_impl, answer<"9*u16">>},
+    {590, run<cnc_wrledgprc_impl, data<"9*u16">>},
+    {591, run<cnc_rdlprcprc_impl, answer<"4*u16 u32 4*u16">>},
+    {592, run<cnc_wrlprcprc_impl, data<"4*u16 u32 4*u16">>},
+    {593, run<cnc_rdldsplc2_impl, answer<DISPLACEMENT>>},
+    {594, run<cnc_wrldsplc2_impl, data<DISPLACEMENT>>},
     {595, run<cnc_rdlpwrslt_impl, answer<U16>>},
     {596, run<cnc_wrlpwrslt_impl, A1W>},
     {597, run<cnc_rdlpwrctrl_impl, answer<U16>>},
@@ -141,27 +147,28 @@ constexpr Command COMMANDS[] = {
 
     // What the unit does
     {266,
-     run<read_numbered<cnc_rdlpwrdat_impl, POWER_DATA, LaserPowerRecord, 8>, answer<NUMBERED_VALUES + 8>>},
+     run<read_numbered<cnc_rdlpwrdat_impl, POWER_DATA, LaserPowerRecord, 8>, answer<NUMBERED_VALUES<8>>>},
     {267,
-     run<read_numbered<cnc_rdlcmddat_impl, COMMAND_DATA, LaserCmdRecord, 25>, answer<NUMBERED_VALUES + 25>>},
-    {268, run<read_error_z, answer<NUMBERED_VALUES + 8>>},
+     run<read_numbered<cnc_rdlcmddat_impl, COMMAND_DATA, LaserCmdRecord, 25>, answer<NUMBERED_VALUES<25>>>},
+    {268, run<read_error_z, answer<NUMBERED_VALUES<8>>>},
     {269, run<read_act_numbers, answer<U32, 9>>},
     {270, run<cnc_rdlcmmt_impl, answer<BYTES, 32>>},
     {601, run<cnc_rdlagingmode_impl, answer<U16>>},
     {603, run<cnc_rdlagingtime_impl, answer<U16>>},
-    {624, run<cnc_rdlhsstate_impl, answer<123>>},
-    {625, run<cnc_rdlpoweroffset_impl, answer<124>>},
+    {624, run<cnc_rdlhsstate_impl, answer<"2*u32 3*u16 14*x8">>},
+    {625, run<cnc_rdlpoweroffset_impl, answer<"6*u16 8*x8">>},
     {653, run<cnc_rdlnzlmcn_impl, A1W, list<VALUES>, COUNT>},
 
     // What it has recorded
-    {348, run<cnc_rdpwofsthis_impl, A1, COUNT, list<65, A2>>},
-    {349, run<cnc_rdmngtime_impl, A1, COUNT, list<8, A2>>},
-    {351, run<cnc_rddischarge_impl, answer<227>>},
-    {352, run<cnc_rddischrgalm_impl, A1, COUNT, list<228, A2>>},
-    {902, run<cnc_rdlalmhistry_impl, A1, changed<A2, U32>, COUNT32, list<199, A3>>},
-    {915, run<cnc_rdltrendrec_impl, answer<212>>},
-    {916, run<cnc_rdltrendprcs_impl, A1W, COUNT, list<213, A2W>>},
-    {917, run<cnc_rdltrendamsr_impl, A1W, COUNT, list<214, A2W>>},
+    {348, run<cnc_rdpwofsthis_impl, A1, COUNT, list<"2*u32 6*u16", A2>>},
+    {349, run<cnc_rdmngtime_impl, A1, COUNT, list<"2*u32", A2>>},
+    {351, run<cnc_rddischarge_impl, answer<"11*u16 2*x8 41*u32">>},
+    {352, run<cnc_rddischrgalm_impl, A1, COUNT, list<"6*u16 2*u32 4*u16 u32 4*u16 40*u32 8*u16", A2>>},
+    {902, run<cnc_rdlalmhistry_impl, A1, changed<A2, U32>, COUNT32, list<"10*u16 64*x8 3*u16", A3>>},
+    {915, run<cnc_rdltrendrec_impl, answer<"3*u16 22*x8">>},
+    {916, run<cnc_rdltrendprcs_impl, A1W, COUNT,
+              list<"2*u32 5*u16 26*x8 16*u16 6*x8 31*u16 6*x8 5*u16 4*x8 10*u16 28*u32 104*u16 8*x8", A2W>>},
+    {917, run<cnc_rdltrendamsr_impl, A1W, COUNT, list<"2*u32 5*u16 26*x8 378*u16 36*x8 84*u16 20*x8", A2W>>},
 };
 
 } // namespace

@@ -38,8 +38,8 @@ i16 read_fct_information(HandleRecord& record, u16 first, FctFssInfoRecord& info
 
 void turn_items(i16 type, std::span<std::byte> items)
 {
-    if (type == 1) convert_record_byte_order(U16, items, items.size() / sizeof(u16));
-    if (type == 2) convert_record_byte_order(U32, items, items.size() / sizeof(u32));
+    if (type == 1) convert_records("u16"_record, items);
+    if (type == 2) convert_records("u32"_record, items);
 }
 
 i16 read_board_memory(Call& call)
@@ -128,7 +128,7 @@ i16 write_board_params(Call& call)
 
 constexpr Command COMMANDS[] = {
     // M-code groups and contour control
-    {119, run<cnc_rdmgrpdata_impl, A1, COUNT, list<38, A2>>},
+    {119, run<cnc_rdmgrpdata_impl, A1, COUNT, list<"3*u32 20*x8", A2>>},
     {120, run<cnc_wrmgrpdata_impl, A1, COUNT, data_list<U32>>},
     {291, run<cnc_hpccatset_impl>},
     {292, run<cnc_hpccattune_impl, A1W, answer<U16>>},
@@ -137,20 +137,20 @@ constexpr Command COMMANDS[] = {
 
     // Conditions and safety functions
     {302, run<cnc_allowcnd_impl, A1W, list<U16>, COUNT>},
-    {713, run<cnc_get_mccteststs_impl, A1W, answer<U32>, list<25, A1W>>},
-    {714, run<cnc_get_flowmonitor_impl, A1W, COUNT, list<8, A2W>>},
+    {713, run<cnc_get_mccteststs_impl, A1W, answer<U32>, list<"5*u32", A1W>>},
+    {714, run<cnc_get_flowmonitor_impl, A1W, COUNT, list<"2*u32", A2W>>},
     {715, run<make_cross_check, A1W>},
     {716, run<cnc_get_safetysts_impl, A1W, A2W, A3W, list<F64, A3W, 2>>},
-    {717, run<cnc_get_safetysts2_impl, A1W, A2W, A3W, list<148, A3W>>},
+    {717, run<cnc_get_safetysts2_impl, A1W, A2W, A3W, list<"2*f64 2*u16 4*x8", A3W>>},
 
     // The controller
     {232, run<cnc_rdcncid_impl, answer<U32, 4>>},
-    {233, run<cnc_sramstat_impl, A1W, COUNT, list<81, A2>>},
+    {233, run<cnc_sramstat_impl, A1W, COUNT, list<"u16 30*x8", A2>>},
     {234, run<cnc_validate_opt_impl, A1W>},
     {303, run<cnc_workzero_impl, A1W, data_list<VALUES>, AllAxes::of_path>},
     {751, run<cnc_getpaxispath_impl, COUNT32, list<U16, A1W>>},
     {861, run<cnc_getupdcount_impl, list<U32, A1>>},
-    {871, run<read_fct_information, A1W, answer<204>>},
+    {871, run<read_fct_information, A1W, answer<"16*u16">>},
 
     // Its memories, and the parameters of the C board
     {209, run<cnc_rdcbmem2_impl, 2, A1, list<BYTES, A2>>},

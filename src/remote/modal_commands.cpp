@@ -36,7 +36,7 @@ i16 read_values_in_force(HandleRecord& record, i16 type, i16 block, std::span<Mo
 }
 
 // Always 50 records, behind the count of those that mean something.
-template <auto read, u16 type, typename Record>
+template <auto read, RecordType type, typename Record>
 i16 read_background(Call& call)
 {
     u32& count = call.answer<U32>();
@@ -46,16 +46,16 @@ i16 read_background(Call& call)
 
 constexpr Command COMMANDS[] = {
     {33, run<read_gcodes_in_force, A1W, A2W, list<BYTES, ROOM>, COUNT>},
-    {34, run<read_values_in_force, A1W, A2W, list<14, ROOM>, COUNT>},
-    {150, run<read_gcodes, A1W, A2W, list<42, ROOM>, COUNT>},
-    {151, run<read_commanded_values, A1W, A2W, list<43, ROOM>, COUNT>},
+    {34, run<read_values_in_force, A1W, A2W, list<"u32 2*u16", ROOM>, COUNT>},
+    {150, run<read_gcodes, A1W, A2W, list<"2*u16 2*u32", ROOM>, COUNT>},
+    {151, run<read_commanded_values, A1W, A2W, list<"2*x8 u16 2*u32", ROOM>, COUNT>},
     {347, run<read_coordinate_system, answer<U32>>},
     {416, run<cnc_rdhdnxt_impl, answer<U32>, answer<U32>>},
     {710, run<cnc_rdrepeatval_impl, answer<U32>>},
-    {783, run<cnc_rdcommand64_impl, A1W, A2W, list<166, A3>, COUNT32>},
+    {783, run<cnc_rdcommand64_impl, A1W, A2W, list<"2*x8 u16 u32 f64", A3>, COUNT32>},
     {795, run<cnc_rdrepeatval_ext_impl, answer<U32>, answer<U32>>},
     {819, read_background<read_modal_gcodes, BYTES, ModalGCode>},
-    {820, read_background<read_modal_data, 183, ModalDataItem>},
+    {820, read_background<read_modal_data, "u32 2*u16", ModalDataItem>},
 };
 
 } // namespace

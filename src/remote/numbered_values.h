@@ -2,7 +2,7 @@
 //
 //     constexpr RecordLayout ZONE = "i16 2*x8 3*i32"_record;
 //
-//     {605, run<read_numbered<cnc_rdzone_impl, ZONE, ZoneRecord, 3>, answer<NUMBERED_VALUES + 3>>},
+//     {605, run<read_numbered<cnc_rdzone_impl, ZONE, ZoneRecord, 3>, answer<NUMBERED_VALUES<3>>>},
 #pragma once
 
 #include <algorithm>

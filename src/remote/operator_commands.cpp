@@ -54,14 +54,14 @@ constexpr Command COMMANDS[] = {
     // Overstore
     {743, run<cnc_chgoverstore_impl>},
     {745, run<cnc_clroverstore_impl>},
-    {790, run<read_overstore, A1B, A2B, A3B, A4B, answer<164>>},
+    {790, run<read_overstore, A1B, A2B, A3B, A4B, answer<"4*(4*x8 u32)">>},
     {791, run<cnc_rdoverstoremode_impl, answer<U32>>},
-    {812, run<cnc_wroverstore_impl, data<158>>},
+    {812, run<cnc_wroverstore_impl, data<"4*(4*x8 u32)">>},
 
     // The operator panel. Clients exchange 16 signals.
-    {92, run<read_opnl_config, answer<31>>},
-    {93, run<cnc_rdopnlsgnl_impl, A1W, answer<32>>},
-    {94, run<cnc_wropnlsgnl_impl, A1W, data<32>>},
+    {92, run<read_opnl_config, answer<"2*u16">>},
+    {93, run<cnc_rdopnlsgnl_impl, A1W, answer<"16*u16">>},
+    {94, run<cnc_wropnlsgnl_impl, A1W, data<"16*u16">>},
     {95, run<read_opnl_general_switches, A1W, answer<U16>>},
     {96, run<write_opnl_general_switches, A1W, data<U16>>},
     {97, read_switch_names},

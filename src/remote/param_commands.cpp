@@ -46,7 +46,8 @@ i16 read_range(Call& call)
         const ValueGroup head{item.number, static_cast<i16>(item.axis), type_code(source, item.type)};
         std::memcpy(group.data(), &head, sizeof head);
         std::memcpy(group.data() + sizeof head, item.values, sizeof(ValuePair) * std::min(item.count, axes));
-        value_groups_to_wire(group, 1, axes);
+        convert_records("u32 2*u16"_record, group, 1);
+        value_entries_to_wire(group.subspan(sizeof head), axes);
         used += size;
         return RC_OK;
     };
@@ -61,7 +62,7 @@ i16 write_records(Call& call)
     ParamWriter<ValuePair> writer(call.record, sink);
     const u32 records = call.request.data_length / (sizeof(ValueGroup) + sizeof(ValuePair) * call.max_axes());
     for (u32 i = 0; i < records; ++i) {
-        const auto& [number, axis, type] = call.data<3, ValueGroup>();
+        const auto& [number, axis, type] = call.data<"u32 2*u16", ValueGroup>();
         const std::span values = call.data_list<VALUES>(call.max_axes());
         if (i16 failed = writer.write({static_cast<i32>(number), axis, values, type})) return failed;
     }
@@ -69,24 +70,24 @@ i16 write_records(Call& call)
 }
 
 // What numbers are; first come the numbers around the list.
-template <const ParamSource& source, typename Record, u16 type>
+template <const ParamSource& source, typename Record, RecordType type>
 constexpr auto list_infos =
     run<read_infos<Record, u32>, &source, A1, COUNT, answer<U32>, answer<U32>, list<type, A2>>;
 
 constexpr Command COMMANDS[] = {
     // Which numbers there are
-    {16, list_infos<PARAM_ITEMS, ParamWord32, 8>},
-    {17, run<read_numbers<ParamNum32>, &PARAM_ITEMS, answer<9>>},
-    {43, list_infos<SETTING_ITEMS, ParamWord32, 8>},
-    {44, run<read_numbers<ParamNum32>, &SETTING_ITEMS, answer<9>>},
-    {49, list_infos<DIAG_ITEMS, ParamWord32, 8>},
-    {50, run<read_numbers<ParamNum32>, &DIAG_ITEMS, answer<9>>},
-    {143, list_infos<PARAM_ITEMS, ParamInfo32, 7>},
-    {146, list_infos<SETTING_ITEMS, ParamInfo32, 7>},
-    {148, list_infos<DIAG_ITEMS, ParamInfo32, 7>},
-    {160, with_common_params<list_infos<PARAM_ITEMS, ParamInfo32, 7>>},
-    {161, list_infos<SETTING_ITEMS, ParamInfo32, 7>},
-    {162, list_infos<DIAG_ITEMS, ParamInfo32, 7>},
+    {16, list_infos<PARAM_ITEMS, ParamWord32, "2*u32">},
+    {17, run<read_numbers<ParamNum32>, &PARAM_ITEMS, answer<"3*u32">>},
+    {43, list_infos<SETTING_ITEMS, ParamWord32, "2*u32">},
+    {44, run<read_numbers<ParamNum32>, &SETTING_ITEMS, answer<"3*u32">>},
+    {49, list_infos<DIAG_ITEMS, ParamWord32, "2*u32">},
+    {50, run<read_numbers<ParamNum32>, &DIAG_ITEMS, answer<"3*u32">>},
+    {143, list_infos<PARAM_ITEMS, ParamInfo32, "u32 7*u16 2*x8">},
+    {146, list_infos<SETTING_ITEMS, ParamInfo32, "u32 7*u16 2*x8">},
+    {148, list_infos<DIAG_ITEMS, ParamInfo32, "u32 7*u16 2*x8">},
+    {160, with_common_params<list_infos<PARAM_ITEMS, ParamInfo32, "u32 7*u16 2*x8">>},
+    {161, list_infos<SETTING_ITEMS, ParamInfo32, "u32 7*u16 2*x8">},
+    {162, list_infos<DIAG_ITEMS, ParamInfo32, "u32 7*u16 2*x8">},
 
     // Values
     {141, with_common_params<read_range<PARAM_ITEMS>>},

@@ -25,9 +25,9 @@ constexpr Command COMMANDS[] = {
     {470, run<read_conversion_alarm, answer<U32>, answer<BYTES, 256>, answer<BYTES, 128>>},
 
     // What runs
-    {471, run<cnc_rdptaxitablestatus_impl, A1W, A2W, answer<74>>},
-    {472, run<cnc_rdptsptablestatus_impl, A1W, A2W, answer<75>>},
-    {473, run<cnc_rdptaxfunctablestatus_impl, A1W, answer<76>>},
+    {471, run<cnc_rdptaxitablestatus_impl, A1W, A2W, answer<"4*f64 7*u16 2*x8">>},
+    {472, run<cnc_rdptsptablestatus_impl, A1W, A2W, answer<"4*f64 3*u32 5*u16 2*x8">>},
+    {473, run<cnc_rdptaxfunctablestatus_impl, A1W, answer<"3*f64 3*u32 8*u16 4*x8">>},
     {474, run<cnc_rdptexedistalm_impl, answer<U32>>},
 
     // Tables

@@ -35,11 +35,9 @@ struct Size {
 // Values travel as their type says, a part of one as it is.
 void convert_values(u16 type, std::span<std::byte> bytes)
 {
-    const u16 record = type == PMC_WORDS                        ? u16{U16}
-                       : type == PMC_LONGS || type == PMC_REALS ? u16{U32}
-                       : type == PMC_DOUBLES                    ? u16{F64}
-                                                                : u16{BYTES};
-    if (record != BYTES) convert_record_byte_order(record, bytes, bytes.size() / record_size(record));
+    if (type == PMC_WORDS) convert_records("u16"_record, bytes);
+    if (type == PMC_LONGS || type == PMC_REALS) convert_records("u32"_record, bytes);
+    if (type == PMC_DOUBLES) convert_records("f64"_record, bytes);
 }
 
 PmcRange range_of(const Call& call)
@@ -210,14 +208,14 @@ i16 no_keep_memory(HandleRecord&)
 constexpr auto PMC = pmc_resolve_pmc_address, VIO = pmc_resolve_vio_address;
 constexpr auto DATA = &PMC_DATA_TABLE_GROUPS, RELAYS = &PMC_EXTRA_RELAY_GROUPS;
 
-constexpr Command COMMANDS[] = {
+constexpr CommandToPmc COMMANDS[] = {
     // Signals
     {0x8001, read_range},
     {0x8002, write_range},
     {0x8061, write_range},
-    {0x8003, run<pmc_rdpmcinfo_impl, A1W, answer<222>>},
+    {0x8003, run<pmc_rdpmcinfo_impl, A1W, answer<"u32 64*(2*u16 2*u32)">>},
     {0x801A, run<pmc_get_number_of_address_entries_impl, answer<U32>>},
-    {0x801B, run<pmc_get_address_entry_impl, A1, A2, list<42, Size{A2}>>},
+    {0x801B, run<pmc_get_address_entry_impl, A1, A2, list<"2*u16 2*u32", Size{A2}>>},
     {0x801C, run<pmc_read_cnc_dido_impl, A1W, A2W, A3, A4, list<BYTES, Size{A4}>>},
     {0x801D, run<pmc_write_cnc_dido_impl, A1W, A2W, A3, A4, data_list<BYTES, Size{A4}>>},
 
@@ -257,7 +255,7 @@ constexpr Command COMMANDS[] = {
     {0x803F, run<pmc_find_twin, pmc_address_from_sync, A1, answer<U32>>},
     {0x8040, run<pmc_find_vio_twin, pmc_address_to_sync, A1, answer<U32>>},
     {0x8041, run<pmc_find_vio_twin, pmc_address_from_sync, A1, answer<U32>>},
-    {0x805B, run<pmc_convert_from_string_to_address_impl, TEXT, answer<51>>},
+    {0x805B, run<pmc_convert_from_string_to_address_impl, TEXT, answer<"2*u16 u32 2*u16">>},
 
     // Paths, programs and languages
     {0x800C, run<pmc_select_pmc_unit_impl, A1>},
@@ -274,26 +272,26 @@ constexpr Command COMMANDS[] = {
     {0x8018, run<pmc_search_unit_type_impl, A1, answer<U32>>},
     {0x8019, run<pmc_get_alarm_status_impl, A1, answer<U32>>},
     {0x8028, run<pmc_read_seq_program_status_impl, answer<BYTES>>},
-    {0x804C, run<pmc_read_seq_program_and_memory_type_impl, answer<224>>},
+    {0x804C, run<pmc_read_seq_program_and_memory_type_impl, answer<"4*u32 64*x8">>},
     {0x805C, run<pmc_select_divided_ladder_impl, A1>},
     {0x805D, run<pmc_get_current_divided_ladder_impl, answer<U32>>},
     {0x805E, run<pmc_get_number_of_ladder_impl, answer<U32>>},
     {0x805F, run<pmc_get_divided_ladders_impl, list<U32, Size{A1}>, COUNT>},
 
     // Data tables and extra relays
-    {0x8004, run<read_groups, DATA, A1, list<163, Range{A1, A2}>>},
-    {0x8005, run<write_groups, DATA, A1, data_list<163, Range{A1, A2}>>},
+    {0x8004, run<read_groups, DATA, A1, list<"4*u16", Range{A1, A2}>>},
+    {0x8005, run<write_groups, DATA, A1, data_list<"4*u16", Range{A1, A2}>>},
     {0x8006, run<read_group_count, DATA, answer<U32>>},
     {0x8007, run<pmc_write_count, DATA, A1W>},
     {0x8043, run<pmc_read_most_groups, DATA, answer<U32>>},
     {0x8044, run<pmc_read_count_of, DATA, A1, answer<U32>>},
-    {0x8045, run<pmc_read_group_records, DATA, A1, A2, A3, list<223, Size{A3}>>},
+    {0x8045, run<pmc_read_group_records, DATA, A1, A2, A3, list<"2*x8 2*u16 2*x8", Size{A3}>>},
     {0x8046, run<pmc_set_count_of, DATA, A1, A2>},
-    {0x8047, run<pmc_write_group_records, DATA, A1, A2, A3, data_list<223, Size{A3}>, A4>},
+    {0x8047, run<pmc_write_group_records, DATA, A1, A2, A3, data_list<"2*x8 2*u16 2*x8", Size{A3}>, A4>},
     {0x8048, run<pmc_delete_groups, DATA, A1, A2, A3>},
     {0x8049, run<pmc_initialize_groups, DATA, A1>},
-    {0x8057, run<read_groups, RELAYS, A1, list<163, Range{A1, A2}>>},
-    {0x8058, run<write_groups, RELAYS, A1, data_list<163, Range{A1, A2}>>},
+    {0x8057, run<read_groups, RELAYS, A1, list<"4*u16", Range{A1, A2}>>},
+    {0x8058, run<write_groups, RELAYS, A1, data_list<"4*u16", Range{A1, A2}>>},
     {0x8059, run<read_group_count, RELAYS, answer<U32>>},
     {0x805A, run<pmc_write_count, RELAYS, A1W>},
 
@@ -320,12 +318,13 @@ constexpr Command COMMANDS[] = {
     {0x8063, run<pmc_read_title_of_messages, 0u, list<BYTES, Size{A1}>, A1, nullptr, nullptr, 0x80000000>},
     {0x8064, run<read_symbol, A1, 0u, A2, A3, answer<BYTES, 255>, answer<BYTES, 257>>},
     {0x8065, run<read_symbol, A1, 1u, A2, A3, answer<BYTES, 255>, answer<BYTES, 257>>},
-    {0x8066, run<read_symbol_comment, data<225>, A1, A2, list<BYTES, Size{A1}>, list<BYTES, Size{A2}>>},
+    {0x8066, run<read_symbol_comment, data<"2*x8 u16 u32 4*x8 u32 4*x8 u32">, A1, A2, list<BYTES, Size{A1}>,
+                 list<BYTES, Size{A2}>>},
 };
 
 } // namespace
 
-std::span<const Command> pmc_commands()
+std::span<const CommandToPmc> pmc_commands()
 {
     return COMMANDS;
 }

@@ -15,22 +15,22 @@ namespace
 
 constexpr Command COMMANDS[] = {
     // Which programs there are
-    {6, run<read_program_directory, A3W, A1, list<4, A2>, COUNT>},
-    {7, run<cnc_rdproginfo_impl, answer<5>>},
+    {6, run<read_program_directory, A3W, A1, list<"2*u32 52*x8 6*u16", A2>, COUNT>},
+    {7, run<cnc_rdproginfo_impl, answer<"4*u32">>},
     {28, run<cnc_rdprgnumo8_impl, answer<U32>, answer<U32>>},
-    {118, run<read_program_directory_time, A1, list<37, A2>, COUNT>},
+    {118, run<read_program_directory_time, A1, list<"2*u32 68*x8 6*u16", A2>, COUNT>},
     {692, run<read_sysfolder_count, answer<U16>>},
 
     // The running program
     {29, run<cnc_rdseqnum_impl, answer<U32>>},
     {32, run<cnc_rdexecprog_impl, answer<U32>, list<BYTES, A1>, COUNT>},
     {53, run<cnc_rdblkcount_impl, answer<U32>>},
-    {117, run<cnc_rdproctime_impl, list<36, PROC_TIMES>, COUNT>},
+    {117, run<cnc_rdproctime_impl, list<"u32 4*u16", PROC_TIMES>, COUNT>},
     {207, run<cnc_exeprgname_impl, answer<U32>, answer<BYTES, 36>>},
     {252, run<cnc_exeprgname2_impl, answer<BYTES, 256>>},
-    {693, run<cnc_rdproctime2_impl, list<146, ROOM>, COUNT>},
+    {693, run<cnc_rdproctime2_impl, list<"36*x8 3*u16", ROOM>, COUNT>},
     {786, run<cnc_rdexecprog2_impl, COUNT16, answer<U16>, answer<U16, 2>, list<BYTES, A1>>},
-    {794, run<cnc_rdproctime3_impl, TEXT, answer<163>>},
+    {794, run<cnc_rdproctime3_impl, TEXT, answer<"4*u16">>},
     {796, run<cnc_rdseqnum_bg_impl, answer<U32>>},
 
     // Changes to programs

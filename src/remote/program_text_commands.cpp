@@ -98,7 +98,7 @@ constexpr Command COMMANDS[] = {
     // The MDI program
     {54, run<cnc_rdmdiprog_impl, list<BYTES, 255>, COUNT>},
     {55, run<cnc_wrmdiprog_impl, data_list<BYTES>>},
-    {56, run<cnc_rdmdipntro8_impl, answer<19>>},
+    {56, run<cnc_rdmdipntro8_impl, answer<"4*u32">>},
     {57, run<cnc_wrmdipntr_impl, A1>},
     {672, run<cnc_rdmdiprgstat_impl, answer<U16>>},
 

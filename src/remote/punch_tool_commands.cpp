@@ -22,9 +22,9 @@ namespace
 constexpr RecordLayout TOOL = "i16 2*x8 9*i32 i8 3*x8 3*i32 8*i8 4*x8"_record;
 constexpr RecordLayout SAFETY_ZONE = "i16 2*x8 3*i32"_record, TOOL_ZONE = "i16 2*x8 2*i32"_record;
 
-constexpr u16 WIRE_TOOL = NUMBERED_VALUES + 25;
-constexpr u16 WIRE_SAFETY_ZONE = NUMBERED_VALUES + 3;
-constexpr u16 WIRE_TOOL_ZONE = NUMBERED_VALUES + 2;
+constexpr RecordType WIRE_TOOL = NUMBERED_VALUES<25>;
+constexpr RecordType WIRE_SAFETY_ZONE = NUMBERED_VALUES<3>;
+constexpr RecordType WIRE_TOOL_ZONE = NUMBERED_VALUES<2>;
 
 // ---- Tools -------------------------------------------------------------------------------------------
 
@@ -235,7 +235,7 @@ i16 read_uv_point(Call& call)
         UvActivePoint point;
         u32 unused;
     };
-    return cnc_rduvactpt2_impl(call.record, &call.answer<139, WirePoint>().point);
+    return cnc_rduvactpt2_impl(call.record, &call.answer<"248*x8 3*u32 2*u16", WirePoint>().point);
 }
 
 // ---- The table ---------------------------------------------------------------------------------------

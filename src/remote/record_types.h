@@ -1,306 +1,109 @@
-// The records that remote clients exchange, by the numbers of their types. They are the records that bodies
-// fill and read; on the wire their fields are big-endian.
+// How records travel between remote clients and bodies: in memory they are what bodies fill and read, on the
+// wire their fields are big-endian. A type stands where it is wanted, as its fields (core/records.h):
+//
+//     {441, run<cnc_rdsyshard_impl, A1W, COUNT32, list<"2*u16 2*x8", A2W>>},
 #pragma once
 
 #include "core/records.h"
+#include "core/tables/table.h"
+#include "remote/byte_order.h"
 
 namespace kalep
 {
 
+// Records that are no row of fields.
+struct OwnRecords {
+    u32 size; // of one
+    ConvertRecords* to_wire;
+    ConvertRecords* from_wire = nullptr; // null: clients don't send them
+};
+
 struct RecordType {
-    u16 number;
-    RecordLayout fields; // up to the record's last byte
-    // Some records begin with a u32 kind that tells the other fields. Kinds that are not listed have none.
-    std::span<const RecordLayout> kinds = {};
-    void (*convert)(std::span<std::byte> records, u32 count) = nullptr; // instead of its fields
+    char fields[160] = {};
+    const OwnRecords* own = nullptr; // instead
+
+    template <std::size_t length>
+    consteval RecordType(const char (&text)[length])
+    {
+        std::copy_n(text, length, fields);
+    }
+    consteval RecordType(const OwnRecords& records) : own(&records) {}
+    bool operator==(const RecordType&) const = default;
+
+    constexpr bool has_fields() const { return fields[0] != '\0'; }
 };
 
-inline constexpr RecordLayout RECORD_33_KINDS[] = {
-    "u32 2*u16"_record, // 0
-    "2*u32 u16"_record,
-    "2*u32 8*u16"_record,
-    "u32 7*u16"_record,
+inline constexpr RecordType U16 = "u16", U32 = "u32", F64 = "f64";
+inline constexpr RecordType BYTES = "x8"; // travel as they are
+
+// Decimal numbers: ValuePair.
+inline constexpr OwnRecords VALUES{sizeof(ValuePair), value_entries_to_wire, value_entries_from_wire};
+
+// A number with decimal numbers behind it (numbered_values.h).
+template <u32 count>
+struct NumberedValues {
+    i32 number;
+    ValuePair values[count];
 };
-inline constexpr RecordLayout RECORD_61_KINDS[] = {
-    "u32 7*u16"_record, // 0
-    "2*u32 2*u16 2*x8 3*u16"_record,
-    "2*u32 11*u16"_record,
-    "u32 7*u16"_record,
-    "u32 5*u16 2*x8 2*u32 2*u16"_record,
-    "u32 6*u16 3*u32 2*u16"_record, // 5
-    "u32 8*u16"_record,
-    "2*u32 5*u16 2*x8 2*u32 2*u16"_record,
-    "2*u32 6*u16 4*x8 2*u32 2*u16"_record,
-    "2*u32 12*u16 10*u32 12*x8 10*u32 12*x8 32*u32 32*x8 32*u32"_record,
-    "2*u32 12*u16 64*x8 10*u32 12*x8 10*u32 12*x8 32*u32 32*x8 32*u32"_record, // 10
-    "2*u32 4*u16 2*u32 2*u16"_record,
-    "u32 6*u16"_record,
-    "u32 2*u16 8*x8 6*u16"_record,
-    "u32 7*u16"_record,
-    "u32 6*u16"_record, // 15
-};
-inline constexpr RecordLayout RECORD_133_KINDS[] = {
-    "u32 3*u16"_record, // 0
-    "2*u32 2*u16"_record,
-    "2*u32 9*u16"_record,
-    "u32 7*u16"_record,
-};
+template <u32 count>
+inline constexpr OwnRecords NUMBERED_VALUES{sizeof(NumberedValues<count>), numbered_values_to_wire<count>,
+                                            numbered_values_from_wire<count>};
 
-void convert_record_152(std::span<std::byte> record, u32 count);
-void convert_record_153(std::span<std::byte> record, u32 kind);
-void convert_records_187(std::span<std::byte> records, u32 count);
-void convert_records_188(std::span<std::byte> records, u32 count);
-void convert_record_220(std::span<std::byte> record, u32 count);
+// ---- What a type says --------------------------------------------------------------------------------
 
-inline constexpr RecordType RECORD_TYPES[] = {
-    {0, "u16"_record},
-    {1, "u32"_record},
-    {2, "f64"_record},
-    {3, "u32 2*u16"_record},
-    {4, "2*u32 52*x8 6*u16"_record},
-    {5, "4*u32"_record},
-    {6, "u32 2*u16"_record},
-    {7, "u32 7*u16 2*x8"_record},
-    {8, "2*u32"_record},
-    {9, "3*u32"_record},
-    {10, "2*u32"_record},
-    {11, "2*u16 14*x8"_record},
-    {12, "7*u16"_record},
-    {13, "2*u16"_record},
-    {14, "u32 2*u16"_record},
-    {15, "4*u32 32*x8"_record},
-    {16, "4*u32 64*x8"_record},
-    {17, "5*u32 2*u16"_record},
-    {18, "3*u32 256*x8"_record},
-    {19, "4*u32"_record},
-    {20, "2*u16 64*x8 4*u32"_record},
-    {21, "16*x8 96*u16 584*x8"_record},
-    {22, "3*u32"_record},
-    {23, "6*u16"_record},
-    {24, "3*u32"_record},
-    {25, "5*u32"_record},
-    {26, "u32"_record},
-    {27, "8*u32"_record},
-    {28, "5*u32"_record},
-    {29, "4*u32"_record},
-    {30, "4*u32"_record},
-    {31, "2*u16"_record},
-    {32, "16*u16"_record},
-    {.number = 33, .fields = "24*x8"_record, .kinds = RECORD_33_KINDS},
-    {34, "3*u32 6*u16 u32 32*x8"_record},
-    {35, "2*u32 u16 2*x8"_record},
-    {36, "u32 4*u16"_record},
-    {37, "2*u32 68*x8 6*u16"_record},
-    {38, "3*u32 20*x8"_record},
-    {39, "u16 2*x8 4*u32 12*(u16 2*x8 2*u32)"_record},
-    {40, "u16 2*x8 3*u32 6*u16"_record},
-    {41, "2*u16"_record},
-    {42, "2*u16 2*u32"_record},
-    {43, "2*x8 u16 2*u32"_record},
-    {44, "2*u32"_record},
-    {45, "4*u32"_record},
-    {46, "2*u32"_record},
-    {47, "u32 36*x8"_record},
-    {48, "7*u16 6*x8 2*u32 100*x8"_record},
-    {49, "64*x8 4*u32"_record},
-    {50, "2*u16"_record},
-    {51, "2*u16 u32 2*u16"_record},
-    {52, "2*u32 20*x8 11*u32"_record},
-    {53, "12*u32"_record},
-    {54, "5*u32"_record},
-    {55, "5*(4*x8 u32) 12*x8 u32 5*(4*x8 u32) 95*(8*x8 u32) 4*x8 u32"_record},
-    {56, "2*u16 32*x8 u16 4*x8"_record},
-    {57, "u16 14*x8 7*u16 2*x8"_record},
-    {58, "u16 46*x8 5*u16"_record},
-    {59, ""_record},
-    {60, "3*u32 u16 2*x8"_record},
-    {.number = 61, .fields = "520*x8"_record, .kinds = RECORD_61_KINDS},
-    {62, "3*u32 6*u16 u32 u16 66*x8"_record},
-    {63, "8*u16 256*x8"_record},
-    {64, "u16 10*x8"_record},
-    {65, "2*u32 6*u16"_record},
-    {66, "2*u32"_record},
-    {67, "7*u32"_record},
-    {68, "9*u32"_record},
-    {69, "3*u32 6*u16 u32 4*u16 64*x8 2*(10*u32 12*x8) 32*u32 32*x8 32*u32 36*x8"_record},
-    {70, "16*u32 2*u16 22*u32"_record},
-    {71, "16*u32 2*u16 42*u32"_record},
-    {72, "16*x8 3*u32"_record},
-    {73, "10*u16 10*u32 10*u16"_record},
-    {74, "4*f64 7*u16 2*x8"_record},
-    {75, "4*f64 3*u32 5*u16 2*x8"_record},
-    {76, "3*f64 3*u32 8*u16 4*x8"_record},
-    {77, "2*(4*x8 u32)"_record},
-    {78, "3*u16 2*x8 3*u16"_record},
-    {79, "6*u32 3*u16 2*x8"_record},
-    {80, "u32 4*x8 12*f64 8*x8"_record},
-    {81, "u16 30*x8"_record},
-    {82, "16*x8 2*u32 96*x8"_record},
-    {83, "2*u16"_record},
-    {84, "13*u32 u16 2*x8"_record},
-    {85, "13*u16 2*x8 11*u32 4*x8"_record},
-    {86, "10*u16 4*u32 4*u16 4*u32 14*u16"_record},
-    {87, "4*u32 12*x8"_record},
-    {88, "4*u16 12*x8"_record},
-    {89, "68*x8 4*u16 4*x8 2*(2*x8 u16) 2*(2*x8 3*u16) 2*x8 2*u16 2*x8 2*(2*x8 u16) "
-         "2*x8 3*u16 2*(2*x8 2*u16 2*x8) 2*u16"_record},
-    {90, "52*x8 4*u16 4*x8 2*(2*x8 u16) 2*(2*x8 3*u16) 2*x8 2*u16 2*x8 2*(2*x8 u16) "
-         "2*x8 3*u16 2*(2*x8 2*u16 2*x8) 2*u16"_record},
-    {91, "4*x8 8*u32"_record},
-    {92, "36*x8 6*u16 4*x8"_record},
-    {93, "2*x8 4*u16"_record},
-    {94, "u16 38*x8"_record},
-    {95, "2*u16 2*x8"_record},
-    {96, "5*u16 14*x8"_record},
-    {97, "u16 2*x8 u16"_record},
-    {98, "u32 2*(u16 2*x8)"_record},
-    {99, "2*u16 4*x8 2*u16 4*u32"_record},
-    {100, "2*u16 4*x8 10*u32"_record},
-    {101, "3*u16 2*x8 u32 4*u16 2*u32 2*u16 u32 40*(2*u16 2*x8 u16 2*u32)"_record},
-    {102, "3*u16 2*x8 4*u32 6*u16"_record},
-    {103, "u16 26*x8"_record},
-    {104, "u16 14*x8 u16 38*x8"_record},
-    {105, "3*(2*x8 u16) 4*x8 2*u16 4*x8"_record},
-    {106, "6*u16 5*u32 2*u16 6*x8 3*u16"_record},
-    {107, "9*u16"_record},
-    {108, "9*u16"_record},
-    {109, "9*u16"_record},
-    {110, "4*u16 u32 4*u16"_record},
-    {111, "u16 2*x8 u32 u16 2*x8 4*u16"_record},
-    {112, "7*u16 2*x8 u32 6*u16"_record},
-    {113, ""_record},
-    {114, ""_record},
-    {115, "17*u32 u16 2*x8"_record},
-    {116, "2*x8 3*u16 4*x8 u32 4*x8 3*u16 38*x8 u16 62*x8"_record},
-    {117, "2*x8 u16 2*x8"_record},
-    {118, "20*x8 u16 2*x8 u16 202*x8 u16 128*x8 u16 30*x8"_record},
-    {119, "4*x8 u16 2*x8"_record},
-    {120, "2*x8 u16 128*x8"_record},
-    {121, "6*x8 2*u16 4*x8"_record},
-    {122, "2*x8 u16"_record},
-    {123, "2*u32 3*u16 14*x8"_record},
-    {124, "6*u16 8*x8"_record},
-    {125, ""_record},
-    {126, ""_record},
-    {127, ""_record},
-    {128, ""_record},
-    {129, "u16 14*x8"_record},
-    {130, "4*x8 2*u32 16*(4*x8 u32) 32*u16"_record},
-    {131, "3*(u32 8*x8) u32 8*x8"_record},
-    {132, "2*u16 73*(4*x8 u32 4*u16) 248*x8 u32 2*u16 8*(2*x8 u16 2*u32)"_record},
-    {.number = 133, .fields = "44*x8"_record, .kinds = RECORD_133_KINDS},
-    {134, "3*u32 9*u16 2*x8"_record},
-    {135, "16*u32 63*(2*u16 u32) 2*u16"_record},
-    {136, "2*u16 15*u32"_record},
-    {137, "2*u16 5*u32 u16 38*x8"_record},
-    {138, "4*u16 4*u32 2*x8 u16 36*x8"_record},
-    {139, "248*x8 3*u32 2*u16"_record},
-    {140, "8*u16"_record},
-    {141, "2*u16 4*u32 256*x8"_record},
-    {142, "6*u16 2*u32 164*x8"_record},
-    {143, "268*x8 2*u32 3*u16"_record},
-    {144, "396*x8 2*u32 3*u16"_record},
-    {145, "6*u16 2*u32 64*x8"_record},
-    {146, "36*x8 3*u16"_record},
-    {147, "2*u16 92*x8"_record},
-    {148, "2*f64 2*u16 4*x8"_record},
-    {149, "f64 2*u32"_record},
-    {150, "2*u32 7*u16 2*x8 u32 3*u16 2*x8 u32 4*x8 9*u16 2*x8"_record},
-    {151, "2*x8 u16 76*x8"_record},
-    {.number = 152, .fields = "996*x8"_record, .convert = convert_record_152},
-    {.number = 153, .convert = convert_record_153}, // takes a kind for the count: not for tables of commands
-    {154, "2*u16 8*x8"_record},
-    {155, "24*x8 27*u16"_record},
-    {156, ""_record},
-    {157, "244*x8 3*u32"_record},
-    {158, "4*(4*x8 u32)"_record},
-    {159, "3*u32 2*x8 3*u16 2*u32 2*u16 4*u32"_record},
-    {160, "4*u32 2*x8 3*u16 2*u32 9*u16 2*x8 42*u32"_record},
-    {161, "9*u16"_record},
-    {162, "10*u32 12*x8"_record},
-    {163, "4*u16"_record},
-    {164, "4*(4*x8 u32)"_record},
-    {165, "2*u32"_record},
-    {166, "2*x8 u16 u32 f64"_record},
-    {167, "u32 4*u16 256*x8"_record},
-    {168, "f64 2*u32"_record},
-    {169, "2*u16"_record},
-    {170, "u32 4*u16"_record},
-    {171, "u32 2*u16 436*x8"_record},
-    {172, "u32"_record},
-    {173, "4*x8 17*u32 4*x8 18*u32 4*x8 u32 u16 2*x8 7*u32 4*x8 u32 4*x8"_record},
-    {174, "4*x8 u32 3*u16 2*x8"_record},
-    {175, "4*u16 400*x8 2*u16"_record},
-    {176, "4*x8 u32 u16 2*x8"_record},
-    {177, "8*x8 f64 4*u16"_record},
-    {178, "3*u32 52*x8 12*u16"_record},
-    {179, "10*u32 12*x8"_record},
-    {180, "8*u16 4*u32 2*x8 3*u16 2*u32 9*u16 10*x8 40*u32"_record},
-    {181, "8*u16 4*u32 2*x8 3*u16 2*u32 9*u16 2*x8 42*u32"_record},
-    {182, "u32 2*u16"_record},
-    {183, "u32 2*u16"_record},
-    {184, "2*u32"_record},
-    {185, "f64 u16 6*x8"_record},
-    {186, "2*u16 4*x8 3*u16 2*x8 2*(4*u16 4*x8) 2*u16 8*x8 4*u16 2*u32 4*x8"_record},
-    {.number = 187, .fields = "12*x8"_record, .convert = convert_records_187},
-    {.number = 188, .fields = "12*x8"_record, .convert = convert_records_188},
-    {189, "u16 2*x8 3*u32"_record},
-    {190, "u16 2*x8 u32"_record},
-    {191, "8*x8 u16 2*x8"_record},
-    {192, "4*x8 u32 240*x8"_record},
-    {193, "248*x8 2*u32"_record},
-    {194, "5*u32 4*u16 498*x8 u16 u32"_record},
-    {195, "248*x8 3*u32 4*x8 4*u32"_record},
-    {196, "5*u32 4*u16 498*x8 u16 u32 4*x8 4*u32"_record},
-    {197, "u32 4*u16"_record},
-    {198, "f64 2*u32"_record},
-    {199, "10*u16 64*x8 3*u16"_record},
-    {200, "2*u16 16*(36*x8 u32 2*u16)"_record},
-    {201, "2*u16 14*u16"_record},
-    {202, "u16 66*x8"_record},
-    {203, "2*u16"_record},
-    {204, "16*u16"_record},
-    {205, "f64 2*u32"_record},
-    {206, "2*x8 u16"_record},
-    {207, "2*x8 u16 76*x8"_record},
-    {208, "4*u32"_record},
-    {209, "f64 2*u32"_record},
-    {210, "2*u32 12*x8"_record},
-    {211, "f64 2*u32"_record},
-    {212, "3*u16 22*x8"_record},
-    {213, "2*u32 5*u16 26*x8 16*u16 6*x8 31*u16 6*x8 5*u16 4*x8 10*u16 28*u32 104*u16 8*x8"_record},
-    {214, "2*u32 5*u16 26*x8 378*u16 36*x8 84*u16 20*x8"_record},
-    {215, "3*u32 18*u16 28*x8"_record},
-    {216, "4*u32"_record},
-    {217, "u32 2*u16 484*u32"_record},
-    {218, "u32 4*u16 645*u32"_record},
-    {219, "2*u16 4*x8"_record},
-    {.number = 220, .fields = "x8"_record, .convert = convert_record_220},
-    {221, "u32 3*(36*x8 18*u32)"_record},
+template <RecordType type>
+inline constexpr RecordLayout fields_of = record_layout<RecordText(type.fields)>;
 
-    // Of the PMC
-    {222, "u32 64*(2*u16 2*u32)"_record},
-    {223, "2*x8 2*u16 2*x8"_record},
-    {224, "4*u32 64*x8"_record},
-    {225, "2*x8 u16 u32 4*x8 u32 4*x8 u32"_record},
+template <RecordType type>
+inline constexpr u32 record_size = type.has_fields() ? fields_of<type>.size : type.own->size;
 
-    // Pulse modules of a servo bus
-    {226, "2*u16 56*x8"_record},
+// Whether a T is made of whole records of this type. Its numbers must be as wide as theirs; what a struct is
+// made of, only its size can tell.
+template <typename T, RecordType type>
+constexpr bool holds = [] {
+    using Item = std::remove_all_extents_t<T>;
+    if (sizeof(T) % record_size<type> != 0) return false;
+    if (type == BYTES || std::is_same_v<Item, std::byte>) return true;
+    if (!std::is_arithmetic_v<Item>) return sizeof(Item) % record_size<type> == 0;
+    return type.has_fields() && std::ranges::all_of(fields_of<type>.runs, [](const FieldRun& run) {
+               return run.kind == 'x' || run.width == sizeof(Item);
+           });
+}();
 
-    // Of a laser's discharge
-    {227, "11*u16 2*x8 41*u32"_record},
-    {228, "6*u16 2*u32 4*u16 u32 4*u16 40*u32 8*u16"_record},
+// Whether a T is one such record.
+template <typename T, RecordType type>
+constexpr bool is_record = type == BYTES || (holds<T, type> && sizeof(T) == record_size<type>);
 
-    // Messages of an FL-net board
-    {229, "u16 14*x8 15*(u16 38*x8)"_record},
-};
+template <RecordType type>
+consteval auto number_of()
+{
+    if constexpr (type == U16)
+        return u16{};
+    else if constexpr (type == U32)
+        return u32{};
+    else if constexpr (type == F64)
+        return f64{};
+    else if constexpr (type == VALUES)
+        return ValuePair{};
+    else
+        return std::byte{};
+}
+template <RecordType type>
+using Number = decltype(number_of<type>());
 
-// Every row stands at the place of its number.
-static_assert([] {
-    u16 place = 0;
-    for (const RecordType& type : RECORD_TYPES)
-        if (type.number != place++) return false;
-    return true;
-}());
+// ---- Conversion --------------------------------------------------------------------------------------
+
+template <RecordType type>
+void convert_fields(std::span<std::byte> records, u32 count)
+{
+    convert_records(fields_of<type>, records, count);
+}
+
+template <RecordType type>
+inline constexpr ConvertRecords* to_wire = type.has_fields() ? convert_fields<type> : type.own->to_wire;
+template <RecordType type>
+inline constexpr ConvertRecords* from_wire = type.has_fields()     ? convert_fields<type>
+                                             : type.own->from_wire ? type.own->from_wire
+                                                                   : throw "clients don't send them";
 
 } // namespace kalep

@@ -26,12 +26,12 @@ i16 name_signals(HandleRecord& record, i8 kind, u16 start, u16* count, const Rob
 constexpr Command COMMANDS[] = {
     {560, run<name_signals, A1B, A2W, COUNT16, data_list<BYTES, A3W>>},
     {561, run<cnc_robo_wralmmsg_impl, A1W, COUNT16, data_list<BYTES, A2W>>},
-    {562, run<cnc_robo_wrcomsetting_impl, A1W, data<105>>},
-    {690, run<cnc_robo_wrsignals2_impl, A1B, A2W, A3W, data_list<151, A3W>>},
+    {562, run<cnc_robo_wrcomsetting_impl, A1W, data<"3*(2*x8 u16) 4*x8 2*u16 4*x8">>},
+    {690, run<cnc_robo_wrsignals2_impl, A1B, A2W, A3W, data_list<"2*x8 u16 76*x8", A3W>>},
     {691, run<cnc_robo_clrsignals_impl>},
     {877, run<cnc_robo_rdalmmsg_impl, A1W, COUNT, list<BYTES, A2W>>},
-    {878, run<cnc_robo_rdselectedsignals_impl, A1W, COUNT, list<206, A2W>>},
-    {879, run<read_signals, A1B, A2B, A3W, COUNT, list<207, A4W>>},
+    {878, run<cnc_robo_rdselectedsignals_impl, A1W, COUNT, list<"2*x8 u16", A2W>>},
+    {879, run<read_signals, A1B, A2B, A3W, COUNT, list<"2*x8 u16 76*x8", A4W>>},
 };
 
 } // namespace

@@ -17,7 +17,7 @@ namespace kalep
 {
 
 // Why a row is refused.
-enum class Mistake { none, body, sources, width, constant, type, record, count };
+enum class Mistake { none, body, sources, width, constant, record, count };
 
 // ---- How bodies take their arguments -----------------------------------------------------------------
 
@@ -88,7 +88,7 @@ inline constexpr Sent<u16> A1W{0}, A2W{1}, A3W{2}, A4W{3};
 inline constexpr Sent<u8> A1B{0}, A2B{1}, A3B{2}, A4B{3};
 
 // A copy of it that the body changes; sent back unless the type is BYTES.
-template <auto sent, u16 type>
+template <auto sent, RecordType type>
 struct Changed {
     template <typename Argument, typename T = typename Taken<Argument>::T>
     Argument get(Call& call) const
@@ -105,11 +105,11 @@ struct Changed {
     constexpr Mistake mistake(bool counted) const
     {
         if (std::is_same_v<Argument, T>) return Mistake::width;
-        if (type != BYTES && !holds<T>(type)) return Mistake::record;
+        if (type != BYTES && !holds<T, type>) return Mistake::record;
         return sent.template mistake<T>(counted);
     }
 };
-template <auto sent, u16 type = BYTES>
+template <auto sent, RecordType type = BYTES>
 inline constexpr Changed<sent, type> changed;
 
 template <typename Argument, auto value>
@@ -142,9 +142,9 @@ struct Constant {
 
 enum class Way { from_client, to_client };
 
-template <Way way, u16 type, u32 records>
+template <Way way, RecordType type, u32 records>
 struct Records {
-    static constexpr u32 BYTES_IN_ALL = records * record_size(type);
+    static constexpr u32 BYTES_IN_ALL = records * record_size<type>;
 
     // The body's T, or as many of them as there are bytes.
     template <typename Argument, typename T = typename Taken<Argument>::T>
@@ -154,20 +154,21 @@ struct Records {
     template <typename Argument, typename T = Memory<Argument>>
     Argument get(Call& call) const
     {
-        T& memory = way == Way::from_client ? call.data<type, T>() : call.answer<type, T>();
-        return memory;
+        if constexpr (way == Way::from_client)
+            return call.data<type, T>();
+        else
+            return call.answer<type, T>();
     }
     template <typename Argument, typename T = Memory<Argument>>
     constexpr Mistake mistake(bool) const
     {
-        if (BYTES_IN_ALL == 0) return Mistake::type;
-        const bool fits = sizeof(T) == BYTES_IN_ALL && holds<T>(type) && std::is_convertible_v<T&, Argument>;
+        const bool fits = sizeof(T) == BYTES_IN_ALL && holds<T, type> && std::is_convertible_v<T&, Argument>;
         return fits ? Mistake::none : Mistake::record;
     }
 };
-template <u16 type, u32 records = 1>
+template <RecordType type, u32 records = 1>
 inline constexpr Records<Way::from_client, type, records> data;
-template <u16 type, u32 records = 1>
+template <RecordType type, u32 records = 1>
 inline constexpr Records<Way::to_client, type, records> answer;
 
 // ---- Lists -------------------------------------------------------------------------------------------
@@ -216,14 +217,14 @@ std::uint64_t length_of(const Call& call)
         return length.value(call);
 }
 
-template <Way way, u16 type, auto length, auto times>
+template <Way way, RecordType type, auto length, auto times>
 struct List {
     static constexpr bool is_open = std::is_same_v<decltype(length), const Open>;
 
     // The body's T, or as many numbers as a record has.
     template <typename Argument, typename T = typename Taken<Argument>::T>
-    using Item = std::conditional_t<(sizeof(T) < record_size(type)),
-                                    T[std::max<u32>(1, record_size(type) / sizeof(T))], T>;
+    using Item = std::conditional_t<(sizeof(T) < record_size<type>),
+                                    T[std::max<u32>(1, record_size<type> / sizeof(T))], T>;
 
     template <typename Argument, typename T = Item<Argument>>
     Argument get(Call& call) const
@@ -237,9 +238,8 @@ struct List {
     template <typename Argument, typename T = Item<Argument>>
     constexpr Mistake mistake(bool counted) const
     {
-        if (record_size(type) == 0) return Mistake::type;
         const bool passes = std::is_pointer_v<Argument> || std::is_convertible_v<std::span<T>, Argument>;
-        if (!passes || !is_record<T>(type)) return Mistake::record;
+        if (!passes || !is_record<T, type>) return Mistake::record;
         const bool knows_end = way == Way::from_client &&
                                (!std::is_pointer_v<Argument> || std::is_same_v<Argument, const char*>);
         return counted || !is_open || knows_end ? Mistake::none : Mistake::count;
@@ -251,17 +251,20 @@ private:
     {
         if constexpr (!is_open) {
             const std::uint64_t records = length_of<length>(call) * length_of<times>(call);
-            return way == Way::from_client ? call.data_list<type, T>(records) : call.list<type, T>(records);
-        } else if (way == Way::from_client)
+            if constexpr (way == Way::from_client)
+                return call.data_list<type, T>(records);
+            else
+                return call.list<type, T>(records);
+        } else if constexpr (way == Way::from_client)
             return call.data_list<type, T>();
         else
             return length.held_to_room ? call.open_list<type, T>(call.room() / sizeof(T))
                                        : call.open_list<type, T>();
     }
 };
-template <u16 type, auto length = Open{}, auto times = 1>
+template <RecordType type, auto length = Open{}, auto times = 1>
 inline constexpr List<Way::from_client, type, length, times> data_list;
-template <u16 type, auto length = Open{}, auto times = 1>
+template <RecordType type, auto length = Open{}, auto times = 1>
 inline constexpr List<Way::to_client, type, length, times> list;
 
 // A text that may end with the data.
@@ -289,7 +292,7 @@ inline constexpr TextField<MAX_REQUEST_BLOCK> TEXT;
 
 // The length of the row's list.
 struct Count {
-    u16 sent_as = BYTES; // not at all
+    u32 width = 0; // that it is sent in; 0: not at all
 
     // A body that takes the count by value gets it when the list has been found, wherever that stands.
     struct Value {
@@ -305,7 +308,7 @@ struct Count {
     template <typename Argument>
     decltype(auto) get(Call& call) const
     {
-        if (sent_as != BYTES) call.send_count(sent_as);
+        if (width > 0) call.send_count(width);
         if constexpr (is_number<Argument>)
             return Value{call};
         else
@@ -317,7 +320,7 @@ struct Count {
         return is_number<typename Taken<Argument>::T> ? Mistake::none : Mistake::count;
     }
 };
-inline constexpr Count COUNT, COUNT16{U16}, COUNT32{U32};
+inline constexpr Count COUNT, COUNT16{sizeof(u16)}, COUNT32{sizeof(u32)};
 
 // ---- The command -------------------------------------------------------------------------------------
 
@@ -382,7 +385,6 @@ i16 run(Call& call)
     static_assert(mistake != Mistake::width, "A1 is for 32 bits, A1W for 16, A1B for 8, and changed<A1> for "
                                              "an argument that the body takes by pointer or reference");
     static_assert(mistake != Mistake::constant, "an argument can't hold its constant");
-    static_assert(mistake != Mistake::type, "there is no such type of records (record_types.h)");
     static_assert(mistake != Mistake::record, "an argument doesn't hold records of its type");
     static_assert(mistake != Mistake::count, "a row with a COUNT has one list, and a list without a length "
                                              "has a COUNT");

@@ -34,13 +34,13 @@ i16 read_with_status(HandleRecord& record, u16& status, u32& words, u16& records
 
 constexpr Command COMMANDS[] = {
     // Channels
-    {248, run<cnc_sdsetchnl2_impl, A1W, data<51, 8>, data<97, 16>>},
-    {307, run<cnc_sdsetchnl_impl, A1W, data_list<51, A1W>>},
+    {248, run<cnc_sdsetchnl2_impl, A1W, data<"2*u16 u32 2*u16", 8>, data<"u16 2*x8 u16", 16>>},
+    {307, run<cnc_sdsetchnl_impl, A1W, data_list<"2*u16 u32 2*u16", A1W>>},
     {308, run<cnc_sdclrchnl_impl>},
 
     // Samplings
-    {229, run<cnc_sdstartsmplb_impl, A1, data<77>, answer<U32, 16>>},
-    {249, run<cnc_sdstartsmpl2_impl, A1W, A2W, data<98>, answer<U32, 16>>},
+    {229, run<cnc_sdstartsmplb_impl, A1, data<"2*(4*x8 u32)">, answer<U32, 16>>},
+    {249, run<cnc_sdstartsmpl2_impl, A1W, A2W, data<"u32 2*(u16 2*x8)">, answer<U32, 16>>},
     {250, read_records<read_with_status>},
     {251, run<cnc_sdendsmpl2_impl>},
     {309, run<cnc_sdstartsmpl_impl, A1, A2, answer<U32, 16>>},
@@ -49,7 +49,7 @@ constexpr Command COMMANDS[] = {
     {312, run<cnc_sdendsmpl_impl>},
 
     // Without one
-    {228, run<cnc_sdtiroinfo_impl, COUNT, list<78, A1>>},
+    {228, run<cnc_sdtiroinfo_impl, COUNT, list<"3*u16 2*x8 3*u16", A1>>},
     {314, run<cnc_sdread1shot_impl, answer<U16, 8>>},
     {834, run<cnc_sdstartocp_impl, A1>},
     {835, run<cnc_sdendocp_impl>},
@@ -57,7 +57,7 @@ constexpr Command COMMANDS[] = {
 
     // Positions
     {662, run<possmpl_start, A1W, data_list<BYTES, A1W>>},
-    {663, run<possmpl_read, COUNT, list<140, A1>>},
+    {663, run<possmpl_read, COUNT, list<"8*u16", A1>>},
     {664, run<possmpl_end>},
 };
 

@@ -11,7 +11,7 @@ namespace
 
 constexpr Command COMMANDS[] = {
     // Animation
-    {734, run<anm_rdsimuelm_impl, answer<173>>},
+    {734, run<anm_rdsimuelm_impl, answer<"4*x8 17*u32 4*x8 18*u32 4*x8 u32 u16 2*x8 7*u32 4*x8 u32 4*x8">>},
     {735, run<step_animation, AnimationStep::close>},
     {736, run<anm_simuopen_impl, A1B, A2, TEXT>},
     {737, run<step_animation, AnimationStep::process>},

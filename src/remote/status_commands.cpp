@@ -83,7 +83,7 @@ void answer_pairs(Call& call, std::span<const u16> first, std::span<const u16> s
     struct Pair {
         u16 first, second;
     };
-    const std::span pairs = call.list<41, Pair>(first.size());
+    const std::span pairs = call.list<"2*u16", Pair>(first.size());
     for (u32 i = 0; i < pairs.size(); ++i) pairs[i] = {first[i], second[i]};
 }
 
@@ -132,7 +132,7 @@ i16 read_exdigit_positions(Call& call)
 {
     u32 axes; // of the path; zeros follow for the rest
     return read_positions_exdgt(call.record, A1W.get<i16>(call),
-                                call.list<149, ExDigitPositionRecord>(call.max_axes()), axes);
+                                call.list<"f64 2*u32", ExDigitPositionRecord>(call.max_axes()), axes);
 }
 
 // ---- The controller's memory -------------------------------------------------------------------------
@@ -146,7 +146,7 @@ i16 find_shared(const Call& call, std::uint64_t bytes, std::byte*& memory)
     return memory ? RC_OK : RC_NUMBER;
 }
 
-template <u16 type>
+template <RecordType type>
 i16 read_items(Call& call)
 {
     const std::span items = std::as_writable_bytes(call.list<type>(A4.get<u32>(call)));
@@ -156,7 +156,7 @@ i16 read_items(Call& call)
     return RC_OK;
 }
 
-template <u16 type>
+template <RecordType type>
 i16 write_items(Call& call)
 {
     const std::span items = std::as_bytes(call.data_list<type>());
@@ -190,27 +190,27 @@ constexpr Command COMMANDS[] = {
     {709, run<cnc_reset2_impl>},
 
     // What the controller is
-    {24, run<read_system_information, answer<11>>},
+    {24, run<read_system_information, answer<"2*u16 14*x8">>},
     {247, run<cnc_chkversion_impl, answer<U32>>},
     {345, run<read_open_words, answer<U16>, answer<U16>>},
-    {440, run<cnc_rdsyssoft3_impl, A1W, COUNT16, answer<U16>, list<64, A2W>>},
-    {441, run<cnc_rdsyshard_impl, A1W, COUNT32, list<65, A2W>>},
-    {558, run<cnc_rdsyssoft3_str_impl, A1W, COUNT16, answer<U16>, list<103, A2W>>},
-    {559, run<cnc_rdsyshard_str_impl, A1W, COUNT16, answer<U16>, list<104, A2W>>},
+    {440, run<cnc_rdsyssoft3_impl, A1W, COUNT16, answer<U16>, list<"u16 10*x8", A2W>>},
+    {441, run<cnc_rdsyshard_impl, A1W, COUNT32, list<"2*u32 6*u16", A2W>>},
+    {558, run<cnc_rdsyssoft3_str_impl, A1W, COUNT16, answer<U16>, list<"u16 26*x8", A2W>>},
+    {559, run<cnc_rdsyshard_str_impl, A1W, COUNT16, answer<U16>, list<"u16 14*x8 u16 38*x8", A2W>>},
     {787, run<cnc_rdioassigned_impl, answer<U16>, answer<U16>>},
     {788, run<cnc_rdipltp_impl, answer<BYTES>, answer<BYTES>>},
-    {833, run<open_session, data<BYTES, 8>, answer<11>>},
+    {833, run<open_session, data<BYTES, 8>, answer<"2*u16 14*x8">>},
 
     // Status
-    {25, run<read_from_mode_on<StatInfoRecord, read_statinfo_words, 7>, answer<12>>},
+    {25, run<read_from_mode_on<StatInfoRecord, read_statinfo_words, 7>, answer<"7*u16">>},
     {152, run<read_statinfo_word1, answer<U16>>},
     {225, run<read_statinfo_word0, answer<U16>>},
     {226, run<read_from_mode_on<StatInfo2Record, cnc_statinfo2_impl, 11>, answer<U16, 11>>},
-    {807, run<cnc_statinfo_bg_impl, answer<161>>},
+    {807, run<cnc_statinfo_bg_impl, answer<"9*u16">>},
 
     // Clock, timers and switches
-    {69, run<read_date_time, A1W, answer<23>>},
-    {70, run<cnc_settimer_impl, A1W, data<23>>},
+    {69, run<read_date_time, A1W, answer<"6*u16">>},
+    {70, run<cnc_settimer_impl, A1W, data<"6*u16">>},
     {277, run<cnc_rdmenuswitch_impl, answer<U32>>},
     {278, run<cnc_wrmenuswitch_impl, A1, data<U32>>},
     {288, run<cnc_rdtimer_impl, A1W, answer<BYTES, 8>>},
@@ -226,7 +226,7 @@ constexpr Command COMMANDS[] = {
     {164, run<read_axis_count, A1W, answer<U16>>},
     {394, run<read_exaxis_names, 1, list<BYTES>, COUNT>},
     {395, run<read_exspindle_names, 1, list<BYTES>, COUNT>},
-    {669, run<cnc_rdrelaxis_impl, A1W, A2W, COUNT, list<41, A3W>>},
+    {669, run<cnc_rdrelaxis_impl, A1W, A2W, COUNT, list<"2*u16", A3W>>},
     {670, run<cnc_rdabsaxis_impl, A1W, A2W, A3W, COUNT, list<U16, A4W>>},
     {832, read_spindle_entries},
     {920, run<read_exaxis_names_cut, 0, list<BYTES>, COUNT>},
@@ -240,8 +240,8 @@ constexpr Command COMMANDS[] = {
     // The path's item table, and records that only remote clients read
     {724, run<remote_read_item_table, A1, list<U32, A2>, COUNT>},
     {725, run<remote_write_item_table, A1, data_list<U32, A2>, COUNT32>},
-    {732, run<remote_read_record_2293, answer<154>>},
-    {733, run<remote_list_records, changed<A1W, U16>, list<155, A2W>, COUNT>},
+    {732, run<remote_read_record_2293, answer<"2*u16 8*x8">>},
+    {733, run<remote_list_records, changed<A1W, U16>, list<"24*x8 27*u16", A2W>, COUNT>},
 
     // The library
     {39, read_memory},

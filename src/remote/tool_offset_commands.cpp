@@ -18,6 +18,8 @@ namespace kalep
 namespace
 {
 
+constexpr RecordType WORK_SET_ERROR = "16*u32 63*(2*u16 u32) 2*u16";
+
 // How many values the client's kind has for each offset.
 struct ValuesOfKind {
     Sent<u16> kind;
@@ -58,7 +60,7 @@ i16 read_jog_mdi(Call& call)
 // The client gets an empty byte for each record that was taken.
 i16 write_tool_sizes(Call& call)
 {
-    const std::span sizes = call.data_list<87, ToolGeomSizeExtRecord>(A4W.value(call));
+    const std::span sizes = call.data_list<"4*u32 12*x8", ToolGeomSizeExtRecord>(A4W.value(call));
     call.list<BYTES>(sizes.size());
     return cnc_wrtlgeomsize_ext_impl(call.record, A1W.get<i16>(call), A2W.get<i16>(call), A3W.get<i16>(call),
                                      &call.count<i16>(), sizes.data());
@@ -67,9 +69,9 @@ i16 write_tool_sizes(Call& call)
 constexpr Command COMMANDS[] = {
     {8, run<cnc_rdtofsr_impl, A1, A3W, changed<A2>, COUNT, list<VALUES, Range{A1, A2}, ValuesOfKind{A3W}>>},
     {9, run<cnc_wrtofsr_impl, A1, A3W, A2, data_list<VALUES>>},
-    {10, run<cnc_rdtofsinfo2_impl, answer<6>>},
+    {10, run<cnc_rdtofsinfo2_impl, answer<"u32 2*u16">>},
     {200, run<cnc_tofs_rnge_impl, A1, A3W, answer<VALUES>, answer<VALUES>, answer<U32>>},
-    {404, run<cnc_rdtlmsinfo_impl, answer<54>>},
+    {404, run<cnc_rdtlmsinfo_impl, answer<"5*u32">>},
     {405, run<cnc_rdtofsenbl_impl, answer<BYTES>>},
     {406, run<cnc_wrtofsms_impl, A1, A2>},
     {439, run<cnc_clrtofs_impl, A1W>},
@@ -83,8 +85,8 @@ constexpr Command COMMANDS[] = {
     {402, run<cnc_wrtldata_impl, A1, A2, A3>},
     {403,
      run<cnc_rdcenter_impl, answer<U32>, answer<U32>, answer<U32>, answer<U32>, answer<U32>, answer<U32>>},
-    {636, run<cnc_rdwseterror_impl, A1W, A2W, A3W, answer<135>>},
-    {637, run<cnc_wrwseterror_impl, A1W, A2W, A3W, data<135>>},
+    {636, run<cnc_rdwseterror_impl, A1W, A2W, A3W, answer<WORK_SET_ERROR>>},
+    {637, run<cnc_wrwseterror_impl, A1W, A2W, A3W, data<WORK_SET_ERROR>>},
 
     // Quick setting
     {665, run<cnc_wrtofsdrctinp_impl, A1W, A2W, data<U32, 2>>},
@@ -95,11 +97,11 @@ constexpr Command COMMANDS[] = {
 
     // Sizes of tools
     {490, write_tool_sizes},
-    {491, run<cnc_rdtlgeomsize_ext_impl, A1W, A2W, COUNT, list<87, A3W>>},
-    {789, run<cnc_rdofslength_impl, answer<165>>},
-    {797, run<cnc_rdtlgeomsize_ext2_impl, A1W, A2W, COUNT32, list<162, A3W>>},
-    {816, run<cnc_wrtlgeomsize_ext2_impl, A1W, A2W, A3W, COUNT32, data_list<179, A4W>>},
-    {910, run<cnc_rdtlgeomsize_impl, A1W, A2W, COUNT, list<210, A3W>>},
+    {491, run<cnc_rdtlgeomsize_ext_impl, A1W, A2W, COUNT, list<"4*u32 12*x8", A3W>>},
+    {789, run<cnc_rdofslength_impl, answer<"2*u32">>},
+    {797, run<cnc_rdtlgeomsize_ext2_impl, A1W, A2W, COUNT32, list<"10*u32 12*x8", A3W>>},
+    {816, run<cnc_wrtlgeomsize_ext2_impl, A1W, A2W, A3W, COUNT32, data_list<"10*u32 12*x8", A4W>>},
+    {910, run<cnc_rdtlgeomsize_impl, A1W, A2W, COUNT, list<"2*u32 12*x8", A3W>>},
 
     // JOG-MDI
     {407, read_jog_mdi},

@@ -17,6 +17,10 @@ namespace kalep
 namespace
 {
 
+constexpr OwnRecords SOC_ENTRIES{SOC_ENTRY_BYTES, soc_entries_to_wire, soc_entries_from_wire};
+
+constexpr RecordType WAVE_PARAMS = "3*u16 2*x8 u32 4*u16 2*u32 2*u16 u32 40*(2*u16 2*x8 u16 2*u32)";
+
 // ---- The tool table of SOC ---------------------------------------------------------------------------
 
 // A cell behind its type, which also tells its byte order.
@@ -84,7 +88,7 @@ i16 read_tool_data(Call& call)
 {
     SocToolWindow window;
     if (i16 refused = get_window(call, SOC_DATA, window)) return refused;
-    const std::span entries = call.list<187, SocEntry>(cell_count(window));
+    const std::span entries = call.list<SOC_ENTRIES, SocEntry>(cell_count(window));
     return read_entries(call.record, cnc_rdsoc_tlatrr_impl, cnc_rdsoc_tldat_impl, window, entries);
 }
 
@@ -93,7 +97,7 @@ i16 read_tool_data2(Call& call)
     SocToolWindow window;
     if (i16 refused = get_window(call, SOC_READ_DATA2, window)) return refused;
     i16(&counts)[2] = call.answer<U16, i16[2]>();
-    const std::span entries = call.list<187, SocEntry>(cell_count(window));
+    const std::span entries = call.list<SOC_ENTRIES, SocEntry>(cell_count(window));
     if (i16 failed =
             read_entries(call.record, cnc_rdsoc_tlattr2_impl, cnc_rdsoc_tldat2_impl, window, entries))
         return failed;
@@ -120,7 +124,7 @@ i16 write_tool_data(Call& call)
 {
     SocToolWindow window;
     if (i16 refused = get_window(call, SOC_DATA, window)) return refused;
-    const std::vector cells = sent_cells(call.data_list<188, SocEntry>(cells_sent(call, window)));
+    const std::vector cells = sent_cells(call.data_list<SOC_ENTRIES, SocEntry>(cells_sent(call, window)));
     window.column_count = A4W.get<i16>(call);
     return cnc_wrsoc_tldat_impl(call.record, window, cells.data());
 }
@@ -130,7 +134,7 @@ i16 write_tool_data2(Call& call)
 {
     SocToolWindow window;
     if (i16 refused = get_window(call, SOC_WRITE_DATA2, window)) return refused;
-    const std::span entries = call.data_list<188, SocEntry>(cell_count(window));
+    const std::span entries = call.data_list<SOC_ENTRIES, SocEntry>(cell_count(window));
     i16(&counts)[2] = call.answer<BYTES, i16[2]>();
     i8 types[SOC_WRITE_DATA2.cells];
     std::ranges::transform(entries, types, [](const SocEntry& entry) { return static_cast<i8>(entry.type); });
@@ -155,19 +159,20 @@ constexpr Command COMMANDS[] = {
     {130, run<cnc_wavestart_impl>},
     {131, run<cnc_wavestop_impl>},
     {132, run<cnc_wavestat_impl, answer<U16>>},
-    {552, run<cnc_rdwaveprm3_impl, answer<101>>},
-    {553, run<cnc_wrwaveprm3_impl, data<101>>},
-    {554, run<read_wave_channel_info, A1W, answer<102>>},
+    {552, run<cnc_rdwaveprm3_impl, answer<WAVE_PARAMS>>},
+    {553, run<cnc_wrwaveprm3_impl, data<WAVE_PARAMS>>},
+    {554, run<read_wave_channel_info, A1W, answer<"3*u16 2*x8 4*u32 6*u16">>},
     {555, run<read_wave_samples, A1W, A2, COUNT, list<U16, A3>>},
 
     // SOC
-    {839, run<cnc_rdsoc_curdat_impl, A1W, answer<186>>},
+    {839, run<cnc_rdsoc_curdat_impl, A1W,
+              answer<"2*u16 4*x8 3*u16 2*x8 2*(4*u16 4*x8) 2*u16 8*x8 4*u16 2*u32 4*x8">>},
     {840, read_attributes},
     {841, read_tool_data},
     {842, write_tool_data},
     {845, read_soc_wave},
     {846, run<cnc_rdsoc_wave_end_impl>},
-    {898, run<cnc_rdsoc_wave_start2_impl, A1W, data<208>>},
+    {898, run<cnc_rdsoc_wave_start2_impl, A1W, data<"4*u32">>},
     {899, read_attributes2},
     {900, read_tool_data2},
     {901, write_tool_data2},

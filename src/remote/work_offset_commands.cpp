@@ -17,7 +17,7 @@ i16 read_shift_of_length(Call& call)
 {
     const auto& [axis, length, set, count] = call.request.arguments;
     if (static_cast<i16>(length) > static_cast<i32>(call.room())) throw PacketError::no_room;
-    const auto values = call.list<184, ValuePair>(static_cast<u16>(count));
+    const auto values = call.list<"2*u32", ValuePair>(static_cast<u16>(count));
     return read_wkcdshft_values(call.record, set, axis, call.max_axes(), values, call.count());
 }
 
@@ -35,7 +35,7 @@ constexpr Command COMMANDS[] = {
     {12, run<write_zofs, A1, A3W, A2, AXES, data_list<VALUES>>},
     {13, run<cnc_rdzofsinfo_impl, answer<U32>>},
     {201, run<cnc_zofs_rnge_impl, A1, A3W, answer<VALUES>, answer<VALUES>, answer<U32>>},
-    {858, run<cnc_zofs_rnge64_impl, A1, A2W, answer<168>, answer<168>, answer<U32, 2>>},
+    {858, run<cnc_zofs_rnge64_impl, A1, A2W, answer<"f64 2*u32">, answer<"f64 2*u32">, answer<U32, 2>>},
 
     // Shifts
     {99, run<read_wkcdshft_values, 0, A1W, AXES, list<VALUES>, COUNT>},
@@ -44,8 +44,8 @@ constexpr Command COMMANDS[] = {
     {102, run<write_wkcdsfms_values, 0, A1W, AXES, data_list<VALUES>>},
     {202, run<cnc_wksft_rnge_impl, A1W, answer<VALUES>, answer<VALUES>, answer<U32>>},
     {802, read_shift_of_length},
-    {817, run<write_shift_up_to, A1W, A2W, AXES, A3, data_list<184>>},
-    {859, run<cnc_wksft_rnge64_impl, A1W, answer<168>, answer<168>, answer<U32, 2>>},
+    {817, run<write_shift_up_to, A1W, A2W, AXES, A3, data_list<"2*u32">>},
+    {859, run<cnc_wksft_rnge64_impl, A1W, answer<"f64 2*u32">, answer<"f64 2*u32">, answer<U32, 2>>},
 
     // Fixture offsets
     {297, run<cnc_rdactfixofs_impl, A1W, AXES, answer<BYTES, 4>, list<VALUES, AXES>, COUNT>},

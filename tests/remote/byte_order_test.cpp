@@ -31,25 +31,23 @@ Bytes counted(u32 size)
 TEST(RemoteByteOrder, TurnsTheFieldsOfEachRecord)
 {
     const struct {
-        u16 type;
+        RecordLayout fields;
         u32 size, count;
         Bytes expected;
     } cases[] = {
-        {0, 8, 3, {1, 0, 3, 2, 5, 4, 6, 7}},
-        {0, 7, 9, {1, 0, 3, 2, 5, 4, 6}}, // whole records that are there
-        {2, 8, 1, {7, 6, 5, 4, 3, 2, 1, 0}},
-        {8, 9, 9, {3, 2, 1, 0, 7, 6, 5, 4, 8}},
-        {8, 8, 0, {0, 1, 2, 3, 4, 5, 6, 7}},
-        {43, 12, 1, {0, 1, 3, 2, 7, 6, 5, 4, 11, 10, 9, 8}},
-        {183, 16, 2, {3, 2, 1, 0, 5, 4, 7, 6, 11, 10, 9, 8, 13, 12, 15, 14}},
-        {59, 4, 1, {0, 1, 2, 3}},
-        {222, 4, 1, {0, 1, 2, 3}},
-        {0xFFFF, 4, 0xFFFFFFFF, {0, 1, 2, 3}},
+        {"u16"_record, 8, 3, {1, 0, 3, 2, 5, 4, 6, 7}},
+        {"u16"_record, 7, 9, {1, 0, 3, 2, 5, 4, 6}}, // whole records that are there
+        {"f64"_record, 8, 1, {7, 6, 5, 4, 3, 2, 1, 0}},
+        {"2*u32"_record, 9, 9, {3, 2, 1, 0, 7, 6, 5, 4, 8}},
+        {"2*u32"_record, 8, 0, {0, 1, 2, 3, 4, 5, 6, 7}},
+        {"2*x8 u16 2*u32"_record, 12, 1, {0, 1, 3, 2, 7, 6, 5, 4, 11, 10, 9, 8}},
+        {"u32 2*u16"_record, 16, 2, {3, 2, 1, 0, 5, 4, 7, 6, 11, 10, 9, 8, 13, 12, 15, 14}},
+        {{}, 4, UINT32_MAX, {0, 1, 2, 3}},
     };
-    for (const auto& [type, size, count, expected] : cases) {
+    for (const auto& [fields, size, count, expected] : cases) {
         Bytes bytes = counted(size);
-        convert_record_byte_order(type, raw(bytes), count);
-        EXPECT_EQ(bytes, expected) << type;
+        convert_records(fields, raw(bytes), count);
+        EXPECT_EQ(bytes, expected) << testing::PrintToString(expected);
     }
 }
 
@@ -68,12 +66,12 @@ struct Field {
 };
 
 // What is turned in a record of that size that begins so.
-std::vector<Field> turned_fields(u16 type, u32 size, const Bytes& begin, u32 count = 1)
+std::vector<Field> turned_fields(ConvertRecords& convert, u32 size, const Bytes& begin, u32 count)
 {
     Bytes before = counted(size);
     std::ranges::copy(begin, before.begin());
     Bytes after = before;
-    convert_record_byte_order(type, raw(after), count);
+    convert(raw(after), count);
     std::vector<Field> fields;
     for (u32 at = 0, width; at < size; at += width) {
         width = 1;
@@ -91,46 +89,53 @@ std::vector<Field> turned_fields(u16 type, u32 size, const Bytes& begin, u32 cou
 
 TEST(RemoteByteOrder, TurnsWhatTheRecordSaysThatItHolds)
 {
-    const std::vector<Field> words6 = {{0, 2}, {2, 2}, {4, 2}, {6, 2}, {8, 2}, {10, 2}};
+    const auto words_from = [](u32 offset, u32 count) {
+        std::vector<Field> words;
+        for (u32 i = 0; i < count; ++i) words.push_back({offset + 2 * i, 2});
+        return words;
+    };
     const auto with = [](std::vector<Field> fields, const std::vector<Field>& more) {
         fields.insert(fields.end(), more.begin(), more.end());
         return fields;
     };
     const std::vector<Field> three_parts = {{76, 4}, {80, 4}, {340, 4}, {344, 4}, {604, 4}, {608, 4}};
+    constexpr auto operation = [](std::span<std::byte> record, u32) { convert_operation(record); };
+    constexpr auto assist_data = [](std::span<std::byte> data, u32) { convert_assist_data(data); };
+    constexpr auto board_params = [](std::span<std::byte> params, u32 kind) {
+        convert_board_params(params, static_cast<i32>(kind));
+    };
     const struct {
-        u16 type;
+        ConvertRecords* convert;
         u32 size;
         Bytes begin;
         std::vector<Field> expected;
         u32 count = 1;
     } cases[] = {
         // By a kind, which is turned itself
-        {33, 24, {1, 0, 0, 0}, {{0, 4}, {4, 4}, {8, 2}}},
-        {33, 24, {7, 0, 0, 0}, {{0, 4}}},
-        {33, 48, {7, 0, 0, 0}, {{0, 4}, {24, 4}}, 2},
-        {61,
-         16,
-         {12, 0, 0, 0},
-         {{0, 4}, {4, 2}, {6, 2}, {8, 2}, {10, 2}, {12, 2}, {14, 2}}}, // shorter than others
-        // By the last digit of a number: the second word, or the count
-        {152, 996, {1, 2, 13, 0}, with(words6, three_parts)},
-        {152, 996, {1, 2, 0xF8, 0xFF}, words6},
-        {152, 996, {1, 2, 12, 0}, with(words6, {{12, 4}, {16, 4}, {20, 4}})},
-        {153, 996, {}, with(words6, three_parts), 124},
-        {153, 600, {}, words6, 4}, // not all of it is there
+        {recorded_operations_to_wire, 44, {3, 0, 0, 0}, with({{0, 4}}, words_from(4, 7))},
+        {recorded_operations_to_wire, 88, {7, 0, 0, 0}, {{0, 4}, {44, 4}}, 2},
+        {operation, 16, {12, 0, 0, 0}, with({{0, 4}}, words_from(4, 6))}, // shorter than others
+        // By the last digit of a number: the second word, or the argument
+        {board_params_to_wire, 996, {1, 2, 13, 0}, with(words_from(0, 6), three_parts)},
+        {board_params_to_wire, 996, {1, 2, 0xF8, 0xFF}, words_from(0, 6)},
+        {board_params_to_wire, 996, {1, 2, 12, 0}, with(words_from(0, 6), {{12, 4}, {16, 4}, {20, 4}})},
+        {board_params, 996, {}, with(words_from(0, 6), three_parts), 124},
+        {board_params, 600, {}, words_from(0, 6), 4}, // not all of it is there
         // By a byte
-        {187, 36, {2}, {{4, 2}}, 1},
-        {187, 12, {3}, {{4, 4}}, 9},
-        {188, 12, {5}, {}},
+        {soc_entries_to_wire, 36, {2}, {{4, 2}}, 1},
+        {soc_entries_to_wire, 12, {3}, {{4, 4}}, 9},
+        {soc_entries_from_wire, 12, {5}, {}},
         // Items that follow each other: one of kind 8, whatever it counts, and two entries of kind 0
-        {220, 60, {48, 0, 9, 9, 8, 3, 9, 9}, {{8, 2}}},
-        {220, 60, {48, 0, 9, 9, 8, 3, 9, 9, 1, 2, 3, 4, 5, 6, 7, 8, 0, 2, 9, 9}, {{8, 2}, {22, 2}, {38, 2}}},
-        {220, 60, {4, 0, 9, 9, 8, 3, 9, 9}, {}},
-        {220, 24, {0xFF, 0xFF, 9, 9, 2, 255, 9, 9}, {}}, // longer than there are bytes
+        {assist_data, 60, {48, 0, 9, 9, 8, 3, 9, 9}, {{8, 2}}},
+        {assist_data,
+         60,
+         {48, 0, 9, 9, 8, 3, 9, 9, 1, 2, 3, 4, 5, 6, 7, 8, 0, 2, 9, 9},
+         {{8, 2}, {22, 2}, {38, 2}}},
+        {assist_data, 60, {4, 0, 9, 9, 8, 3, 9, 9}, {}},
+        {assist_data, 24, {0xFF, 0xFF, 9, 9, 2, 255, 9, 9}, {}}, // longer than there are bytes
     };
-    for (const auto& [type, size, begin, expected, count] : cases)
-        EXPECT_EQ(turned_fields(type, size, begin, count), expected)
-            << type << ", " << testing::PrintToString(begin);
+    for (const auto& [convert, size, begin, expected, count] : cases)
+        EXPECT_EQ(turned_fields(*convert, size, begin, count), expected) << testing::PrintToString(begin);
 }
 
 TEST(RemoteByteOrder, SendsDecimalNumbersWithTheirBase)
@@ -143,16 +148,11 @@ TEST(RemoteByteOrder, SendsDecimalNumbersWithTheirBase)
     value_entries_from_wire(raw(entries), 9);
     EXPECT_EQ(entries, library);
 
-    const u32 values[] = {1234, 5};
-    Bytes written(16);
-    values_to_wire_entries(values, raw(written));
-    EXPECT_EQ(written, (Bytes{0, 0, 4, 0xD2, 0, 10, 0, 0, 0, 0, 0, 5, 0, 10, 0, 0}));
-
-    Bytes groups = {1, 2, 3, 4, 5, 6, 7, 8, 0xD2, 4, 0, 0, 2, 0, 0, 0}, before = groups;
-    value_groups_to_wire(raw(groups), 2, 1);
-    EXPECT_EQ(groups, (Bytes{4, 3, 2, 1, 6, 5, 8, 7, 0, 0, 4, 0xD2, 0, 10, 0, 2}));
-    value_groups_from_wire(raw(groups), 2, 1);
-    EXPECT_EQ(groups, before);
+    Bytes numbered = {1, 2, 3, 4, 0xD2, 4, 0, 0, 2, 0, 0, 0}, before = numbered;
+    numbered_values_to_wire<1>(raw(numbered), 2);
+    EXPECT_EQ(numbered, (Bytes{4, 3, 2, 1, 0, 0, 4, 0xD2, 0, 10, 0, 2}));
+    numbered_values_from_wire<1>(raw(numbered), 2);
+    EXPECT_EQ(numbered, before);
 }
 
 TEST(RemoteByteOrder, TurnsRecordsOfOtherShapes)

@@ -12,11 +12,8 @@ TEST(RemoteCommands, HaveOneNumberEach)
 {
     std::set<u16> numbers;
     for (const auto& family : COMMAND_FAMILIES)
-        for (const Command& command : family()) {
-            EXPECT_GE(command.number, 1);
-            EXPECT_LE(command.number, LAST_COMMAND);
-            EXPECT_TRUE(numbers.insert(command.number).second) << command.number << " has two";
-        }
+        for (const Command& command : family())
+            EXPECT_TRUE(numbers.insert(command.number.value).second) << command.number.value << " has two";
 }
 
 TEST(RemoteCommands, AnswerOnlyWhatExists)
@@ -83,9 +80,14 @@ TEST_P(RemoteFamily, TouchesNothingButItsAnswers)
     };
     constexpr u32 ALL = 0xFFFFFFFF, DATA = 4972;
     const bool for_pmc = GetParam() == std::size(COMMAND_FAMILIES);
-    for (const Command& command : for_pmc ? pmc_commands() : COMMAND_FAMILIES[GetParam()]()) {
-        const Request to = for_pmc ? Request{.command = command.number, .path = 0x100, .request_class = 2}
-                                   : Request{.command = command.number};
+    std::vector<Request> commands;
+    if (for_pmc)
+        for (const CommandToPmc& command : pmc_commands())
+            commands.push_back({.command = command.number.value, .path = 0x100, .request_class = 2});
+    else
+        for (const Command& command : COMMAND_FAMILIES[GetParam()]())
+            commands.push_back({.command = command.number.value});
+    for (const Request& to : commands) {
         for (const auto& [a1, others] : {std::pair(0u, 0u),
                                          {1u, 1u},
                                          {1u, 0x7FFFu},

@@ -208,8 +208,7 @@ i16 mirror_zones(HandleRecord&, std::span<const NumberedValues<3>> sent, std::sp
 
 TEST(RemoteRun, RepacksRecordsAsNumberedValues)
 {
-    constexpr auto command =
-        run<mirror_zones, data_list<NUMBERED_VALUES + 3, 2>, list<NUMBERED_VALUES + 3, 2>>;
+    constexpr auto command = run<mirror_zones, data_list<NUMBERED_VALUES<3>, 2>, list<NUMBERED_VALUES<3>, 2>>;
     const Bytes first = {0, 0, 0, 2,  0, 0, 1, 0xFF, 0, 10, 0, 3,  0, 1,
                          2, 3, 0, 10, 0, 0, 9, 9,    9, 9,  0, 10, 0, 0};
     const Bytes answer = {0xFF, 0xFF, 0xFF, 0xFE, 0xFF, 0xFF, 0xFF, 0xFF, 0, 10, 0, 0,  0, 1,
@@ -227,9 +226,9 @@ TEST(RemoteCall, SendsBackWhatABodyWroteOverAndFailedWith)
 {
     static bool with_answer;
     constexpr auto command = [](Call& call) -> i16 {
-        const std::span sent = call.data_list<24, Pot>();
-        call.send_count(U32);
-        const std::span pots = call.list<24, Pot>(sent.size());
+        const std::span sent = call.data_list<"3*u32", Pot>();
+        call.send_count(sizeof(u32));
+        const std::span pots = call.list<"3*u32", Pot>(sent.size());
         std::ranges::copy(sent, pots.begin());
         const i16 result = find_pots(call.record, pots, call.count());
         return with_answer ? call.with_answer(result) : result;
@@ -321,22 +320,18 @@ TEST(RemoteRow, IsRefusedWhenItCannotBeRight)
     EXPECT_EQ(mistake_in_row<&ANY_POT>(take_word), Mistake::constant);
     EXPECT_EQ(mistake_in_row<5>(look_at_pot), Mistake::constant);
 
-    EXPECT_EQ(mistake_in_row<answer<24>>(write_pots), Mistake::none);
-    EXPECT_EQ((mistake_in_row<answer<24, 2>>(write_pots)), Mistake::none);
+    EXPECT_EQ(mistake_in_row<answer<"3*u32">>(write_pots), Mistake::none);
+    EXPECT_EQ((mistake_in_row<answer<"3*u32", 2>>(write_pots)), Mistake::none);
     EXPECT_EQ((mistake_in_row<answer<U32, 3>>(write_pots)), Mistake::none);
-    EXPECT_EQ(mistake_in_row<answer<999>>(write_pots), Mistake::type);
-    EXPECT_EQ(mistake_in_row<answer<59>>(write_pots), Mistake::type);
-    EXPECT_EQ(mistake_in_row<answer<153>>(write_pots), Mistake::type);
-    EXPECT_EQ(mistake_in_row<answer<10>>(write_pots), Mistake::record); // shorter
-    EXPECT_EQ(mistake_in_row<answer<5>>(write_pots), Mistake::record);  // longer
+    EXPECT_EQ(mistake_in_row<answer<"2*u32">>(write_pots), Mistake::record); // shorter
+    EXPECT_EQ(mistake_in_row<answer<"4*u32">>(write_pots), Mistake::record); // longer
     EXPECT_EQ(mistake_in_row<answer<U32>>(write_word), Mistake::record);
     EXPECT_EQ((mistake_in_row<answer<U16, 2>>(write_nothing)), Mistake::record); // words, taken as a number
 
-    EXPECT_EQ((mistake_in_row<list<24, A2W>, COUNT>(write_counted)), Mistake::none);
-    EXPECT_EQ((mistake_in_row<list<24>, COUNT>(write_counted)), Mistake::none);
-    EXPECT_EQ((mistake_in_row<list<5, A2W>, COUNT>(write_counted)), Mistake::record);
-    EXPECT_EQ((mistake_in_row<list<999, A2W>, COUNT>(write_counted)), Mistake::type);
-    EXPECT_EQ((mistake_in_row<answer<24>, COUNT>(write_counted)), Mistake::count);
-    EXPECT_EQ(mistake_in_row<list<24>>(write_pots), Mistake::count);
-    EXPECT_EQ((mistake_in_row<list<24>, COUNT, list<U16, 3>>(write_two_lists)), Mistake::count);
+    EXPECT_EQ((mistake_in_row<list<"3*u32", A2W>, COUNT>(write_counted)), Mistake::none);
+    EXPECT_EQ((mistake_in_row<list<"3*u32">, COUNT>(write_counted)), Mistake::none);
+    EXPECT_EQ((mistake_in_row<list<"4*u32", A2W>, COUNT>(write_counted)), Mistake::record);
+    EXPECT_EQ((mistake_in_row<answer<"3*u32">, COUNT>(write_counted)), Mistake::count);
+    EXPECT_EQ(mistake_in_row<list<"3*u32">>(write_pots), Mistake::count);
+    EXPECT_EQ((mistake_in_row<list<"3*u32">, COUNT, list<U16, 3>>(write_two_lists)), Mistake::count);
 }
