@@ -15,7 +15,7 @@ namespace kalep
 struct OwnRecords {
     u32 size; // of one
     ConvertRecords* to_wire;
-    ConvertRecords* from_wire = nullptr; // null: clients don't send them
+    ConvertRecords* from_wire = nullptr; // for those that clients send
 };
 
 struct RecordType {
@@ -102,8 +102,6 @@ void convert_fields(std::span<std::byte> records, u32 count)
 template <RecordType type>
 inline constexpr ConvertRecords* to_wire = type.has_fields() ? convert_fields<type> : type.own->to_wire;
 template <RecordType type>
-inline constexpr ConvertRecords* from_wire = type.has_fields()     ? convert_fields<type>
-                                             : type.own->from_wire ? type.own->from_wire
-                                                                   : throw "clients don't send them";
+inline constexpr ConvertRecords* from_wire = type.has_fields() ? convert_fields<type> : type.own->from_wire;
 
 } // namespace kalep
