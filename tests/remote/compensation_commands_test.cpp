@@ -20,6 +20,7 @@ TEST(CompensationCommands, AnswerAsTheirFunctionsDo)
         {{.command = 18, .a1 = 10, .a2 = 12}, 0, words({0xFFFF, 2, 3})},
         {{.command = 18, .a1 = 12, .a2 = 10}, RC_NUMBER, {}},
         {{.command = 19, .a1 = 10, .a2 = 11, .data = words({4, 5})}, 0, {}},
+        {{.command = 19, .a1 = 10, .a2 = 12, .data = words({4, 5})}, RC_LENGTH, {}},
         {{.command = 20}, 0, dwords({10})},
         {{.command = 222, .a1 = 1, .a2 = 2, .a3 = 2, .a4 = 1}, 0, dwords({12, 13, 21})},
         {{.command = 222, .a1 = 1, .a2 = 4, .a3 = 2, .a4 = 1}, RC_DATA, {}},
@@ -27,6 +28,7 @@ TEST(CompensationCommands, AnswerAsTheirFunctionsDo)
         {{.command = 224}, 0, dwords({1, 2, 3})},
         {{.command = 614, .a1 = 10, .a2 = 11, .a3 = 2}, 0, words({0xFFFF, 2})},
         {{.command = 615, .a1 = 10, .a2 = 11, .a3 = 2, .data = words({8, 9})}, 0, words({0})},
+        {{.command = 615, .a1 = 10, .a2 = 12, .a3 = 2, .data = words({8, 9})}, RC_LENGTH, {}},
     });
     machine.posted();
     EXPECT_EQ(client.ask({.command = 223, .a1 = 1, .a2 = 1, .a3 = 2, .a4 = 3, .data = dwords({1})}),
