@@ -95,7 +95,7 @@ TEST(RobotSignals, GetTheirNamesInPieces)
     Machine machine;
     const u16 h = machine.handle();
     std::vector<RoboSignalName> names(33);
-    for (RoboSignalName& name : names) std::ranges::fill_n(name.text, 75, 'x');
+    for (u32 i = 0; i < names.size(); ++i) std::ranges::fill_n(names[i].text, 75, 'A' + i);
     const auto write = [&](i8 kind, u16 start, u16 count) {
         const i16 result = cnc_robo_wrsignalname(h, kind, start, &count, names.data());
         return std::pair(result, count);
@@ -113,7 +113,9 @@ TEST(RobotSignals, GetTheirNamesInPieces)
     EXPECT_EQ(second.entry.arg1, 33u);
     EXPECT_EQ(second.entry.arg2, 4u);
     EXPECT_EQ(second.entry.arg3, 6u);
-    EXPECT_EQ(second.data<RoboSignalName>().size(), 4u);
+    const auto sent = second.data<RoboSignalName>();
+    ASSERT_EQ(sent.size(), 4u);
+    for (u32 i = 0; i < 4; ++i) EXPECT_STREQ(sent[i].text, names[26 + i].text);
 
     machine.controller.on(0x21CD, [=](const KernelQueueEntry& entry) { //
         return entry.arg1 == 7 ? taken(0) : refused(RC_PROTECTED);
