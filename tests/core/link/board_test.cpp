@@ -48,6 +48,8 @@ TEST(Boards, AnswerWithAStatusAndData)
     BoardAnswer good{.detail = 7, .detail2 = 8, .length = 2, .data = {std::byte{3}, std::byte{4}}};
     const Boards boards{{.status = BOARD_BUSY}, {.status = BOARD_BUSY}, good};
 
+    std::string taken;
+    machine.at_next_sleep([&] { taken = test::taken_channels(); });
     u8 answer[3] = {9, 9, 9};
     EXPECT_EQ(board_request(record, {.command = 0x0102, .arguments = {1, 2, 3, 4}, .data = "AB"}, answer),
               RC_OK);
@@ -56,6 +58,7 @@ TEST(Boards, AnswerWithAStatusAndData)
     EXPECT_EQ(answer[1], 4);
     EXPECT_EQ(answer[2], 0);
     ASSERT_EQ(received.size(), 3u) << "a busy board is asked again";
+    EXPECT_EQ(taken, "7/1 ") << "others have to wait";
     const BoardMessage& sent = received.back();
     EXPECT_EQ(sent.path, 2);
     EXPECT_EQ(sent.command, 0x0102);
