@@ -72,6 +72,29 @@ TEST(ParamCommands, AnswerAsTheirFunctionsDo)
     });
 }
 
+// Bit 0 of a command's flags counts for this command alone, also when it fails.
+TEST(ParamCommands, AskForTheWholeControllerOnlyOnce)
+{
+    Machine machine;
+    machine.controller.set_parameters({{21, BYTE | PER_PATH, {6, 7}}});
+    Client client;
+    ASSERT_GT(client.open(), 0);
+    const Request of_path{.command = 143, .a1 = 21, .a2 = 1};
+    const Response answer = client.ask(of_path);
+    const Bytes value = group(21, 1, 1, {{6, 0}}), no_such = group(22, 1, 1, {{6, 0}});
+    for (const auto& [request, result] : {std::pair<Request, i16>{{.command = 160, .a1 = 21, .a2 = 1}, RC_OK},
+                                          {{.command = 160, .a1 = 10000, .a2 = 1}, RC_NUMBER},
+                                          {{.command = 141, .a1 = 21, .a2 = 21, .a3 = ALL}, RC_OK},
+                                          {{.command = 141, .a1 = 21, .a2 = 10, .a3 = ALL}, RC_NUMBER},
+                                          {{.command = 142, .data = value}, RC_OK},
+                                          {{.command = 142, .data = no_such}, RC_NUMBER}}) {
+        Request of_all = request;
+        of_all.flags = 1;
+        EXPECT_EQ(client.ask(of_all).result, result) << request.command;
+        EXPECT_EQ(client.ask(of_path), answer) << request.command;
+    }
+}
+
 // Whoever gets the result 2 asks for the rest.
 TEST(ParamCommands, AnswerAsManyNumbersAsFit)
 {
