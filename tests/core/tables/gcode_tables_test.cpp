@@ -67,6 +67,39 @@ TEST(GCodeTables, NumbersAsTheyAreWritten)
     }
 }
 
+TEST(GCodeTables, TellWhatEachGroupNeedsToKnow)
+{
+    constexpr u32 GROUPS = 30, CODES = 40, VARIANT = 62, SIX_IN_GROUP_13 = 6;
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    for (const u32 table : {55, 57}) { // of the mill and the lathe
+        controller.set<u32>(table, 0, GROUPS);
+        for (u32 group = 0; group < GROUPS; ++group) controller.set<u32>(table, 4 + 4 * group, CODES * group);
+        for (u32 i = 0; i < CODES * GROUPS; ++i) controller.set<u16>(table + 1, 2 * i, i % CODES);
+    }
+    const struct {
+        u32 path, group;
+        u8 code;
+        bool variant, six;
+        u32 number;
+    } cases[] = {
+        {0, 13, 6, false, true, 6},  {0, 13, 6, false, false, 0},  {1, 13, 6, false, true, 0},
+        {0, 22, 8, false, false, 0}, {1, 22, 8, false, false, 8},  {1, 15, 12, false, false, 10},
+        {0, 5, 20, true, false, 70}, {0, 5, 20, false, false, 20}, {1, 5, 20, true, false, 20},
+    };
+    for (const auto& [path, group, code, variant, six, number] : cases) {
+        SCOPED_TRACE(testing::Message() << "path " << path << ", group " << group);
+        controller.set<u8>(54, 68 * path + VARIANT, variant);
+        controller.set<u8>(153, SIX_IN_GROUP_13, six);
+        controller.set_gcode({.path = path}, group, code);
+        GCodeItem items[GROUPS];
+        u32 count;
+        EXPECT_EQ(read_gcode_table(machine.record(), ModalSet::foreground, path, 1, -1, items, count), 0);
+        EXPECT_EQ(items[group].code, code);
+        EXPECT_EQ(items[group].number, number);
+    }
+}
+
 TEST(GCodeTables, FollowTheGCodeSystemOfLathes)
 {
     constexpr u32 PATHS = 40;
