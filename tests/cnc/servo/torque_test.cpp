@@ -50,6 +50,8 @@ TEST(LoadTorque, IsReadOfAxesAndSpindles)
     EXPECT_EQ(torques[3], 0);
     EXPECT_EQ(cnc_loadtorq_impl(machine.record(), 0, -1, std::span(torques).first(31), count), RC_LENGTH);
     EXPECT_EQ(cnc_loadtorq_impl(machine.record(), 0, 1, {}, count), RC_LENGTH);
+    EXPECT_EQ(cnc_loadtorq_impl(machine.record(), 1, 8, torques, count), RC_OK); // the last spindle
+    EXPECT_EQ(cnc_loadtorq_impl(machine.record(), 1, 9, torques, count), RC_ATTRIBUTE);
 }
 
 TEST(TorqueLimit, IsWrittenAxisByAxis)
