@@ -38,6 +38,8 @@ TEST(FctData, ListsHaveAsManyRecordsAsWereAnswered)
     EXPECT_EQ(cnc_wrfctsitem(h, &count, items.data()), RC_OK);
     EXPECT_EQ(machine.controller.posted.back().data<u8>(), std::vector<u8>(72, 7));
     EXPECT_EQ(machine.controller.posted.back().entry.arg1, 2u);
+    count = 1;
+    EXPECT_EQ(cnc_wrfctsitem(h, &count, items.data()), RC_OK);
 }
 
 TEST(FctData, DetailsTellWhatIsWrong)
