@@ -219,7 +219,7 @@ std::uint64_t length_of(const Call& call)
 
 template <Way way, RecordType type, auto length, auto times>
 struct List {
-    static constexpr bool is_open = std::is_same_v<decltype(length), const Open>;
+    static constexpr bool is_open = std::is_same_v<const decltype(length), const Open>;
 
     // The body's T, or as many numbers as a record has.
     template <typename Argument, typename T = typename Taken<Argument>::T>
@@ -346,7 +346,7 @@ consteval Mistake mistake_in_row(Result (*)(HandleRecord&, Arguments...))
     if constexpr (sizeof...(sources) != sizeof...(Arguments))
         return Mistake::sources;
     else {
-        const bool counted = (false || ... || std::is_same_v<decltype(sources), const Count>);
+        const bool counted = (false || ... || std::is_same_v<const decltype(sources), const Count>);
         Mistake first = Mistake::none;
         const auto look_at = [&](Mistake mistake) {
             if (first == Mistake::none) first = mistake;
