@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <iterator>
 #include <vector>
 
 #include "core/pmc/mailbox.h"
@@ -38,7 +39,7 @@ public:
 private:
     PmcMessage& add(std::span<const std::byte> bytes)
     {
-        bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
+        std::ranges::copy(bytes, std::back_inserter(bytes_));
         return *this;
     }
 

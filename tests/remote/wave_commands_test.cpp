@@ -33,7 +33,6 @@ TEST(WaveCommands, KeepSettings)
 {
     Connected<WaveMachine> machine;
     for (u32 i = FIRST_SIGNAL; i < WAVE_CHANNELS; ++i) machine.channels[i].signal.address = ~0u;
-    const Bytes nothing = words({0, WAVE_KIND_NONE}) + Bytes(12);
     const auto signal = [](u16 word, u8 letter, u8 bit, u32 address) {
         return words({word, WAVE_KIND_SIGNAL}) + Bytes{letter, bit, 0, 0} + dwords({address, 0});
     };
@@ -41,7 +40,9 @@ TEST(WaveCommands, KeepSettings)
                      dwords({90000, 80000}) + words({14, 16}) + dwords({40}) + words({0, 9}) + Bytes(8) +
                      dwords({0x10000});
     for (u32 i = 1; i < WAVE_CHANNELS; ++i)
-        settings = settings + (i == 8 ? signal(9, 1, 3, 100) : i == 39 ? signal(1, 4, 7, 200) : nothing);
+        settings = settings + (i == 8    ? signal(9, 1, 3, 100)
+                               : i == 39 ? signal(1, 4, 7, 200)
+                                         : words({0, WAVE_KIND_NONE}) + Bytes(12));
     machine.client.expect({
         {{.command = 553, .data = settings}, 0, {}},
         {{.command = 552}, 0, settings},

@@ -156,7 +156,8 @@ bool is_size(u32 size)
 
 bool stream_session_owned(const HandleRecord& record, const Question& stream)
 {
-    const Session& session = session_of(record, request_of(stream));
+    const KernelRequest request = request_of(stream);
+    const Session& session = session_of(record, request);
     return session.owner == &record && session.state == SESSION_STREAM && session.command == stream.command &&
            session.path_index == record.path_index;
 }
