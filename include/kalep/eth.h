@@ -1,23 +1,30 @@
 /*
- * Sessions of remote clients, for the controller's function server.
+ * Sessions of remote clients, for the controller's function server: it receives their packets, and the
+ * library executes them. Give each client a thread of its own, with 128 KB of stack for these calls:
  *
  *     int16_t error;
  *     uint16_t detail, detail2, summary[260];
+ *     uint8_t packet[65536], answer[4950];
  *     void* session = malloc(eth_workinit(NULL, 0, 0, &error, &detail, &detail2));
  *     eth_workinit(session, 0, 0, &error, &detail, &detail2);
- *     if (eth_init(session, summary, 0, &error, &detail, &detail2) > 0) {
- *         ...
- *         eth_exit(session, 0, &error, &detail, &detail2);
+ *     int32_t size = eth_init(session, summary, 0, &error, &detail, &detail2);
+ *     if (size > 0) reply(client, summary, size);
+ *     while (size > 0 && receive(client, packet, sizeof packet)) {
+ *         size = eth_remotecontrol(session, packet, answer, 0, &error, &detail, &detail2);
+ *         if (size > 0) reply(client, answer, size);
  *     }
- *
- * The server brings the memory of each session, and uses it in one thread at a time. What a client begins, a
- * transfer or samples, belongs to the thread that began it: others may go on with it and end it, but the
- * controller's queue is free only when that thread calls the next time, for whatever session, or ends. So
- * keep a session to one thread where you can, and let no thread sleep for long after it served one.
+ *     eth_exit(session, 0, &error, &detail, &detail2);
+ *     free(session);
  *
  * A failed call answers -1, with its result code in `error` and what was wrong in `detail` and `detail2`.
- * Once a call has reported RC_SIMULATOR_GONE, the session is closed, and reports nothing else until
- * eth_workinit prepares it again.
+ *
+ * When the simulator ends, each session reports RC_SIMULATOR_GONE with its next call, and is closed by that.
+ * All that the client had there is gone, so let it connect anew. Until the simulator is back, eth_init
+ * reports RC_SIMULATOR_GONE, RC_NO_SHARED_MEMORY or RC_BUSY: try again, beginning with eth_workinit.
+ *
+ * Threads may also take turns with a session. But a transfer, or samples, belong to the thread that began
+ * them: when another one ends them, other clients wait until the first makes its next call, for whatever
+ * session, or ends.
  */
 #ifndef KALEP_ETH_H
 #define KALEP_ETH_H
@@ -26,8 +33,8 @@
 
 /* ---- Sessions ----------------------------------------------------------------------------------------- */
 
-/* Prepares the memory of a session that is not open, for a node from 0 to 127. Answers the bytes that it
- * needs, also without any memory. */
+/* Prepares the memory of a session that is not open, for a node from 0 to 127, which is the same for all
+ * sessions of a process. Answers the bytes that it needs, also without any memory. */
 KALEP_EXPORT int32_t KALEP_CALL eth_workinit(void* session, uint16_t node, uint32_t reserved, int16_t* error,
                                              uint16_t* detail, uint16_t* detail2);
 
@@ -36,47 +43,77 @@ KALEP_EXPORT int32_t KALEP_CALL eth_workinit(void* session, uint16_t node, uint3
 KALEP_EXPORT int32_t KALEP_CALL eth_init(void* session, uint16_t* summary, uint16_t reserved, int16_t* error,
                                          uint16_t* detail, uint16_t* detail2);
 
-/* Closes the session. Answers 0. */
+/* Closes the session, and drops the transfer that is open. It waits some seconds at most. Answers 0. */
 KALEP_EXPORT int32_t KALEP_CALL eth_exit(void* session, uint32_t reserved, int16_t* error, uint16_t* detail,
                                          uint16_t* detail2);
 
 /* ---- Requests ----------------------------------------------------------------------------------------- */
-
-/* Executes the requests in a client's packet one after the other. `answer` needs room for 4950 bytes. Answers
- * the bytes written; with `code` 36 the packet is not read, and the answer is empty.
+/*
+ * A packet is a count and so many requests; what it gets is a count and so many answers. All numbers are
+ * big-endian. The arguments have 4 bytes, the others 2:
  *
- * Each request is answered with its own result. The packet fails as a whole, with RC_REMOTE_FAILED, when an
- * answer finds no room (`detail` 1) or a request is malformed (2). The requests before that one have been
- * executed. */
+ *     request: length, class, path, command, 4 arguments, flags, length of the data, data
+ *     answer:  length, class, path, command, result, detail, detail2, length of the data, data
+ *
+ * The first length is that of the whole request, at most 5000, or of the whole answer.
+ */
+
+/* Executes the requests one after the other. The library follows their lengths: the server checks before that
+ * all of them lie within what it has received. `answer` needs room for 4950 bytes. Answers the bytes written;
+ * with `code` 36 the packet is not read, and the answer is empty.
+ *
+ * Each request has a result of its own. The packet fails as a whole, with RC_REMOTE_FAILED, when an answer
+ * finds no room (`detail` 1) or a request is malformed (2). The requests before that one have been executed,
+ * but nothing in `answer` is for the client. */
 KALEP_EXPORT int32_t KALEP_CALL eth_remotecontrol(void* session, const void* packet, void* answer,
                                                   uint16_t code, int16_t* error, uint16_t* detail,
                                                   uint16_t* detail2);
 
-/* Executes one request to the PMC, as it stands in a client's packet, and writes its answer. What the PMC
- * answers stands there. Returns 1 when the answer finds no room in `capacity`, 2 when the request is too
- * short, and the error of a session that is not open. */
+/* Executes a single request as one to the PMC, as eth_remotecontrol does with those of class 2. It reads 28
+ * bytes and the data that they announce, and writes one answer. Returns 1 when that finds no room in
+ * `capacity`, 2 when the request is too short, and the error of a session that is not open. */
 KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request, void* response,
                                              uint32_t capacity);
 
+/* ---- What the server sees to -------------------------------------------------------------------------- */
+/*
+ * While a session moves a program, the transfers of others and many of their requests wait for its end; while
+ * it samples, their samples do. So end the session of a client that has been silent for a while.
+ *
+ * Calls wait without a limit, unless the session gets one by command 731. It sets the options of handles.h:
+ * the first argument is the option, the data are its value in 4 bytes. LIBOPT_REQUEST_TIMING becomes 1,
+ * LIBOPT_REQUEST_TIMEOUT the seconds.
+ *
+ * A controller may have an unlock code. Until the client has sent it by command 833, all other requests of
+ * the session are answered RC_PROTECTED, also 731. Transfers and PmcProcessCB don't ask for it: a server that
+ * wants more refuses them as long as command 24 is answered RC_PROTECTED.
+ */
+
 /* ---- Programs and files in segments ------------------------------------------------------------------- */
+
+/* clang-format off */
 /*
  * A session moves one thing at a time, for one path. What it is, the client names in 4 bytes and a text:
  *
  *     uint16_t type, path;   big-endian; path 0 stands for 1
- *     char text[];           at most 256 bytes, with a terminator
+ *     char text[];           at most 256 bytes, with a terminator, which the server makes sure of
  *
- *     type     text            what is moved
- *     0x8002   "0:NAME;"       a file in FROM; 0x800A: in its other form
- *     0x8003   ":NAME;"        the SRAM, only to the client; ":NAME;:0" for its second form
- *     0x8009   "0:NAME"        a file with a short name; "20000:NAME": with the value 2 for the controller
- *     others   "N:NAME"        a program, or other data of that type (cnc_upstart3)
- *              "O10-O20"       programs by their numbers, only to the client; also "O10", "O10-" and ""
+ *     type     text        what is moved
+ *     0x8002   "0:NAME;"   a file in FROM; on its way to the controller, it brings its name itself
+ *     0x800A   "0:NAME;"   the same in its other form
+ *     0x8003   ":NAME;"    the SRAM, only to the client; ":NAME;:0" for its second form
+ *     0x8009   "0:NAME"    a file with a short name; "20000:NAME": with the value 2 for the controller
+ *     others   "N:NAME"    a program, or other data of that type (cnc_upstart3)
+ *              "O10-O20"   programs by their numbers, only to the client; also "O10", "O10-" and ""
  *
- * A transfer ends with the call that tells so, or with a segment that fails. That answers -1, and `error`
- * tells how the end went: on the way to the controller also RC_OK, when only the segment was refused. Only a
- * start that succeeds wants an end. While a transfer is open, another start reports RC_BUSY; without one,
- * segments and ends report RC_NOT_AVAILABLE. The thread that starts a transfer makes its other calls, too.
+ * A transfer ends with the call that tells so, or with a segment that fails: it answers -1, and `error` tells
+ * how the end went. On the way to the controller that may be RC_OK: what has come is kept then, even half a
+ * program. eth_abortdownload keeps it, too; only eth_exit drops it.
+ *
+ * While a transfer is open, another start reports RC_BUSY; without one, segments and ends report
+ * RC_NOT_AVAILABLE.
  */
+/* clang-format on */
 
 /* To the controller. Answers 256, then 0 for each segment, which is taken whole. */
 KALEP_EXPORT int32_t KALEP_CALL eth_initiatedownload(void* session, const void* named, uint32_t, uint32_t,
@@ -98,9 +135,13 @@ KALEP_EXPORT int32_t KALEP_CALL eth_uploadsegment(void* session, void* buffer, u
 KALEP_EXPORT int32_t KALEP_CALL eth_abortupload(void* session, uint32_t, int16_t* error, uint16_t* detail,
                                                 uint16_t* detail2);
 
-/* A program that the path runs while it comes. Only the path of `named` counts; `program` gets 64 bytes: the
- * name that the controller gives it. A segment returns when the controller has taken it, which may take as
- * long as the machine cuts. */
+/* A program that the path runs while it comes, as by cnc_dncstart2 (programs.h). Only the path of `named`
+ * counts; `program` gets 64 bytes: the name that the controller gives it. A segment returns when the
+ * controller has taken it, which may take as long as the machine cuts. Until the end, the session's requests
+ * are answered RC_BUSY, except those to the PMC.
+ *
+ * eth_exit leaves the operation open, as its text may be complete. When the client has vanished in the
+ * middle, call eth_abortdnc first, or the machine waits for more. */
 KALEP_EXPORT int32_t KALEP_CALL eth_initiatednc(void* session, const void* named, char* program, uint32_t,
                                                 int16_t* error, uint16_t* detail, uint16_t* detail2);
 KALEP_EXPORT int32_t KALEP_CALL eth_dncsegment(void* session, const void* data, uint16_t length, uint32_t,
