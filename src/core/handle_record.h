@@ -155,14 +155,13 @@ struct HandleRecord {
     u16 busy_patience;    // milliseconds left for asking a busy controller again (link/ask.h)
 
     LibraryOptions options;
-    u8 ledt_speedup; // working copy of option 36
+    u8 ledt_speedup; // working copy of LIBOPT_PROG_LEDT_SPUP
     u16 code_page;   // the PC's, for texts of the controller
 
     u16 detail_error, detail_error2;
     u16 macro_type, pmacro_type;
-    u8 busy_op_1, busy_op_dnc, busy_op_3; // an operation of several calls runs: the path stays
-    bool param_limit_29999;               // highest parameter number: 29999, else 39999
-    u8 sysinfo_flag;                      // 1 for applications, 0 for remote sessions
+    u8 busy_op_dnc;  // the path that the handle feeds in DNC operation, from 1: it stays
+    u8 sysinfo_flag; // 1 for applications, 0 for remote sessions
     AxisCache axis_cache;
     TransferState transfer;
     u8 data_server_stream; // cnc/programs/files/data_server_streams.h; 0: none is open

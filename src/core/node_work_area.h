@@ -73,7 +73,7 @@ struct NumberRange {
 };
 
 struct ParamStatistics {
-    NumberRange params_table, params_scan;
+    NumberRange params_table, params_scan; // as the kernel tells, which nothing asks for, and counted
     NumberRange settings_table, settings_scan;
 };
 static_assert(sizeof(ParamStatistics) == 48);
@@ -131,9 +131,7 @@ struct NodeConfig {
     u8 flag_9809, flag_9922;
     u8 request_remap;
     u8 request_flag10_cond;
-    u8 flag_11350;
     u16 transfer_mode;
-    u8 flag_9947;
     u32 capability_bits;
     u8 tool_mng_flag;
     u8 tool_edge_data_flag;
@@ -146,21 +144,19 @@ struct NodeConfig {
     u8 function64_gate;
     u8 feature_14_30;
     u8 flag_11368;
-    u8 flag_11356;
     u16 answer_2218[3];
     u8 bg_macro_enabled;
-    u8 flag_11375;
     u8 flag_9958_b2, flag_9958_b3;
-    u32 config_words_269[4];
     u8 param_lock;
-    u8 flag_9915;
     u8 request_kind4;
-    u8 flag_11354;
     u8 macro_ext_a;
-    u8 flag_9976;
     u8 macro_ext_b;
     u8 condense_choice; // how programs are condensed when the handle leaves that to the node
     u8 exec_text_parts; // of executing texts: 0, 1 or 2 (cnc_rdexecprog3). Nothing tells, so it stays 0
+
+    // Learnt at the connect, though nothing asks for them.
+    u8 flag_9915, flag_9947, flag_9976, flag_11350, flag_11354, flag_11356, flag_11375;
+    u32 config_words_269[4];
 };
 
 // What the controller answered about a path. Kept in the node information map, so the order leaves no gap.
@@ -168,7 +164,7 @@ struct PathAnswers {
     u32 tofs_count;
     u32 zofs_count, zofs_ext_count;
     u32 macro_local_first, macro_local_last;
-    u32 answer_1035[2];
+    u32 answer_1035[2]; // nothing asks for it
     u32 max_1035_a, max_1035_b;
     u32 intchk_count;
     u32 pmacro_local_count[3], pmacro_common1_count[3], pmacro_common5_count[3];

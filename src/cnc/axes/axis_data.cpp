@@ -68,13 +68,13 @@ i16 refresh_axis_cache(HandleRecord& record, AxisNumbering numbering)
     AxisCache::Key now{.read = true,
                        .path_index = record.path_index,
                        .numbering = static_cast<i32>(numbering),
-                       .second_names = record.options[4096]};
-    if (read_word71(record, now.generation) != 0) return RC_UNKNOWN;
+                       .second_names = record.options[OPTION_SECOND_NAMES]};
+    if (read_axis_generation(record, now.generation) != 0) return RC_UNKNOWN;
     if (cache.key == now) return RC_OK;
 
     cache = {};
     u32 count;
-    const i16 every_name = record.options[4096] ? SECOND_NAMES + NAME_EACH : NAME_EACH;
+    const i16 every_name = record.options[OPTION_SECOND_NAMES] ? SECOND_NAMES + NAME_EACH : NAME_EACH;
     i32 axes;
     if (read_numbered_axis_count(record, record.path_index, numbering, axes) != 0) return RC_UNKNOWN;
     cache.axes = static_cast<u16>(axes);

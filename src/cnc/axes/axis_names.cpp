@@ -47,16 +47,16 @@ namespace
 // An axis by its place in the path, or with another scope by its number in the controller.
 i32 read_plain_name(HandleRecord& record, AxisNumbering numbering, u32 scope, i32 axis, KernelName& name)
 {
-    if (scope) return read_axis_name44_direct(record, axis, name);
-    return read_axis_name44(record, record.path_index, axis, numbering, name);
+    if (scope) return read_node_axis_name(record, axis, name);
+    return read_axis_name(record, record.path_index, axis, numbering, name);
 }
 
 i32 read_cut_name(HandleRecord& record, AxisNumbering numbering, u32 scope, i32 axis, KernelName& name)
 {
     if (i32 missing = read_plain_name(record, numbering, scope, axis, name)) return missing;
     u8 flags;
-    const i32 missing = scope ? read_axis_byte279_direct(record, axis, flags)
-                              : read_axis_byte279(record, record.path_index, axis, numbering, flags);
+    const i32 missing = scope ? read_node_axis_name_cut(record, axis, flags)
+                              : read_axis_name_cut(record, record.path_index, axis, numbering, flags);
     if (missing) return missing;
     if (flags & 1) name.length = std::min<u32>(name.length, 1);
     return 0;
@@ -133,8 +133,8 @@ i16 read_lathe_rules(HandleRecord& record, AxisNumbering numbering, std::span<co
     u32 keeps_letters, keeps_names;
     if (read_param_axis_bytes(record, NAME_OPTIONS, rules.options, numbering) ||
         read_param_axis_bytes(record, RELATIVE_LETTER, rules.relative_letters, numbering) ||
-        read_path_word44(record, record.path_index, keeps_letters) ||
-        read_axis_word44_4(record, record.path_index, 0, keeps_names))
+        read_gcode_system(record, record.path_index, keeps_letters) ||
+        read_axis_name_is_long(record, record.path_index, 0, keeps_names))
         return RC_UNKNOWN;
     rules.has_relative_letters = !keeps_letters;
     rules.a_becomes_e = a_becomes_e(record, names);
@@ -150,7 +150,7 @@ i16 read_name_rules(HandleRecord& record, AxisNumbering numbering, std::span<con
     if (second_names) {
         u32 count;
         const auto read = [&](i32 axis, KernelName& name) {
-            return read_axis_name181(record, record.path_index, axis, numbering, name);
+            return read_axis_second_name(record, record.path_index, axis, numbering, name);
         };
         if (read_param_axis_bytes(record, SECOND_NAME_USE, rules.second_name_use, numbering) ||
             read_names(static_cast<i32>(names.size()), rules.second_names, count, read))
@@ -206,7 +206,7 @@ i16 read_axis_names(HandleRecord& record, i16 kind, std::span<Name> names, u32& 
 i16 read_axis_names_in(HandleRecord& record, AxisNumbering numbering, i16 kind, std::span<Name> names,
                        u32& count)
 {
-    const bool second_names = record.options[4096] && kind >= SECOND_NAMES + NAME_EACH;
+    const bool second_names = record.options[OPTION_SECOND_NAMES] && kind >= SECOND_NAMES + NAME_EACH;
     if (second_names) kind -= SECOND_NAMES;
     if (kind < NAME_EACH || kind > NAME_RELATIVE) return RC_ATTRIBUTE;
     if (kind == NAME_PLAIN) return read_scoped_names(record, numbering, 0, names, count, read_plain_name);
@@ -239,10 +239,10 @@ constexpr i16 NO_SPINDLES = -2; // the result for callers, too
 // A spindle that is only called S gets its number in the path.
 i32 read_numbered_name(HandleRecord& record, u32 path, i32 spindle, KernelName& name)
 {
-    if (i32 missing = read_spindle_name77(record, path, spindle, name)) return missing;
+    if (i32 missing = read_spindle_name(record, path, spindle, name)) return missing;
     if (std::string_view(name.text, name.length) != "S") return 0;
     u32 stays_alone;
-    if (i32 missing = read_spindle_word77_12(record, path, 0, stays_alone)) return missing;
+    if (i32 missing = read_spindle_name_word(record, path, 0, stays_alone)) return missing;
     if (!stays_alone)
         name.length = std::to_chars(name.text + 1, std::end(name.text), spindle + 1).ptr - name.text;
     return 0;
@@ -256,7 +256,7 @@ i16 read_spindle_names(HandleRecord& record, i16 kind, std::span<Name> names, u3
     const u32 path = record.path_index;
     if (kind == NAME_OF_ACTIVE)
         return read_names(1, names, count, [&](i32, KernelName& name) {
-            return read_spindle_name77(record, path, SELECTED, name);
+            return read_spindle_name(record, path, SELECTED, name);
         });
     if (kind != NAMES_OF_ALL && kind != -1) return RC_ATTRIBUTE;
     i32 spindles;

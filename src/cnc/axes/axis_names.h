@@ -19,7 +19,7 @@ enum AxisNameKind : i16 {
     NAME_MACHINE = 2,
     NAME_RELATIVE = 3,
 };
-// With option 4096 a kind may also be SECOND_NAMES + kind, for axes that have a second name.
+// With OPTION_SECOND_NAMES a kind may also be SECOND_NAMES + kind, for axes that have a second name.
 inline constexpr i16 SECOND_NAMES = 257;
 
 i16 read_axis_names(HandleRecord& record, i16 kind, std::span<ExAxisNameRecord> names, u32& count);

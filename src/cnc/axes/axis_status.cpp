@@ -27,7 +27,7 @@ constexpr u32 SCALE_WORD_BIT15 = 0x8000;
 u32 shown_positions(const HandleRecord& record, u8 display, i32 operation_mode, u32 scale_word)
 {
     if (display & 1) return 0;
-    if (record.options[24] && (scale_word & SCALE_WORD_BIT15)) return 0;
+    if (record.options[OPTION_HIDE_MARKED_AXES] && (scale_word & SCALE_WORD_BIT15)) return 0;
     if (display & 2) return 1;
     return operation_mode >= 0 && operation_mode <= 2 ? 7 : 3;
 }
@@ -77,7 +77,7 @@ i16 read_axis_status_in(HandleRecord& record, AxisNumbering numbering, i16 axis,
     MappedAxes mapped;
     u32 scale_words[MAX_AXES];
     if (map_path_axes(record, record.path_index, numbering, axes.first, axes.count, mapped) != 0 ||
-        read_axis_rows(record, read_axis_flag_word65.table, mapped, scale_words) != 0)
+        read_axis_rows(record, read_axis_scale_word.table, mapped, scale_words) != 0)
         return RC_OK;
     for (u32 i = 0; i < mapped.count; ++i)
         words[i] = shown_positions(record, display[axes.first + i], operation_mode, scale_words[i]) |
@@ -102,7 +102,7 @@ i16 cnc_rdaxisstatus_bg_impl(HandleRecord& record, std::span<u32> words, u32& co
     if (words.empty()) return RC_LENGTH;
     MappedAxes axes;
     if (map_path_axes(record, record.path_index, axis_numbering(record), 0, words.size(), axes) != 0 ||
-        read_axis_rows(record, read_axis_word178.table, axes, words.data()) != 0)
+        read_axis_rows(record, read_axis_status_word.table, axes, words.data()) != 0)
         return RC_NO_OPTION;
     count = axes.count;
     return RC_OK;

@@ -23,8 +23,8 @@ i16 read_axis_unit_codes_in(HandleRecord& record, AxisNumbering numbering, i16 k
     constexpr u16 DEGREES = 2, FEED = 3;
     if (kind < UNITS_OF_PATH || kind > UNIT_OF_FEED + 1) return RC_ATTRIBUTE;
     u32 programs, machine;
-    if (read_path_flag20(record, record.path_index, programs) != 0 ||
-        read_path_flag24(record, record.path_index, machine) != 0)
+    if (read_programs_in_inch(record, record.path_index, programs) != 0 ||
+        read_machine_in_inch(record, record.path_index, machine) != 0)
         return RC_UNKNOWN;
     const u16 unit = programs != 0, machine_unit = machine != 0;
     if (kind == UNITS_OF_PATH) {

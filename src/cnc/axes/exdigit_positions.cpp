@@ -66,7 +66,7 @@ i16 read_positions_exdgt(HandleRecord& record, i16 kind, std::span<ExDigitPositi
                          u32& count)
 {
     if (i16 missing = check_feature(record)) return missing;
-    if (kind == POS_ABSOLUTE2 && record.options[46]) kind = 41;
+    if (kind == POS_ABSOLUTE2 && record.options[OPTION_OTHER_ABSOLUTES]) kind = 41;
     u8 byte;
     return read_sources(record, KINDS, kind, ALL_AXES, {0, static_cast<u32>(positions.size())}, positions,
                         count, byte);

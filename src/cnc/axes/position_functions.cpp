@@ -160,7 +160,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdposfig(u16 handle, i16 kind, i16 axis, i16* co
 KALEP_EXPORT i16 KALEP_CALL cnc_nextdistance(u16 handle, i16 axis, i16 length, NextDistance* distances)
 {
     return framed<Gate::capability>(handle, {distances}, [=](HandleRecord& record) {
-        const Scaling scaling = record.options[5] ? Scaling::none : Scaling::by_axis;
+        const Scaling scaling = record.options[OPTION_UNSCALED_POSITIONS] ? Scaling::none : Scaling::by_axis;
         return copy_next_distances(record, NEXT_DISTANCES, scaling, RC_NOT_AVAILABLE, axis, length,
                                    distances);
     });

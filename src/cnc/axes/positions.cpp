@@ -84,11 +84,12 @@ const Source* find_source(std::span<const Source> sources, i16 kind)
 struct Remap {
     i16 kind, becomes;
 };
-constexpr Remap SCALED_KINDS[] = {{0, 24}, {1, 26}, {2, 27}, {3, 29},  {4, 24}, // unless option 5 is set
-                                  {5, 26}, {6, 27}, {7, 29}, {17, 25}, {18, 28}};
+constexpr Remap SCALED_KINDS[] = {
+    {0, 24}, {1, 26}, {2, 27}, {3, 29},  {4, 24}, // unless OPTION_UNSCALED_POSITIONS
+    {5, 26}, {6, 27}, {7, 29}, {17, 25}, {18, 28}};
 constexpr Remap SCALED_BASIC_KINDS[] = {{0, 24}, {3, 29}, {4, 24}, {7, 29}};
-constexpr Remap OPTION46_KINDS[] = {{0, 41}, {4, 42}, {17, 43}, {24, 44}, {25, 45}};
-constexpr Remap OPTION46_BASIC_KINDS[] = {{0, 41}, {4, 42}, {24, 44}};
+constexpr Remap OTHER_KINDS[] = {{0, 41}, {4, 42}, {17, 43}, {24, 44}, {25, 45}};
+constexpr Remap OTHER_BASIC_KINDS[] = {{0, 41}, {4, 42}, {24, 44}};
 
 i16 remapped(i16 kind, std::span<const Remap> remaps)
 {
@@ -105,7 +106,7 @@ bool is_scaled_by_parameter(HandleRecord& record, u8 mask)
 
 i16 remapped_background(HandleRecord& record, i16 kind)
 {
-    if (record.options[5]) return kind;
+    if (record.options[OPTION_UNSCALED_POSITIONS]) return kind;
     switch (kind) {
     case POS_ABSOLUTE_BG:
         return is_scaled_by_parameter(record, 0x04) ? kind : 34;
@@ -141,7 +142,7 @@ struct AxisUnits {
 
 i32 read_axis_units(HandleRecord& record, u16 symbol, const MappedAxes& axes, AxisUnits& units)
 {
-    const auto& read_flag = is_machine_table(symbol) ? read_path_flag24 : read_path_flag20;
+    const auto& read_flag = is_machine_table(symbol) ? read_machine_in_inch : read_programs_in_inch;
     if (i32 absent = read_flag(record, axes.path, units.one_more)) return absent;
     return read_axis_rows(record, AXIS_UNITS, axes, units.codes);
 }
@@ -166,7 +167,7 @@ i32 show_doubles(HandleRecord& record, u16 symbol, const MappedAxes& axes, const
 i32 scale_by_words(HandleRecord& record, u16 symbol, const MappedAxes& axes, ValuePair* positions)
 {
     u32 words[MAX_AXES];
-    if (i32 absent = read_axis_rows(record, read_axis_flag_word65.table, axes, words)) return absent;
+    if (i32 absent = read_axis_rows(record, read_axis_scale_word.table, axes, words)) return absent;
     for (u32 i = 0; i < axes.count; ++i)
         positions[i].value = scale_by_axis(positions[i].value, words[i], scale_bit(symbol));
     return 0;
@@ -183,7 +184,7 @@ bool is_halved(HandleRecord& record, i32 axis)
 i32 apply_axis_flag_scale(HandleRecord& record, int bit, const MappedAxes& axes, ValuePair* positions)
 {
     u32 flags[MAX_AXES];
-    if (i32 absent = read_axis_rows(record, read_axis_word178.table, axes, flags)) return absent;
+    if (i32 absent = read_axis_rows(record, read_axis_status_word.table, axes, flags)) return absent;
     for (u32 i = 0; i < axes.count; ++i) {
         if (!(flags[i] >> bit & 1)) continue;
         const bool halves = is_halved(record, axes.first + i);
@@ -273,8 +274,8 @@ i16 read_kind(HandleRecord& record, const Source& source, AxisNumbering numberin
 {
     UnitFlags flags;
     const bool converted = source.kind == CONVERTED;
-    if (converted && (read_path_flag20(record, record.path_index, flags.a) ||
-                      read_path_flag24(record, record.path_index, flags.b)))
+    if (converted && (read_programs_in_inch(record, record.path_index, flags.a) ||
+                      read_machine_in_inch(record, record.path_index, flags.b)))
         return RC_UNKNOWN;
     Reading reading;
     if (read_source(record, source, numbering, range, positions.data(), reading) != 0) return RC_NO_OPTION;
@@ -307,10 +308,11 @@ i16 read_positions_ex(HandleRecord& record, i16 kind, i16 axis, std::span<ValueP
 {
     status = 0;
     const bool absolute = kind == POS_ABSOLUTE || kind == POS_ABSOLUTE2;
-    if (kind == POS_MACHINE_TYPE0 || kind == POS_MACHINE_TYPE2 || (absolute && record.options[68]))
+    if (kind == POS_MACHINE_TYPE0 || kind == POS_MACHINE_TYPE2 ||
+        (absolute && record.options[OPTION_POSITIONS_AT_ONCE]))
         return read_positions_basic(record, kind, axis, positions, count, status);
-    if (!record.options[5]) kind = remapped(kind, SCALED_KINDS);
-    if (record.options[46]) kind = remapped(kind, OPTION46_KINDS);
+    if (!record.options[OPTION_UNSCALED_POSITIONS]) kind = remapped(kind, SCALED_KINDS);
+    if (record.options[OPTION_OTHER_ABSOLUTES]) kind = remapped(kind, OTHER_KINDS);
 
     AxisRange range;
     if (i16 wrong = begin_reading(record, axis, positions, range, count)) return wrong;
@@ -336,7 +338,7 @@ i16 read_positions_plain(HandleRecord& record, i16 kind, i16 axis, std::span<Val
 i16 for_axes_with_other_machine_position(HandleRecord& record, AxisNumbering numbering, i16 axis,
                                          FunctionRef<i16(u32 i, i16 number)> read)
 {
-    if (!record.options[1024]) return RC_OK;
+    if (!record.options[OPTION_OTHER_MACHINE_POSITIONS]) return RC_OK;
     u32 words[MAX_AXES], count;
     if (i16 failed = read_axis_status_in(record, numbering, axis, words, count)) return failed;
     for (u32 i = 0; i < count; ++i) {
@@ -365,8 +367,8 @@ i16 read_positions_basic(HandleRecord& record, i16 kind, i16 axis, std::span<Val
     status = 0;
     AxisRange range;
     if (i16 wrong = begin_reading(record, axis, positions, range, count)) return wrong;
-    if (!record.options[5]) kind = remapped(kind, SCALED_BASIC_KINDS);
-    if (record.options[46]) kind = remapped(kind, OPTION46_BASIC_KINDS);
+    if (!record.options[OPTION_UNSCALED_POSITIONS]) kind = remapped(kind, SCALED_BASIC_KINDS);
+    if (record.options[OPTION_OTHER_ABSOLUTES]) kind = remapped(kind, OTHER_BASIC_KINDS);
     const Source* found = find_source(BASIC_KINDS, kind);
     if (!found) return RC_NUMBER;
 
@@ -428,7 +430,7 @@ i32 read_axis_positions_f64(HandleRecord& record, u32 path, u32 type, i32 axis, 
 
     u32 scales[MAX_AXES] = {};
     if (scaled == Scaled::yes)
-        if (i32 absent = read_axis_rows(record, read_axis_flag_word65.table, axes, scales)) return absent;
+        if (i32 absent = read_axis_rows(record, read_axis_scale_word.table, axes, scales)) return absent;
     for (u32 i = 0; i < axes.count; ++i) {
         const u32 scale = scales[i] >> scale_bit(symbol);
         const f64 value = scale & 1   ? round_half_away(values[i] * 0.5)

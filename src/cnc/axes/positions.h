@@ -56,8 +56,9 @@ i16 read_positions_bg(HandleRecord& record, i16 kind, i16 axis, std::span<ValueP
 i16 read_positions_plain(HandleRecord& record, i16 kind, i16 axis, std::span<ValuePair> positions,
                          u32& count);
 
-// With option 1024, axes with OTHER_MACHINE_POSITION (axis_status.h) have their machine position in a table
-// of its own: kind 30, scaled 31. Calls back for those among the requested ones; `i` counts from 0.
+// With OPTION_OTHER_MACHINE_POSITIONS, axes with OTHER_MACHINE_POSITION (axis_status.h) have their machine
+// position in a table of its own: kind 30, scaled 31. Calls back for those among the requested ones; `i`
+// counts from 0.
 i16 for_axes_with_other_machine_position(HandleRecord& record, AxisNumbering numbering, i16 axis,
                                          FunctionRef<i16(u32 i, i16 number)> read);
 i16 for_other_machine_positions(HandleRecord& record, i16 kind, i16 axis,

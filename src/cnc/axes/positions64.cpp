@@ -17,9 +17,9 @@ namespace
 struct Item {
     i16 kind;
     u8 table;
-    Scaled scaled = Scaled::no;             // unless option 5 is set
+    Scaled scaled = Scaled::no;             // unless OPTION_UNSCALED_POSITIONS
     Consistent consistent = Consistent::no; // when all axes are read
-    u8 option46_table = table;
+    u8 other_table = table;
 };
 constexpr Item ITEMS[] = {
     {0, 0, Scaled::yes, Consistent::yes, 15},
@@ -48,7 +48,8 @@ i16 convert_units(HandleRecord& record, i32 first, std::span<DoublePosition> pos
 {
     const u32 path = record.path_index;
     u32 a, b;
-    if (read_path_flag20(record, path, a) != 0 || read_path_flag24(record, path, b) != 0) return RC_UNKNOWN;
+    if (read_programs_in_inch(record, path, a) != 0 || read_machine_in_inch(record, path, b) != 0)
+        return RC_UNKNOWN;
     if (!a == !b) return RC_OK;
     for (DoublePosition& position : positions) {
         u32 unit = 0;
@@ -67,7 +68,7 @@ i16 read_axis_items64(HandleRecord& record, i16 kind, i16 axis, std::span<Double
     if (i16 wrong = check_axis_argument(record, axis, positions.size(), range)) return wrong;
     const auto item = std::ranges::find(ITEMS, kind, &Item::kind);
     if (item == std::end(ITEMS)) return RC_NUMBER;
-    const Scaled scaled = record.options[5] ? Scaled::no : item->scaled;
+    const Scaled scaled = record.options[OPTION_UNSCALED_POSITIONS] ? Scaled::no : item->scaled;
     const auto read = [&](u32 table, i32 index, Consistent consistent, std::span<DoublePosition> to, u32& n) {
         constexpr i16 NO_SUCH_AXIS = 9; // the result for callers, too
         const i32 failed =
@@ -78,7 +79,7 @@ i16 read_axis_items64(HandleRecord& record, i16 kind, i16 axis, std::span<Double
     count = range.count;
     std::ranges::fill(positions.first(count), DoublePosition{});
     const bool all = axis == ALL_AXES;
-    const u32 table = record.options[46] ? item->option46_table : item->table;
+    const u32 table = record.options[OPTION_OTHER_ABSOLUTES] ? item->other_table : item->table;
     u32 present, one;
     if (i16 failed = read(table, all ? ALL_AXES : range.first, all ? item->consistent : Consistent::no,
                           positions, present))

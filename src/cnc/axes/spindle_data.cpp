@@ -41,7 +41,7 @@ constexpr SpindleField<u16> read_spindle_word{read_spindle_entry283.table}; // o
 i32 read_value_of_active(HandleRecord& record, u32 path, i32 spindle, i32& value)
 {
     SpindleCommand command;
-    if (i32 missing = read_spindle_entry327(record, path, spindle, command)) return missing;
+    if (i32 missing = read_spindle_command(record, path, spindle, command)) return missing;
     const bool elsewhere =
         command.states[0] == 2 && command.states[1] == 0 && command.path != record.path_index;
     value = elsewhere ? -1 : command.value;

@@ -114,8 +114,8 @@ LaserScale laser_scale(HandleRecord& record)
     const PathBlock& path = nwa_path_block(record);
     u32 inch = 0, axis = MAX_AXES;
     LaserUnitRow unit{};
-    read_path_flag20(record, record.path_index, inch);
-    read_path_word36(record, record.path_index, axis);
+    read_programs_in_inch(record, record.path_index, inch);
+    read_reference_axis(record, record.path_index, axis);
     read_laser_unit_row(record, laser_unit(record), unit);
 
     constexpr i8 INCREMENT_KINDS[] = {0, 2, 3, 4}; // by their bits

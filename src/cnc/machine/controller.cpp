@@ -70,7 +70,7 @@ i16 cnc_workzero_impl(HandleRecord& record, i16 axis, std::span<const ValuePair>
     if (i16 wrong = find_callers_axes(record, axis, all, values.size(), axes)) return wrong;
     if (i16 wrong = axes.check_standard_places()) return wrong;
 
-    if (!record.options[13])
+    if (!record.options[OPTION_KEEP_WORK_ZEROS])
         if (i16 failed = write_work_zeros(record, axis, axes, values)) return failed;
     return for_neighbours(axes.standard_places(), [&](i32 first, i32 last) -> i16 {
         return ask(record, {.command = 0x21C2, .arg1 = first, .arg2 = last, .type = DATA_WORDS});

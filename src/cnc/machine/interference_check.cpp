@@ -127,7 +127,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrintchk(u16 handle, i16 length, const IntChkRec
         Selection selection;
         if (i16 wrong = select(record, first, type, last, length, selection)) return wrong;
         const AxesOfValues axes(record);
-        const auto digits = record.options[12] ? axis_decimal_digits_alt : axis_decimal_digits;
+        const auto digits =
+            record.options[OPTION_CHECK_AS_MACHINE] ? axis_decimal_digits_alt : axis_decimal_digits;
         return in_pieces(&selection.entries, selection.pieces(), [&](u32 done, u32 n) -> Piece {
             ValuePair values[IN_REQUEST];
             const i32* from = entries->values + done * selection.values;

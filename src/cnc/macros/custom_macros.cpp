@@ -209,7 +209,7 @@ i16 cnc_rdmacror2_impl(HandleRecord& record, u32 start, u32* count, f64* values)
         return result == 0 ? RC_OK : RC_SYSTEM;
     }
     if (*count == 1 && read_mapped_macro(record, start, *values)) return RC_OK;
-    const bool flagged = record.options[63] || *count == 1;
+    const bool flagged = record.options[OPTION_CHECK_PMACROS] || *count == 1;
     return ask_macro_doubles(record, {.command = 0x106C, .flags = static_cast<u8>(flagged ? 0x80 : 0)}, start,
                              count, values);
 }

@@ -70,7 +70,7 @@ i16 check_pmacro_range(HandleRecord& record, u16 kind, u32 first, u32 last, Avai
     if (first > last) return RC_NUMBER;
     const PmacroEnd end = find_end(nwa_path_block(record), kind, first, last);
     if (first >= 98'000 && first < 99'100) return RC_NUMBER;
-    if (record.options[63]) { // else the controller knows
+    if (record.options[OPTION_CHECK_PMACROS]) { // else the controller knows
         if (first < 1 || end.last < first) return RC_NUMBER;
         last = static_cast<u32>(std::min<std::uint64_t>(last, end.last));
     }
@@ -229,7 +229,7 @@ i16 cnc_rdpmacror2_impl(HandleRecord& record, u32 start, u16 kind, u32* count, f
     if (available.in_memory)
         return result_of(read_pmacro_values_direct(record, record.path_index, PmacroSet::foreground, start,
                                                    *count, values));
-    const u8 flags = record.options[63] ? 0x80 : 0;
+    const u8 flags = record.options[OPTION_CHECK_PMACROS] ? 0x80 : 0;
     return ask_macro_doubles(record, {.command = 0x108A, .arg3 = kind, .flags = flags}, start, count, values);
 }
 

@@ -22,7 +22,7 @@ i32 read_inches(HandleRecord& record, const MappedAxes& axes, AxisNumbering numb
 {
     if (numbering == AxisNumbering::standard) {
         u32 all;
-        if (i32 absent = read_path_flag20(record, axes.path, all)) return absent;
+        if (i32 absent = read_programs_in_inch(record, axes.path, all)) return absent;
         std::fill_n(inches, axes.count, all);
         return 0;
     }
@@ -30,7 +30,7 @@ i32 read_inches(HandleRecord& record, const MappedAxes& axes, AxisNumbering numb
     if (i32 absent = read_axis_rows(record, AXIS_PATHS, axes, paths)) return absent;
     const u32 first = read_zofs_option_byte(record) ? axes.path : 0; // where the paths count from
     for (u32 i = 0; i < axes.count; ++i)
-        if (i32 absent = read_path_flag20(record, first + paths[i], inches[i])) return absent;
+        if (i32 absent = read_programs_in_inch(record, first + paths[i], inches[i])) return absent;
     return 0;
 }
 

@@ -136,7 +136,7 @@ i16 read_mcs_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around
     McsCounts counts;
     if (i16 failed = read_mcs_counts(record, counts)) return failed;
     ParamCursor cursor;
-    if (param_cursor_init(record, cursor, {.highest = highest_param(record)}) != 0) return RC_UNKNOWN;
+    if (param_cursor_init(record, cursor, {.highest = HIGHEST_SHOWN_PARAM}) != 0) return RC_UNKNOWN;
     u32 count = std::min<u32>({room, counts[2], LIST_ROOM});
     NumberList list;
     const Question question{.command = 0x2219, .arg1 = start, .arg2 = count};
@@ -148,7 +148,7 @@ i16 read_mcs_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around
 i16 read_s5s_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take)
 {
     ParamCursor cursor;
-    if (param_cursor_init(record, cursor, {.highest = highest_param(record)}) != 0) return RC_UNKNOWN;
+    if (param_cursor_init(record, cursor, {.highest = HIGHEST_SHOWN_PARAM}) != 0) return RC_UNKNOWN;
     for (u32 asked = 0; asked < room; asked += LIST_ROOM) {
         u32 count = std::min(room - asked, LIST_ROOM);
         NumberList list;

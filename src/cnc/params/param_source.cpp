@@ -70,7 +70,7 @@ i16 read_param_attrs_core(HandleRecord& record, ParamClass numbers, std::span<co
                           i32 start, u32 room, Neighbours& around, TakeInfo take)
 {
     if (record.node_work_area->config.param_lock) return RC_PROTECTED;
-    const ParamScope scope{.numbers = numbers, .gaps = gaps, .highest = highest_param(record)};
+    const ParamScope scope{.numbers = numbers, .gaps = gaps, .highest = HIGHEST_SHOWN_PARAM};
     ParamCursor cursor;
     if (param_cursor_init(record, cursor, scope) != 0) return RC_UNKNOWN;
     if (room == 0) return RC_LENGTH;
@@ -91,11 +91,11 @@ i16 read_param_attrs_core(HandleRecord& record, ParamClass numbers, std::span<co
     return RC_OK;
 }
 
-i16 read_statistics(HandleRecord& record, const NumberRange& all, const NumberRange& up_to_29999,
-                    NumberRange* numbers)
+i16 read_statistics(HandleRecord& record, NumberRange ParamStatistics::*kind, NumberRange* numbers)
 {
-    if (record.node_work_area->config.param_lock) return RC_PROTECTED;
-    *numbers = record.param_limit_29999 ? up_to_29999 : all;
+    const NodeConfig& config = record.node_work_area->config;
+    if (config.param_lock) return RC_PROTECTED;
+    *numbers = config.param_stats.*kind;
     return RC_OK;
 }
 
@@ -106,7 +106,7 @@ ParamScope param_scope(const HandleRecord& record, ParamClass numbers)
     return {
         .path = whole_node(record, numbers) ? WHOLE_NODE : record.path_index,
         .numbers = numbers,
-        .highest = highest_param(record),
+        .highest = HIGHEST_SHOWN_PARAM,
         .numbering = axis_numbering(record),
         .alt_field = record.options[LIBOPT_PARAM_ALT_FIELD] != 0,
     };
@@ -160,14 +160,12 @@ i16 read_glvn_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& aroun
 
 i16 cnc_rdparanum_impl(HandleRecord& record, NumberRange* numbers)
 {
-    const ParamStatistics& statistics = record.node_work_area->config.param_stats;
-    return read_statistics(record, statistics.params_table, statistics.params_scan, numbers);
+    return read_statistics(record, &ParamStatistics::params_scan, numbers);
 }
 
 i16 cnc_rdsetnum_impl(HandleRecord& record, NumberRange* numbers)
 {
-    const ParamStatistics& statistics = record.node_work_area->config.param_stats;
-    return read_statistics(record, statistics.settings_table, statistics.settings_scan, numbers);
+    return read_statistics(record, &ParamStatistics::settings_scan, numbers);
 }
 
 i16 with_common_params(u16 handle, i16 common, FunctionRef<i16()> call)

@@ -115,7 +115,7 @@ i16 read_active(HandleRecord& record, u8 flags, ProgramPointer& found)
     if (!tells_directly(record)) return ask_for_active(record, flags, found);
     if (i16 failed = read_name(record, read_exec_program_name, found, refuse_active)) return failed;
     if (PathState(record).operation_mode == 1) return RC_MODE; // changed meanwhile
-    return found.path[0] || record.options[33] ? RC_OK : RC_REJECTED;
+    return found.path[0] || record.options[OPTION_EMPTY_POINTER] ? RC_OK : RC_REJECTED;
 }
 
 i16 read_executed(HandleRecord& record, u8 flags, ProgramPointer& found)
@@ -203,7 +203,7 @@ i16 write_pointer(HandleRecord& record, u16 command, const Program& program, u16
 
 i16 cnc_pdf_wractpt_impl(HandleRecord& record, Program program, u16 value, u32* pointer)
 {
-    const u8 flags = FOREGROUND | (record.options[61] ? 0x40 : 0);
+    const u8 flags = FOREGROUND | (record.options[OPTION_POINTER_FLAG] ? 0x40 : 0);
     return until_free(record, [&] { return write_pointer(record, 0x20B1, program, value, pointer, flags); });
 }
 

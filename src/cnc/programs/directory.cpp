@@ -86,7 +86,7 @@ i16 read_directory(HandleRecord& record, i16 type, u32 start, std::span<Entry> p
                            .arg1 = std::max(start, 1u),
                            .arg2 = programs.size(),
                            .arg3 = type,
-                           .flags = record.options[47] ? BY_NUMBER : u8{0}});
+                           .flags = record.options[OPTION_FOLDERS_FLAG] ? BY_NUMBER : u8{0}});
     if (stream.result() != RC_OK) return stream.result();
 
     count = 0;

@@ -95,7 +95,7 @@ i16 exec_text_read(HandleRecord& record, ExecTextForm form, std::span<char> text
 
 ExecTextForm form_from_running(const HandleRecord& record)
 {
-    return record.options[256] ? ExecTextForm::with_marks : ExecTextForm::from_running;
+    return record.options[OPTION_MARKED_BLOCKS] ? ExecTextForm::with_marks : ExecTextForm::from_running;
 }
 
 i16 read_exec_text_0(HandleRecord& record, std::span<char> text, ExecBlocks& blocks)

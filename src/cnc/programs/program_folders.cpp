@@ -66,7 +66,7 @@ namespace
 
 u8 folder_flags(const HandleRecord& record)
 {
-    return record.options[47] ? 0x20 : 0;
+    return record.options[OPTION_FOLDERS_FLAG] ? 0x20 : 0;
 }
 
 template <typename Entry>
@@ -234,7 +234,8 @@ i16 cnc_pdf_add_bgedt_impl(HandleRecord& record, Program program)
 i16 cnc_pdf_del_impl(HandleRecord& record, Program program)
 {
     if (i16 in_use = memcard_check_path(record, program.path())) return in_use;
-    return change_program(record, DELETE, program, {.command = 0x207B, .arg1 = record.options[19]},
+    return change_program(record, DELETE, program,
+                          {.command = 0x207B, .arg1 = record.options[OPTION_DELETE_ARGUMENT]},
                           {{program.path(), PROGRAM_FIELD, 1}});
 }
 
@@ -255,7 +256,7 @@ i16 cnc_pdf_move_impl(HandleRecord& record, Program source, Program destination)
 
 i16 cnc_pdf_cond_impl(HandleRecord& record, Program program, bool all)
 {
-    const i32 choice = record.options[31]; // 0: the node's, 1: yes, 2: no
+    const i32 choice = record.options[OPTION_CONDENSE_WAY]; // 0: the node's, 1: yes, 2: no
     const bool chosen = choice == 0 ? record.node_work_area->config.condense_choice != 0 : choice == 1;
     return change_program(record, CONDENSE, program, {.command = 0x2082, .arg1 = all, .arg2 = chosen},
                           {{all ? Text() : program.path(), PROGRAM_FIELD, 1}});
@@ -278,7 +279,7 @@ i16 cnc_pdf_rdmain_impl(HandleRecord& record, char* path)
 
 i16 cnc_pdf_slctmain_impl(HandleRecord& record, Text path)
 {
-    const u8 flags = record.options[57] ? 0x40 : 0;
+    const u8 flags = record.options[OPTION_MAIN_PROGRAM_FLAG] ? 0x40 : 0;
     return ask_by_name(record, {.command = 0x2081, .kind = program_kind(record), .flags = flags},
                        {{path, PROGRAM_FIELD, 1}});
 }

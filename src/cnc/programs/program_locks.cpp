@@ -20,8 +20,9 @@ i16 pglock_request(HandleRecord& record, u16 command, const Program& program, u8
                    FunctionRef<Reply(const Question& named)> send)
 {
     if (!program.is_possible(record)) return refuse(record, RC_DATA, 1);
-    const bool once = std::exchange(record.options[25], 0) != 0; // an option for one request
-    const u32 options = once | (record.options[42] != 0) << 1 | (record.options[43] != 0) << 2;
+    const bool once = std::exchange(record.options[OPTION_LOCK_ONCE], 0) != 0; // an option for one request
+    const u32 options = once | (record.options[OPTION_LOCK_ARGUMENT2] != 0) << 1 |
+                        (record.options[OPTION_LOCK_ARGUMENT4] != 0) << 2;
     return send_by_name(record,
                         {.command = command, .kind = program_kind(record), .arg1 = options, .flags = flags},
                         {{program.path(), PROGRAM_FIELD, 1}}, send);
@@ -71,7 +72,7 @@ i16 read_locked(HandleRecord& record, u8 flags, u32* count, LockedProgram* progr
 
 i16 pglock_set(HandleRecord& record, Program program)
 {
-    const u8 option = record.options[64] ? 0x40 : 0;
+    const u8 option = record.options[OPTION_LOCK_FLAG] ? 0x40 : 0;
     return lock(record, program, program.flags() | option);
 }
 

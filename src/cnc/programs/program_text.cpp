@@ -51,7 +51,7 @@ Reply read_lines(HandleRecord& record, const Program& program, u32 line, u32* li
 {
     char path[PROGRAM_FIELD];
     copy_text(program.path(), path);
-    const u8 option = record.options[1] ? 0x40 : 0;
+    const u8 option = record.options[OPTION_LINES_FLAG] ? 0x40 : 0;
     Question question = {.command = 0x208F,
                          .kind = program_kind(record),
                          .arg1 = line,
@@ -92,9 +92,9 @@ i16 read_program_lines(HandleRecord& record, Program program, u32 line, u32* lin
 
 i16 read_program_lines2(HandleRecord& record, Program program, u32 line, u32* lines, char* text, u32* length)
 {
-    record.options[1] = 0;
+    record.options[OPTION_LINES_FLAG] = 0;
     const i16 result = read_program_lines(record, program, line, lines, text, length);
-    record.options[1] = 1;
+    record.options[OPTION_LINES_FLAG] = 1;
     return result;
 }
 

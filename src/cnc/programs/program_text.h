@@ -12,7 +12,7 @@ namespace kalep
 
 i16 read_program_lines(HandleRecord& record, Program program, u32 line, u32* lines, char* text, u32* length);
 
-// The same without option 1, which is on afterwards.
+// The same without OPTION_LINES_FLAG, which is on afterwards.
 i16 read_program_lines2(HandleRecord& record, Program program, u32 line, u32* lines, char* text, u32* length);
 
 i16 cnc_rdpdf_line_bgedt_impl(HandleRecord& record, Program program, u32 line, u32* lines, char* text,

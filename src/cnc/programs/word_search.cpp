@@ -76,7 +76,7 @@ i16 ask_search(HandleRecord& record, const Program& program, const WordSearch& s
     const u32 length = PATH + search.word.copy(data + PATH, LONGEST);
 
     const u32 options = search.kind & 0x700;
-    const u8 option = record.options[9] ? 0x40 : 0;
+    const u8 option = record.options[OPTION_SEARCH_FLAG] ? 0x40 : 0;
     return ask_for(Question{.command = 0x2113,
                             .kind = program_kind(record),
                             .arg1 = search.line,
@@ -214,7 +214,7 @@ namespace
 i16 search_word(HandleRecord& record, Program program, u32 line, u32 kind, i16 direction, u32 count,
                 const char* word)
 {
-    const u32 option = record.options[54] ? 0x100 : 0;
+    const u32 option = record.options[OPTION_SEARCH_KIND_100] ? 0x100 : 0;
     return search_program_word(record, program,
                                {line, kind | option, static_cast<u16>(direction), count, word});
 }
@@ -247,7 +247,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_pdf_dssearch(u16 handle, const char* path, u32 l
                                              u32 count, const char* word, i16 family)
 {
     return framed<Gate::capability>(handle, {path, kind == 2 ? "" : word}, [&](HandleRecord& record) {
-        const u32 options = (record.options[55] ? 0x200 : 0) | (record.options[56] ? 0x400 : 0);
+        const u32 options = (record.options[OPTION_DATA_SEARCH_KIND_200] ? 0x200 : 0) |
+                            (record.options[OPTION_DATA_SEARCH_KIND_400] ? 0x400 : 0);
         return search_program_data(record, path,
                                    {line, kind | options, static_cast<u16>(direction), count, word}, family);
     });

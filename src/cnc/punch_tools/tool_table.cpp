@@ -194,8 +194,8 @@ i32 read_tool_records(HandleRecord& record, const ToolDataInfo& info, i32 first,
     if (!places.tools) return TABLE_ABSENT;
     if (i32 absent = read_punch_tool_row(record, path, offsets)) return absent;
     if (i32 absent = read_punch_axis_row(record, path, units.axes)) return absent;
-    if (i32 absent = read_path_flag20(record, path, units.programs_more)) return absent;
-    if (i32 absent = read_path_flag24(record, path, units.machine_more)) return absent;
+    if (i32 absent = read_programs_in_inch(record, path, units.programs_more)) return absent;
+    if (i32 absent = read_machine_in_inch(record, path, units.machine_more)) return absent;
 
     const u16 present = kind.items_of(info);
     for (Tool& tool : tools) {

@@ -37,7 +37,7 @@ i32 read_monitor(HandleRecord& record, i16 kind, i32 axis, ValuePair& monitor)
     case SERVO_LOOP_GAIN:
         return read_axis_loop_gain(record, path, axis, monitor.value);
     case SERVO_CURRENT:
-        missing = read_axis_pair28a(record, path, axis, numbering, monitor);
+        missing = read_axis_current(record, path, axis, numbering, monitor);
         if (monitor.decimals > 0) monitor = with_decimals(monitor, 0);
         return missing;
     case SERVO_SPEED:
@@ -47,7 +47,7 @@ i32 read_monitor(HandleRecord& record, i16 kind, i32 axis, ValuePair& monitor)
         if (!missing) monitor = with_decimals(monitor, 2);
         return missing;
     case SERVO_TSA:
-        missing = read_axis_u16_98(record, path, axis, AxisNumbering::standard, half);
+        missing = read_axis_tsa(record, path, axis, AxisNumbering::standard, half);
         break;
     default:
         missing = read_axis_torque_command(record, path, axis, half);
@@ -247,8 +247,8 @@ enum MonitorType : i16 { MONITOR_SPEED = 0, MONITOR_LOAD = 1, MONITOR_TORQUE = 2
 
 i32 read_servo_value(HandleRecord& record, i16 type, i32 axis, i32& value)
 {
-    constexpr ServoField<i16> read_load{read_axis_u16_25.table};
-    constexpr ServoField<i32> read_torque{read_axis_word37.table};
+    constexpr ServoField<i16> read_load{read_axis_load_meter.table};
+    constexpr ServoField<i32> read_torque{read_axis_load_torque.table};
     const u32 path = record.path_index;
     if (type == MONITOR_SPEED) return read_axis_servo_speed(record, path, axis, value);
     if (type == MONITOR_TORQUE) return read_torque(record, path, axis, value);

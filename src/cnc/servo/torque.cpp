@@ -19,7 +19,7 @@ namespace kalep
 
 i16 cnc_loadtorq_impl(HandleRecord& record, i16 type, i16 number, std::span<i32> torques, u32& count)
 {
-    constexpr ServoField<i32> read_load_torque{read_axis_word37.table};
+    constexpr ServoField<i32> read_load_torque{read_axis_load_torque.table};
     constexpr i16 ALL = -1;
     if (type != TORQUE_OF_AXES && type != TORQUE_OF_SPINDLES) return RC_ATTRIBUTE;
     const SystemWords& system = record.node_work_area->system;

@@ -21,7 +21,7 @@ namespace kalep
 
 i16 read_alarm_status(HandleRecord& record, u32& kinds)
 {
-    return read_path_status_word32(record, record.path_index, kinds) == 0 ? RC_OK : RC_UNKNOWN;
+    return read_pending_alarm_kinds(record, record.path_index, kinds) == 0 ? RC_OK : RC_UNKNOWN;
 }
 
 i16 read_alarm_word(HandleRecord& record, u32& kinds)
@@ -57,7 +57,7 @@ struct AlarmSource {
     bool background = false;         // of background editing
     bool needs_text_command = false; // else a text that cannot be had ends its kind
 
-    PathField<u32> pending = read_path_status_word32;
+    PathField<u32> pending = read_pending_alarm_kinds;
     u32 single_kinds = 1u << 0 | 1u << 8 | 1u << 20; // of one alarm at most
     u32 listed = 16;                                 // places of the listed kind
 };
@@ -67,7 +67,7 @@ constexpr AlarmSource MESSAGES_3{.requests = LONG_TEXTS, .standard_axes = true, 
 constexpr AlarmSource MESSAGES_BG{
     .requests = BACKGROUND,
     .background = true,
-    .pending = read_bg_status_word32,
+    .pending = read_pending_alarm_kinds_bg,
     .single_kinds = 1u << 0 | 1u << 3 | 1u << 8 | 1u << 20,
     .listed = 4,
 };
@@ -108,7 +108,7 @@ i16 load_axis_name_table(HandleRecord& record, const AlarmSource& source, AxisNu
     if (record.node_work_area->config.flag_11368 && !source.background)
         if (read_param_axis_bytes(record, AXIS_LETTER, letters, numbering)) return RC_UNKNOWN;
     return read_names(names, [&](u32 axis, KernelName& name) {
-        const i32 missing = read_axis_name44(record, record.path_index, axis, numbering, name);
+        const i32 missing = read_axis_name(record, record.path_index, axis, numbering, name);
         if (const char letter = axis_name_char(letters[axis]); letter && !missing) name.text[0] = letter;
         return missing;
     });
@@ -117,7 +117,7 @@ i16 load_axis_name_table(HandleRecord& record, const AlarmSource& source, AxisNu
 i16 load_spindle_name_table(HandleRecord& record, std::span<KernelName> names)
 {
     return read_names(names, [&](u32 spindle, KernelName& name) {
-        return read_spindle_name77(record, record.path_index, spindle, name);
+        return read_spindle_name(record, record.path_index, spindle, name);
     });
 }
 

@@ -27,9 +27,9 @@ i32 value_count(const HandleRecord& record, u32 kind)
 i32 read_value(HandleRecord& record, u32 kind, i32 index, u16& value)
 {
     const u32 path = record.path_index;
-    if (kind == ANALOG_INPUTS) return read_word23(record, index, value);
-    if (kind == AXIS_LOADS) return read_axis_u16_25(record, path, index, axis_numbering(record), value);
-    return read_spindle_half24(record, path, index, value);
+    if (kind == ANALOG_INPUTS) return read_analog_input(record, index, value);
+    if (kind == AXIS_LOADS) return read_axis_load_meter(record, path, index, axis_numbering(record), value);
+    return read_spindle_load_meter(record, path, index, value);
 }
 
 i16 find_special_spindle(HandleRecord& record, i16& number)
@@ -37,7 +37,7 @@ i16 find_special_spindle(HandleRecord& record, i16& number)
     constexpr i32 KIND = 7, SPECIAL = 2;
     for (i32 index = 0; index < value_count(record, SPINDLE_LOADS); ++index) {
         i32 word;
-        const i32 missing = read_spindle_word3(record, record.path_index, index, word);
+        const i32 missing = read_spindle_kind_word(record, record.path_index, index, word);
         if (missing == INDEX_OUT_OF_RANGE) return RC_NUMBER;
         if (missing) return RC_NO_OPTION;
         number = static_cast<i16>(index + 1);

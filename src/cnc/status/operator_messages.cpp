@@ -112,7 +112,7 @@ i16 read_opmsg_by_flags(HandleRecord& record, u32 start, i16 type, std::span<Ope
     u32 detail;
     Types types;
     MessageTable table = {};
-    if (read_path_status_word40(record, record.path_index, detail) != 0) return RC_UNKNOWN;
+    if (read_pending_messages(record, record.path_index, detail) != 0) return RC_UNKNOWN;
     if (i16 wrong = choose_types(start, type, messages.size(), all, available, types)) return wrong;
     if (detail & PENDING)
         if (i16 failed = ask_messages(record, table)) return failed;

@@ -74,7 +74,7 @@ i16 cnc_rstrseqsrch2_impl(HandleRecord& record, i32 option, u32 number, u32 coun
 
 i16 cnc_rstrdstatus_impl(HandleRecord& record, u16* state)
 {
-    return read_path_half308(record, record.path_index, *state) == 0 ? RC_OK : RC_UNKNOWN;
+    return read_restart_state(record, record.path_index, *state) == 0 ? RC_OK : RC_UNKNOWN;
 }
 
 i16 cnc_setrstraxis_impl(HandleRecord& record, i16 axis)

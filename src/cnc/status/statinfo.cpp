@@ -98,7 +98,7 @@ constexpr Code EDIT_STATES[] = {
     {24, 31}, {25, 26}, {26, 27}, {27, 29}, {28, 12}, {29, 10}, {30, 11}, {33, 9},  {34, 14}, {35, 39},
     {36, 40}, {37, 41}, {38, 43}, {39, 39}, {40, 59}, {42, 70}, {43, 72}, {44, 76}, {45, 77},
 };
-constexpr i32 EDIT_39 = 39; // shown as 45 with option 15
+constexpr i32 EDIT_39 = 39; // shown as 45 with OPTION_EDIT_STATE_45
 constexpr i32 EDIT_41 = 41;
 constexpr i32 EDIT_44 = 44; // not known to background editing
 
@@ -190,7 +190,7 @@ i16 alarm_of(HandleRecord& record, u32 status_bits)
         record.alarm_rotation.row[record.path_index] = 1;
         return 1;
     }
-    if (record.options[35]) return rotating_alarm(record, status_bits);
+    if (record.options[OPTION_ALARMS_IN_TURN]) return rotating_alarm(record, status_bits);
     if (status_bits & 0x0000000C) return 2;
     return ALARM_WORDS[pending_row(status_bits, 4, LAST_SCANNED_ROW)].code;
 }
@@ -229,7 +229,7 @@ i16 edit_state_of(HandleRecord& record, const PathState& state, std::optional<u3
 {
     if (extended)
         if (auto edit = extended_edit_state(*extended)) return *edit;
-    if (state.edit_code == EDIT_39 && record.options[15]) return 45;
+    if (state.edit_code == EDIT_39 && record.options[OPTION_EDIT_STATE_45]) return 45;
     if (auto edit = find_code(EDIT_STATES, state.edit_code)) return *edit;
     if (auto edit = run_edit_state(record, state.run_state)) return *edit;
     if (state.edit_code == EDIT_41) return 60;
@@ -244,8 +244,7 @@ i16 read_statinfo_words(HandleRecord& record, StatInfoRecord* status)
     PathState state;
     if (read_operation_mode(record, path, state.operation_mode) ||
         read_manual_mode(record, path, state.manual_mode) || read_run_state(record, path, state.run_state) ||
-        read_path_status_word24(record, path, state.edit_code) ||
-        read_status_bits(record, path, state.status_bits))
+        read_edit_code(record, path, state.edit_code) || read_status_bits(record, path, state.status_bits))
         return RC_UNKNOWN;
 
     i16 emergency = emergency_of(state);
@@ -255,7 +254,8 @@ i16 read_statinfo_words(HandleRecord& record, StatInfoRecord* status)
 
     u32 alarm_bits = state.status_bits;
     u32 detail;
-    if (record.options[37] && read_path_status_word40(record, path, detail) == 0 && (detail & 0x1FFFF))
+    if (record.options[OPTION_MESSAGES_AS_ALARMS] && read_pending_messages(record, path, detail) == 0 &&
+        (detail & 0x1FFFF))
         alarm_bits |= 1u << 27;
     status->alarm = alarm_of(record, alarm_bits);
     return RC_OK;
@@ -305,11 +305,11 @@ i16 cnc_statinfo_bg_impl(HandleRecord& record, StatInfoRecord* status)
 {
     const u32 path = record.path_index;
     PathState state;
-    if (read_bg_status_word12(record, path, state.operation_mode) ||
-        read_bg_status_word16(record, path, state.manual_mode) ||
-        read_bg_status_word20(record, path, state.run_state) ||
-        read_bg_status_word24(record, path, state.edit_code) ||
-        read_bg_status_word28(record, path, state.status_bits))
+    if (read_operation_mode_bg(record, path, state.operation_mode) ||
+        read_manual_mode_bg(record, path, state.manual_mode) ||
+        read_run_state_bg(record, path, state.run_state) ||
+        read_edit_code_bg(record, path, state.edit_code) ||
+        read_status_bits_bg(record, path, state.status_bits))
         return RC_UNKNOWN;
 
     fill_common(state, emergency_of(state), status);
@@ -325,8 +325,8 @@ i16 cnc_rdcmstatdata_impl(HandleRecord& record, u32* bits)
     i32 run_state, edit_code;
     u32 status_bits;
     u8 machine;
-    if (read_run_state(record, path, run_state) || read_path_status_word24(record, path, edit_code) ||
-        read_status_bits(record, path, status_bits) || read_path_state214(record, path, machine))
+    if (read_run_state(record, path, run_state) || read_edit_code(record, path, edit_code) ||
+        read_status_bits(record, path, status_bits) || read_machine_state(record, path, machine))
         return RC_UNKNOWN;
     const bool state[] = {
         has_bit(status_bits, 7),
@@ -355,7 +355,7 @@ i16 cnc_rdmovestate_impl(HandleRecord& record, i16 axis, i16* count, u8* states)
     *count = 0;
     MappedAxes axes;
     if (map_path_axes(record, record.path_index, axis_numbering(record), first, wanted, axes) != 0 ||
-        read_axis_rows(record, read_axis_byte211.table, axes, states) != 0)
+        read_axis_rows(record, read_axis_movement.table, axes, states) != 0)
         return RC_NO_OPTION;
     *count = static_cast<i16>(axes.count);
     return axes.count > 0 ? RC_OK : RC_ATTRIBUTE;

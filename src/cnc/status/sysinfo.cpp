@@ -254,18 +254,18 @@ i16 cnc_chglang_impl(HandleRecord& record, i8 language)
 
 i16 cnc_rdipltp_impl(HandleRecord& record, u8* a, u8* b)
 {
-    return read_interpolation_type(record, read_path_bytes99, a, b);
+    return read_interpolation_type(record, read_interpolation_types, a, b);
 }
 
 i16 cnc_rdipltp_bg_impl(HandleRecord& record, u8* a, u8* b)
 {
-    return read_interpolation_type(record, read_path_bytes118, a, b);
+    return read_interpolation_type(record, read_interpolation_types_bg, a, b);
 }
 
 i16 cnc_rdioassigned_impl(HandleRecord& record, u16* a, u16* b)
 {
     u16 words[2];
-    if (read_io_assign_pair213(record, record.path_index, words) != 0) return RC_UNKNOWN;
+    if (read_io_assignment(record, record.path_index, words) != 0) return RC_UNKNOWN;
     *a = words[0];
     *b = words[1];
     return RC_OK;

@@ -57,7 +57,7 @@ struct Target {
 
 u8 request_flags(const HandleRecord& record)
 {
-    return record.options[16];
+    return record.options[OPTION_TOOL_LIFE_FLAG];
 }
 
 i16 tell(HandleRecord& record, u16 command, const Target& target, Input data = {})

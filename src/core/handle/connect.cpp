@@ -110,7 +110,7 @@ void load_maxima(HandleRecord& record)
     read_max_axes(record, axes);
     read_max_spindles(record, spindles);
     read_max_paths(record, paths);
-    read_limit_word0(record, groups);
+    read_max_groups(record, groups);
     system.max_axes = round_up(axes, {32, 48, 72, 96});
     system.max_spindles = round_up(spindles, {8, 14, 16, 24, 32});
     system.max_paths = static_cast<u16>(paths <= 10 ? 10 : std::max(paths, 15));

@@ -53,7 +53,6 @@ void reset_record(HandleRecord& record)
     record.lane_count = QUEUE_LANES;
     reset_options(record.options);
     record.code_page = platform::ansi_code_page();
-    record.param_limit_29999 = true;
     record.sysinfo_flag = 1;
 }
 

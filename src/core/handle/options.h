@@ -12,6 +12,52 @@ namespace kalep
 
 struct HandleRecord;
 
+// Those without a name in kalep/handles.h, which tells what they do. A flag or an argument goes along with
+// requests: the controller knows what it changes.
+enum : i32 {
+    OPTION_LINES_FLAG = 1,
+    OPTION_UPLOAD_FLAG = 3,
+    OPTION_UNSCALED_POSITIONS = 5,
+    OPTION_FOLDER_READ_FLAG = 7,
+    OPTION_TRANSFER_FLAG = 8,
+    OPTION_SEARCH_FLAG = 9,
+    OPTION_PADDED_NAMES = 10,
+    OPTION_ALL_FIGURES = 11,
+    OPTION_CHECK_AS_MACHINE = 12,
+    OPTION_KEEP_WORK_ZEROS = 13,
+    OPTION_OTHER_EXECUTOR_SIZE = 14,
+    OPTION_EDIT_STATE_45 = 15,
+    OPTION_TOOL_LIFE_FLAG = 16,
+    OPTION_FILES_ARGUMENT = 18,
+    OPTION_DELETE_ARGUMENT = 19,
+    OPTION_HIDE_MARKED_AXES = 24,
+    OPTION_LOCK_ONCE = 25,
+    OPTION_UPLOAD_FLAG2 = 26,
+    OPTION_CONDENSE_WAY = 31,
+    OPTION_EMPTY_POINTER = 33,
+    OPTION_ALARMS_IN_TURN = 35,
+    OPTION_MESSAGES_AS_ALARMS = 37,
+    OPTION_HOST_FILES = 41,
+    OPTION_LOCK_ARGUMENT2 = 42,
+    OPTION_LOCK_ARGUMENT4 = 43,
+    OPTION_OTHER_ABSOLUTES = 46,
+    OPTION_FOLDERS_FLAG = 47,
+    OPTION_DOWNLOAD_FLAG = 49,
+    OPTION_SEARCH_KIND_100 = 54,
+    OPTION_DATA_SEARCH_KIND_200 = 55,
+    OPTION_DATA_SEARCH_KIND_400 = 56,
+    OPTION_MAIN_PROGRAM_FLAG = 57,
+    OPTION_CARD_FAULTS = 58,
+    OPTION_POINTER_FLAG = 61,
+    OPTION_CHECK_PMACROS = 63,
+    OPTION_LOCK_FLAG = 64,
+    OPTION_POSITIONS_AT_ONCE = 68,
+    OPTION_MARKED_BLOCKS = 256,
+    OPTION_OTHER_MACHINE_POSITIONS = 1024,
+    OPTION_WRITE_FLAG = 2048,
+    OPTION_SECOND_NAMES = 4096,
+};
+
 // Options 0 to 69 keep their number as their place; 128, 256 ... 4096 follow.
 inline constexpr int OPTION_PLACES = 76;
 
@@ -29,7 +75,10 @@ struct LibraryOptions {
     i32 operator[](i32 number) const { return values[option_place(number)]; }
     i32& operator[](i32 number) { return values[option_place(number)]; }
 
-    u8 write_flags() const { return (*this)[2048] == 1 ? 0x40 : 0; } // of the requests that write data
+    u8 write_flags() const
+    {
+        return (*this)[OPTION_WRITE_FLAG] == 1 ? 0x40 : 0;
+    } // of the requests that write data
 };
 
 void reset_options(LibraryOptions& options);

@@ -80,19 +80,19 @@ i16 read_param_axis_dwords(HandleRecord& record, u16 number, std::span<u32> valu
 
 u32 axis_decimal_digits(HandleRecord& record, i32 axis)
 {
-    return decimal_digits(record, record.path_index, axis, read_path_flag20);
+    return decimal_digits(record, record.path_index, axis, read_programs_in_inch);
 }
 
 u32 axis_decimal_digits_alt(HandleRecord& record, i32 axis)
 {
-    return decimal_digits(record, record.path_index, axis, read_path_flag24);
+    return decimal_digits(record, record.path_index, axis, read_machine_in_inch);
 }
 
 u32 axis_decimal_digits_mapped(HandleRecord& record, i32 axis)
 {
     i32 path = record.path_index, index = -1;
     axis_alt_to_path_index(record, record.path_index, axis, path, index);
-    return decimal_digits(record, path, index, read_path_flag20);
+    return decimal_digits(record, path, index, read_programs_in_inch);
 }
 
 } // namespace kalep

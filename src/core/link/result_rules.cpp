@@ -184,7 +184,7 @@ i32 interference_value(HandleRecord& record, const KernelRequest& request)
 
 i32 main_program_fault(HandleRecord& record, const KernelRequest&)
 {
-    return record.options[57] ? 0 : 1;
+    return record.options[OPTION_MAIN_PROGRAM_FLAG] ? 0 : 1;
 }
 
 i32 word_search_fault(HandleRecord&, const KernelRequest& request)

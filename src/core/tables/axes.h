@@ -25,7 +25,7 @@ i32 max_spindles_of_node(HandleRecord& record); // at least 8
 // Reads up to `most` axes or spindles, until one is not there (-2). Returns how many there were, or the code
 // of another failure, which is negative:
 //
-//     const auto read = [&](i32 i) { return read_axis_byte211(record, path, i, states[i]); };
+//     const auto read = [&](i32 i) { return read_axis_movement(record, path, i, states[i]); };
 //     if (read_existing(MAX_AXES, read) < 0) return RC_NO_OPTION;
 i32 read_existing(i32 most, FunctionRef<i32(i32 i)> read);
 

@@ -32,7 +32,7 @@ i32 read_servo_pair(HandleRecord& record, u32 path, i32 axis, AxisNumbering numb
 
 } // namespace
 
-i32 read_axis_pair28a(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, ValuePair& current)
+i32 read_axis_current(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, ValuePair& current)
 {
     return read_servo_pair(record, path, axis, numbering, 0, current);
 }
@@ -122,7 +122,7 @@ i32 read_next_distance(HandleRecord& record, u32 path, i32 axis, AxisNumbering n
         values[i] = {kread<i32>(record, value), kread<i32>(record, value + 4 * AXES)};
         u32 scale_word = 0;
         if (scaling == Scaling::by_axis)
-            if (i32 missing = read_axis_flag_word65(record, path, first + i, numbering, scale_word))
+            if (i32 missing = read_axis_scale_word(record, path, first + i, numbering, scale_word))
                 return missing;
         values[i].value = scale_by_axis(values[i].value, scale_word, 28);
     }
@@ -164,15 +164,15 @@ i32 read_ofs_vector(HandleRecord& record, u32 path, Table offsets, i16 start, i1
 
 // ---- Names -------------------------------------------------------------------------------------------
 
-i32 read_axis_name44(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, KernelName& name)
+i32 read_axis_name(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, KernelName& name)
 {
     i32 node_axis;
     if (!kernel_symbol_address(record, AXIS_NAMES.symbol)) return TABLE_ABSENT;
     if (i32 missing = axis_map_lookup(record, path, axis, numbering, node_axis)) return missing;
-    return read_axis_name44_direct(record, node_axis, name);
+    return read_node_axis_name(record, node_axis, name);
 }
 
-i32 read_axis_name44_direct(HandleRecord& record, u32 node_axis, KernelName& name)
+i32 read_node_axis_name(HandleRecord& record, u32 node_axis, KernelName& name)
 {
     AxisNameRow row;
     if (i32 absent = read_row(record, AXIS_NAMES, node_axis, 0, row)) return absent;
@@ -180,7 +180,7 @@ i32 read_axis_name44_direct(HandleRecord& record, u32 node_axis, KernelName& nam
     return 0;
 }
 
-i32 read_axis_name181(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, KernelName& name)
+i32 read_axis_second_name(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, KernelName& name)
 {
     struct Row {
         u16 length;

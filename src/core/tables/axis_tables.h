@@ -24,14 +24,6 @@ constexpr bool is_tenfold(u32 unit_code)
 
 // ---- Positions ---------------------------------------------------------------------------------------
 
-inline constexpr AxisField<ValuePair> read_axis_pair15{{.symbol = 15, .row = 8}};
-inline constexpr AxisField<ValuePair> read_axis_pair16{{.symbol = 16, .row = 8}};
-inline constexpr AxisField<ValuePair> read_axis_pair156{{.symbol = 156, .row = 8}};
-inline constexpr AxisField<ValuePair> read_axis_pair176{{.symbol = 176, .row = 8}};
-inline constexpr NumberedAxisField<ValuePair> read_axis_pair105{{.symbol = 105, .row = 8}};
-inline constexpr NumberedAxisField<ValuePair> read_axis_pair106{{.symbol = 106, .row = 8}};
-inline constexpr NumberedAxisField<ValuePair> read_axis_pair125{{.symbol = 125, .row = 8}};
-
 // An axis's scale word has pairs of bits: the first halves a value, rounding down, the second doubles it.
 constexpr i32 scale_by_axis(i32 value, u32 scale_word, int first_bit)
 {
@@ -42,23 +34,23 @@ constexpr i32 scale_by_axis(i32 value, u32 scale_word, int first_bit)
 enum class Scaling : u8 { none, by_axis };
 
 inline constexpr NumberedAxisField<u32> read_axis_unit_code_sel{AXIS_UNITS};
-inline constexpr NumberedAxisField<u32> read_axis_flag_word65{{.symbol = 65, .row = 4}}; // its scale word
-inline constexpr NumberedAxisField<u32> read_axis_word178{{.symbol = 178, .row = 4}};
+inline constexpr NumberedAxisField<u32> read_axis_scale_word{{.symbol = 65, .row = 4}};
+inline constexpr NumberedAxisField<u32> read_axis_status_word{{.symbol = 178, .row = 4}};
 
 // ---- Servo -------------------------------------------------------------------------------------------
 
 inline constexpr ServoField<i32> read_axis_loop_gain{{.symbol = 27, .row = 4}};
 inline constexpr ServoField<i32> read_axis_servo_speed{{.symbol = 29, .row = 4}};
-inline constexpr NumberedAxisField<i32> read_axis_word37{{.symbol = 37, .row = 4}}; // load torque
-inline constexpr NumberedAxisField<u16> read_axis_u16_25{{.symbol = 25, .row = 4}}; // load meter
-inline constexpr NumberedAxisField<u16> read_axis_u16_98{{.symbol = 98, .row = 8}};
+inline constexpr NumberedAxisField<i32> read_axis_load_torque{{.symbol = 37, .row = 4}};
+inline constexpr NumberedAxisField<u16> read_axis_load_meter{{.symbol = 25, .row = 4}};
+inline constexpr NumberedAxisField<u16> read_axis_tsa{{.symbol = 98, .row = 8}};
 inline constexpr AxisField<u16> read_axis_torque_command{{.symbol = 98, .row = 8}, 2};
-i32 read_axis_pair28a(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, ValuePair& current);
+i32 read_axis_current(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, ValuePair& current);
 i32 read_axis_pair28b(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, ValuePair& value);
 
 // ---- States ------------------------------------------------------------------------------------------
 
-inline constexpr AxisField<u8> read_axis_byte211{{.symbol = 211, .row = 1}}; // how it moves
+inline constexpr AxisField<u8> read_axis_movement{{.symbol = 211, .row = 1}}; // how it moves
 inline constexpr AxisField<u32[3]> read_axis_triple43{{.symbol = 43, .row = 12}};
 inline constexpr AxisField<u16> read_allowable_cond{{.symbol = 224, .row = 8}};
 // 0 also when it cannot be read.
@@ -104,14 +96,15 @@ struct AxisNameRow {
     u32 is_long; // 0: only the first character counts, and the path's number may follow it
     char text[8];
 };
-i32 read_axis_name44(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, KernelName& name);
-i32 read_axis_name44_direct(HandleRecord& record, u32 node_axis, KernelName& name); // by its number, too
-i32 read_axis_name181(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, KernelName& name);
-inline constexpr AxisField<u32> read_axis_word44_4{AXIS_NAMES, offsetof(AxisNameRow, is_long)};
+i32 read_axis_name(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, KernelName& name);
+i32 read_node_axis_name(HandleRecord& record, u32 node_axis, KernelName& name); // by its number, too
+i32 read_axis_second_name(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering,
+                          KernelName& name);
+inline constexpr AxisField<u32> read_axis_name_is_long{AXIS_NAMES, offsetof(AxisNameRow, is_long)};
 
 // Bit 0: the name is cut after its first character.
-inline constexpr NumberedAxisField<u8> read_axis_byte279{AXIS_NAME_CUTS};
+inline constexpr NumberedAxisField<u8> read_axis_name_cut{AXIS_NAME_CUTS};
 // The same by the axis's number in the controller.
-inline constexpr RowField<u8> read_axis_byte279_direct{AXIS_NAME_CUTS};
+inline constexpr RowField<u8> read_node_axis_name_cut{AXIS_NAME_CUTS};
 
 } // namespace kalep

@@ -55,7 +55,7 @@ void update_letters(HandleRecord& record, u32 path, std::span<CmdBufferItem> ite
 i32 read_cmd_buffer_items(HandleRecord& record, u32 path, std::span<CmdBufferItem> items, u32& count)
 {
     u32 kind;
-    if (i32 absent = read_path_word0(record, path, kind)) return absent;
+    if (i32 absent = read_path_kind(record, path, kind)) return absent;
     const Table table = kind != 0 ? MILL_BUFFER : LATHE_BUFFER;
     const CncAddress address = kernel_symbol_address(record, table.symbol);
     if (!address) return TABLE_ABSENT;

@@ -62,7 +62,7 @@ i32 read_gcode_table(HandleRecord& record, ModalSet set, u32 path, i32 block, i3
     ModalBlock place;
     u32 path_kind, system;
     if (i32 failed = find_modal_block(record, set, path, block, place)) return failed;
-    if (read_path_word0(record, path, path_kind) || read_path_word44(record, path, system))
+    if (read_path_kind(record, path, path_kind) || read_gcode_system(record, path, system))
         return TABLE_ABSENT;
     if (path_kind == 0 && system > 2) return TABLE_ABSENT;
 

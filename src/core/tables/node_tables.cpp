@@ -158,7 +158,7 @@ i32 read_cnc_time(HandleRecord& record, std::span<u32, 3> time)
     return read_clock(record, 16, time);
 }
 
-i32 read_word23(HandleRecord& record, u32 input, u16& value)
+i32 read_analog_input(HandleRecord& record, u32 input, u16& value)
 {
     return input > 1 ? INDEX_OUT_OF_RANGE : read_row(record, {.symbol = 23, .row = 4}, input, 0, value);
 }

@@ -38,7 +38,7 @@ inline constexpr TableCount read_node_servo_total{SYSTEM, 12, MAX_AXES};
 inline constexpr TableCount read_node_spindle_total{SYSTEM, 16, MAX_SPINDLES};
 inline constexpr TableCount read_path_count{SYSTEM, 32, MAX_PATHS};
 inline constexpr TableCount read_node_group_count{SYSTEM, 36, MAX_PATHS};
-inline constexpr NodeField<i32> read_limit_word0{LIMITS, 0};
+inline constexpr NodeField<i32> read_max_groups{LIMITS, 0};
 inline constexpr NodeField<i32> read_max_paths{LIMITS, 4};
 
 // ---- How it is configured ----------------------------------------------------------------------------
@@ -69,7 +69,7 @@ i32 read_mapped_macro_value(HandleRecord& record, u32 path, u32 index, f64& valu
 i32 read_cnc_date(HandleRecord& record, std::span<u32, 3> date); // year, month, day
 i32 read_cnc_time(HandleRecord& record, std::span<u32, 3> time); // hour, minute, second
 
-i32 read_word23(HandleRecord& record, u32 input, u16& value); // of the analog inputs 0 and 1
+i32 read_analog_input(HandleRecord& record, u32 input, u16& value); // of the analog inputs 0 and 1
 
 struct TdiState {
     u16 words[4];
@@ -82,7 +82,7 @@ inline constexpr NodeField<u32> read_alt_axis_map_counter{{.symbol = 263}};
 inline constexpr NodeField<u16> read_selected_path_no{{.symbol = 333}};
 inline constexpr NodeField<u32> read_vc_program_number{{.symbol = 311}};
 inline constexpr NodeField<u16> read_sysfolder_num{{.symbol = 165}};
-inline constexpr NodeField<u32> read_word71{{.symbol = 71}};
+inline constexpr NodeField<u32> read_axis_generation{{.symbol = 71}};
 inline constexpr NodeField<u16> read_word172{{.symbol = 172}};
 inline constexpr NodeField<u32> read_word238{{.symbol = 238}};
 

@@ -496,11 +496,11 @@ i32 param_real_to_fixed64(ParamCursor& cursor, u32 attribute, i32 element, f64 s
     const bool by_path = !by_axis && attribute & IN_PATH_UNITS;
     i32 stored_decimals = 9;
     i32 decimals = unit_decimals(unit);
-    bool one_more = path.flag24;
+    bool one_more = path.machine_in_inch;
     if (by_axis || by_path) {
         stored_decimals = 8;
         stored = clear_lowest_bit(stored);
-        one_more = path.flag20;
+        one_more = path.programs_in_inch;
     }
     if (by_path) {
         PathFigures figures;

@@ -23,12 +23,7 @@ namespace kalep
 inline constexpr i32 NO_SUCH_PARAM = -3;
 
 inline constexpr i32 HIGHEST_PARAM = 39999;
-
-// The highest number that callers of the record's handle see.
-inline i32 highest_param(const HandleRecord& record)
-{
-    return record.param_limit_29999 ? 29999 : HIGHEST_PARAM;
-}
+inline constexpr i32 HIGHEST_SHOWN_PARAM = 29999; // callers see no others
 
 enum class ParamClass : u8 { parameters, settings }; // settings are parameters, too
 
@@ -79,7 +74,7 @@ struct ParamBanks {
 
 // How a path shows real values, as it stands in its configuration.
 struct PathUnits {
-    u32 flag20, flag24; // nonzero: one more decimal place
+    u32 programs_in_inch, machine_in_inch; // nonzero: one more decimal place
     u32 unused[2];
     i32 reference_axis;
 };

@@ -24,7 +24,7 @@ i32 read_path_state38(HandleRecord& record, u32 path, u16& state)
     return 0;
 }
 
-i32 read_path_state214(HandleRecord& record, u32 path, u8& state)
+i32 read_machine_state(HandleRecord& record, u32 path, u8& state)
 {
     CncAddress address;
     if (i32 absent = read_row(record, {.symbol = 214, .row = 8}, path, 0, address)) return absent;
@@ -117,7 +117,7 @@ i32 PathCount::operator()(HandleRecord& record, u32 path, i32& count) const
 i32 read_path_ref_unit_code(HandleRecord& record, u32 path, u32& code)
 {
     u32 axis;
-    if (i32 absent = read_path_word36(record, path, axis)) return absent;
+    if (i32 absent = read_reference_axis(record, path, axis)) return absent;
     return read_row(record, {.symbol = 2, .row = 4}, axis, 0, code);
 }
 

@@ -24,27 +24,27 @@ inline constexpr PathField<u32> read_main_program_number{PATH_STATUS, 8};
 inline constexpr PathField<i32> read_operation_mode{PATH_STATUS, 12}; // 0: MDI
 inline constexpr PathField<i32> read_manual_mode{PATH_STATUS, 16};
 i32 read_run_state(HandleRecord& record, u32 path, i32& state);
-inline constexpr PathField<i32> read_path_status_word24{PATH_STATUS, 24}; // edit code
+inline constexpr PathField<i32> read_edit_code{PATH_STATUS, 24};
 inline constexpr PathField<u32> read_status_bits{PATH_STATUS, 28};
-inline constexpr PathField<u32> read_path_status_word32{PATH_STATUS, 32};
-i32 read_path_state38(HandleRecord& record, u32 path, u16& state);        // 0, 1 or 2
-inline constexpr PathField<u32> read_path_status_word40{PATH_STATUS, 40}; // alarm detail
+inline constexpr PathField<u32> read_pending_alarm_kinds{PATH_STATUS, 32};
+i32 read_path_state38(HandleRecord& record, u32 path, u16& state); // 0, 1 or 2
+inline constexpr PathField<u32> read_pending_messages{PATH_STATUS, 40};
 
 inline constexpr PathField<u32> read_running_program_number_bg{PATH_STATUS_BG, 0};
 inline constexpr PathField<u32> read_sequence_number_bg{PATH_STATUS_BG, 4};
-inline constexpr PathField<i32> read_bg_status_word12{PATH_STATUS_BG, 12};
-inline constexpr PathField<i32> read_bg_status_word16{PATH_STATUS_BG, 16};
-inline constexpr PathField<i32> read_bg_status_word20{PATH_STATUS_BG, 20};
-inline constexpr PathField<i32> read_bg_status_word24{PATH_STATUS_BG, 24};
-inline constexpr PathField<u32> read_bg_status_word28{PATH_STATUS_BG, 28};
-inline constexpr PathField<u32> read_bg_status_word32{PATH_STATUS_BG, 32};
+inline constexpr PathField<i32> read_operation_mode_bg{PATH_STATUS_BG, 12};
+inline constexpr PathField<i32> read_manual_mode_bg{PATH_STATUS_BG, 16};
+inline constexpr PathField<i32> read_run_state_bg{PATH_STATUS_BG, 20};
+inline constexpr PathField<i32> read_edit_code_bg{PATH_STATUS_BG, 24};
+inline constexpr PathField<u32> read_status_bits_bg{PATH_STATUS_BG, 28};
+inline constexpr PathField<u32> read_pending_alarm_kinds_bg{PATH_STATUS_BG, 32};
 
-i32 read_path_state214(HandleRecord& record, u32 path, u8& state);
+i32 read_machine_state(HandleRecord& record, u32 path, u8& state);
 inline constexpr PathField<u32> read_aux_status{{.symbol = 219, .row = 4}};
 inline constexpr PathField<u32> read_laser_status_word{{.symbol = 234, .row = 8}};   // by laser unit
 inline constexpr PathField<u8[2]> read_laser_unit_flags{{.symbol = 248, .row = 36}}; // by laser unit, too
 inline constexpr PathField<u32> read_block_count{{.symbol = 14, .row = 4}};
-inline constexpr PathField<u16> read_path_half308{{.symbol = 308, .row = 2}};
+inline constexpr PathField<u16> read_restart_state{{.symbol = 308, .row = 2}};
 inline constexpr PathField<char[27]> read_tcode_message{{.symbol = 225, .row = 27}};
 
 inline constexpr PathField<u16> read_restart_confirm_state{RESTART, 2};
@@ -96,13 +96,13 @@ inline constexpr TableCount read_alt_axis_count{
     {.symbol = 265, .row = 4}, 0, MAX_AXES}; // alternative numbering
 
 // Nonzero: values have one more decimal place on axes whose unit code has bit 0 clear.
-inline constexpr PathField<u32> read_path_flag20{PATH_CONFIGURATION, 20};
-inline constexpr PathField<u32> read_path_flag24{PATH_CONFIGURATION, 24};
+inline constexpr PathField<u32> read_programs_in_inch{PATH_CONFIGURATION, 20};
+inline constexpr PathField<u32> read_machine_in_inch{PATH_CONFIGURATION, 24};
 
-inline constexpr PathField<u32> read_path_word0{PATH_CONFIGURATION, 0};   // its kind; 0: G codes of a lathe
-inline constexpr PathField<u32> read_path_word36{PATH_CONFIGURATION, 36}; // reference axis
+inline constexpr PathField<u32> read_path_kind{PATH_CONFIGURATION, 0}; // 0: G codes of a lathe
+inline constexpr PathField<u32> read_reference_axis{PATH_CONFIGURATION, 36};
 inline constexpr PathField<u32> read_path_group_index{PATH_CONFIGURATION, 40};
-inline constexpr PathField<u32> read_path_word44{PATH_CONFIGURATION, 44}; // G-code system
+inline constexpr PathField<u32> read_gcode_system{PATH_CONFIGURATION, 44};
 inline constexpr PathField<u32> read_path_word48{PATH_CONFIGURATION, 48};
 i32 read_path_ref_unit_code(HandleRecord& record, u32 path, u32& code);
 

@@ -38,7 +38,7 @@ i32 read_smrtlm_spindle_data(HandleRecord& record, u32 path, i32 spindle, Smrtlm
 
 // ---- States ------------------------------------------------------------------------------------------
 
-i32 read_spindle_sync_error3(HandleRecord& record, u32 node_spindle, i32& partner)
+i32 read_spindle_sync_partner(HandleRecord& record, u32 node_spindle, i32& partner)
 {
     constexpr u32 SYNCHRONISED = 3;
     u32 mode;
@@ -59,11 +59,11 @@ i32 read_spindle_sync_errors(HandleRecord& record, u32 path, SpindleSyncErrors& 
     for (i32 i = 0; i < spindles; ++i) {
         i32 spindle, master, other_master;
         if (i32 missing = map_path_spindle(record, path, i, spindle)) return missing;
-        if (i32 absent = read_spindle_sync_error3(record, spindle, master)) return absent;
+        if (i32 absent = read_spindle_sync_partner(record, spindle, master)) return absent;
         if (master < 0) continue;
         if (master != spindle) slave = spindle;
         for (i32 other = 0; master == spindle && other < all; ++other)
-            if (other != spindle && read_spindle_sync_error3(record, other, other_master) == 0 &&
+            if (other != spindle && read_spindle_sync_partner(record, other, other_master) == 0 &&
                 other_master == spindle) {
                 slave = other;
                 break;
@@ -79,7 +79,7 @@ i32 read_spindle_sync_errors(HandleRecord& record, u32 path, SpindleSyncErrors& 
 
 // ---- Names -------------------------------------------------------------------------------------------
 
-i32 read_spindle_name77(HandleRecord& record, u32 path, i32 spindle, KernelName& name)
+i32 read_spindle_name(HandleRecord& record, u32 path, i32 spindle, KernelName& name)
 {
     struct Row {
         u32 word;

@@ -24,8 +24,8 @@ i32 locate_node_spindle(HandleRecord& record, i32 node_spindle, i32& path, i32& 
 // ---- Speed and load ----------------------------------------------------------------------------------
 
 inline constexpr SpindleField<ValuePair> read_spindle_actual_speed{{.symbol = 9, .row = 8}};
-inline constexpr SpindleField<i32> read_spindle_word3{{.symbol = 3, .row = 8}};
-inline constexpr SpindleField<u16> read_spindle_half24{{.symbol = 24, .row = 4}};
+inline constexpr SpindleField<i32> read_spindle_kind_word{{.symbol = 3, .row = 8}};
+inline constexpr SpindleField<u16> read_spindle_load_meter{{.symbol = 24, .row = 4}};
 inline constexpr SpindleField<i32[3]> read_spindle_monitor_row{{.symbol = 36, .row = 12}};
 inline constexpr SpindleField<i32> read_spindle_load_torque{{.symbol = 38, .row = 4}};
 inline constexpr SpindleField<i32> read_spindle_word48{{.symbol = 48, .row = 4}};
@@ -45,7 +45,7 @@ struct SpindleCommand {
     u32 path;
     u8 states[2];
 };
-inline constexpr SpindleField<SpindleCommand> read_spindle_entry327{{.symbol = 327, .row = 16}};
+inline constexpr SpindleField<SpindleCommand> read_spindle_command{{.symbol = 327, .row = 16}};
 
 struct SmrtlmItem {
     u32 value;
@@ -65,7 +65,7 @@ inline constexpr SpindleField<i32> read_spindle_position_error{{.symbol = 31, .r
 inline constexpr SpindleField<i32> read_spindle_position_error2{{.symbol = 32, .row = 4}};
 inline constexpr SpindleField<i32> read_spindle_sync_error{{.symbol = 33, .row = 4}};
 // The spindle with which a spindle of the controller is synchronised; -1 when it is not.
-i32 read_spindle_sync_error3(HandleRecord& record, u32 node_spindle, i32& partner);
+i32 read_spindle_sync_partner(HandleRecord& record, u32 node_spindle, i32& partner);
 
 // How far the path's synchronised spindles are apart; zeros without any.
 struct SpindleSyncErrors {
@@ -75,7 +75,7 @@ i32 read_spindle_sync_errors(HandleRecord& record, u32 path, SpindleSyncErrors& 
 
 // ---- Names -------------------------------------------------------------------------------------------
 
-i32 read_spindle_name77(HandleRecord& record, u32 path, i32 spindle, KernelName& name);
-inline constexpr SpindleField<u32> read_spindle_word77_12{SPINDLE_NAMES, 12}; // 0: a lone S gets a number
+i32 read_spindle_name(HandleRecord& record, u32 path, i32 spindle, KernelName& name);
+inline constexpr SpindleField<u32> read_spindle_name_word{SPINDLE_NAMES, 12}; // 0: a lone S gets a number
 
 } // namespace kalep

@@ -74,7 +74,9 @@ void pad_last_o_number(const HandleRecord& record, std::span<char> path)
     const std::size_t start = text.rfind('/') + 1;
     const Text name = text.substr(start);
     ProgramName padded;
-    if (!record.options[10] || !is_o_number_text(name) || pad_o_number(record, name, padded) != 0) return;
+    if (!record.options[OPTION_PADDED_NAMES] || !is_o_number_text(name) ||
+        pad_o_number(record, name, padded) != 0)
+        return;
     const Text number = padded;
     if (start + number.size() < path.size()) copy_text(number, path.subspan(start, number.size() + 1));
 }

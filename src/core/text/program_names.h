@@ -1,8 +1,8 @@
 // Names of NC programs and folders, as the controller writes them.
 //
-// Some callers want program numbers with leading zeros (option 10). They get them in the paths of the active
-// and the main program and in listings of folders: these go through pad_last_o_number. All other names are
-// handed out as they are.
+// Some callers want program numbers with leading zeros (OPTION_PADDED_NAMES). They get them in the paths of
+// the active and the main program and in listings of folders: these go through pad_last_o_number. All other
+// names are handed out as they are.
 #pragma once
 
 #include "core/handle_record.h"
@@ -30,7 +30,7 @@ bool is_o_number_text(Text text);
 i32 pad_o_number(const HandleRecord& record, Text name, ProgramName& padded);
 
 // The same for the name at the end of a path, or for a name alone, in its field. Only for callers who want
-// that (option 10), and where there is room.
+// that (OPTION_PADDED_NAMES), and where there is room.
 void pad_last_o_number(const HandleRecord& record, std::span<char> path);
 
 // ---- Paths -------------------------------------------------------------------------------------------

@@ -140,20 +140,20 @@ TEST(AxisTables, NamesHaveTheirRoom)
     KernelName name;
     for (const auto& expected : cases) {
         machine.controller.set<u32>(44, 16 * 4, expected.length);
-        EXPECT_EQ(read_axis_name44(record, 1, 1, STANDARD, name), 0);
+        EXPECT_EQ(read_axis_name(record, 1, 1, STANDARD, name), 0);
         EXPECT_EQ(name.length, std::min(expected.length, 8u));
         EXPECT_EQ(std::string_view(name.text, 8), expected.text);
     }
-    EXPECT_EQ(read_axis_name44(record, 1, 0, ALTERNATIVE, name), 0);
+    EXPECT_EQ(read_axis_name(record, 1, 0, ALTERNATIVE, name), 0);
     EXPECT_EQ(name.text[0], 'A');
-    EXPECT_EQ(read_axis_name44(record, 1, 2, STANDARD, name), INDEX_OUT_OF_RANGE);
-    EXPECT_EQ(read_axis_name44_direct(record, 0, name), 0);
+    EXPECT_EQ(read_axis_name(record, 1, 2, STANDARD, name), INDEX_OUT_OF_RANGE);
+    EXPECT_EQ(read_node_axis_name(record, 0, name), 0);
     EXPECT_EQ(name.text[0], 'X');
 
-    EXPECT_EQ(read_axis_name181(record, 1, 1, STANDARD, name), TABLE_ABSENT);
+    EXPECT_EQ(read_axis_second_name(record, 1, 1, STANDARD, name), TABLE_ABSENT);
     machine.controller.set<u16>(181, 8 * 4, 9);
     machine.controller.set_text(181, 8 * 4 + 4, "X100A");
-    EXPECT_EQ(read_axis_name181(record, 1, 1, STANDARD, name), 0);
+    EXPECT_EQ(read_axis_second_name(record, 1, 1, STANDARD, name), 0);
     EXPECT_EQ(name.length, 4u);
     EXPECT_EQ(std::string_view(name.text, 8), std::string_view("X100\0\0\0", 8));
 }

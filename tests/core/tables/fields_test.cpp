@@ -122,7 +122,7 @@ TEST_F(Fields, CountsAreThoseOfAController)
 
 TEST_F(Fields, OfTheNode)
 {
-    node<i32>(read_limit_word0, 166, 0);
+    node<i32>(read_max_groups, 166, 0);
     node<i32>(read_max_paths, 166, 4);
     node<u16>(read_layout_version, 292, 0);
     node<u8>(read_connect_layout_flags, 292, 2);
@@ -131,7 +131,7 @@ TEST_F(Fields, OfTheNode)
     node<u16>(read_selected_path_no, 333, 0);
     node<u32>(read_vc_program_number, 311, 0);
     node<u16>(read_sysfolder_num, 165, 0);
-    node<u32>(read_word71, 71, 0);
+    node<u32>(read_axis_generation, 71, 0);
     node<u32>(read_word238, 238, 0);
     node<u16[10]>(read_paxis_path_table, 249, 0);
     node<u32>(read_alt_axis_map_counter, 263, 0);
@@ -147,29 +147,29 @@ TEST_F(Fields, OfAPath)
     path<u32>(read_main_program_number, 1, 44, 8);
     path<i32>(read_operation_mode, 1, 44, 12);
     path<i32>(read_manual_mode, 1, 44, 16);
-    path<i32>(read_path_status_word24, 1, 44, 24);
+    path<i32>(read_edit_code, 1, 44, 24);
     path<u32>(read_status_bits, 1, 44, 28);
-    path<u32>(read_path_status_word32, 1, 44, 32);
-    path<u32>(read_path_status_word40, 1, 44, 40);
+    path<u32>(read_pending_alarm_kinds, 1, 44, 32);
+    path<u32>(read_pending_messages, 1, 44, 40);
     path<u32>(read_running_program_number_bg, 110, 44, 0);
     path<u32>(read_sequence_number_bg, 110, 44, 4);
-    path<i32>(read_bg_status_word12, 110, 44, 12);
-    path<i32>(read_bg_status_word16, 110, 44, 16);
-    path<i32>(read_bg_status_word20, 110, 44, 20);
-    path<i32>(read_bg_status_word24, 110, 44, 24);
-    path<u32>(read_bg_status_word28, 110, 44, 28);
-    path<u32>(read_bg_status_word32, 110, 44, 32);
+    path<i32>(read_operation_mode_bg, 110, 44, 12);
+    path<i32>(read_manual_mode_bg, 110, 44, 16);
+    path<i32>(read_run_state_bg, 110, 44, 20);
+    path<i32>(read_edit_code_bg, 110, 44, 24);
+    path<u32>(read_status_bits_bg, 110, 44, 28);
+    path<u32>(read_pending_alarm_kinds_bg, 110, 44, 32);
 
-    path<u32>(read_path_flag20, 40, 56, 20);
-    path<u32>(read_path_flag24, 40, 56, 24);
-    path<u32>(read_path_word36, 40, 56, 36);
+    path<u32>(read_programs_in_inch, 40, 56, 20);
+    path<u32>(read_machine_in_inch, 40, 56, 24);
+    path<u32>(read_reference_axis, 40, 56, 36);
     path<u32>(read_path_group_index, 40, 56, 40);
-    path<u32>(read_path_word44, 40, 56, 44);
+    path<u32>(read_gcode_system, 40, 56, 44);
     path<u32>(read_path_word48, 40, 56, 48);
     path<PathFigures>(read_path_figure_info, 17, 12, 0);
 
     path<u32>(read_block_count, 14, 4, 0);
-    path<u16>(read_path_half308, 308, 2, 0);
+    path<u16>(read_restart_state, 308, 2, 0);
     path<u32>(read_aux_status, 219, 4, 0);
     path<u32>(read_laser_status_word, 234, 8, 0);
     path<u16>(read_restart_confirm_state, 164, 8, 2);
@@ -191,36 +191,29 @@ TEST_F(Fields, OfAPath)
 
 TEST_F(Fields, OfAnAxis)
 {
-    axis<ValuePair>(read_axis_pair15, 15, 8, 0);
-    axis<ValuePair>(read_axis_pair16, 16, 8, 0);
-    axis<ValuePair>(read_axis_pair156, 156, 8, 0);
-    axis<ValuePair>(read_axis_pair176, 176, 8, 0);
-    numbered_axis<ValuePair>(read_axis_pair105, 105, 8, 0);
-    numbered_axis<ValuePair>(read_axis_pair106, 106, 8, 0);
-    numbered_axis<ValuePair>(read_axis_pair125, 125, 8, 0);
-    numbered_axis<ValuePair>(read_axis_pair28a, 28, 16, 0);
+    numbered_axis<ValuePair>(read_axis_current, 28, 16, 0);
     numbered_axis<ValuePair>(read_axis_pair28b, 28, 16, 8);
-    numbered_axis<u32>(read_axis_flag_word65, 65, 4, 0);
-    numbered_axis<u32>(read_axis_word178, 178, 4, 0);
+    numbered_axis<u32>(read_axis_scale_word, 65, 4, 0);
+    numbered_axis<u32>(read_axis_status_word, 178, 4, 0);
     numbered_axis<u32>(read_axis_unit_code_sel, 2, 4, 0);
-    numbered_axis<i32>(read_axis_word37, 37, 4, 0);
-    numbered_axis<u16>(read_axis_u16_25, 25, 4, 0);
-    numbered_axis<u16>(read_axis_u16_98, 98, 8, 0);
+    numbered_axis<i32>(read_axis_load_torque, 37, 4, 0);
+    numbered_axis<u16>(read_axis_load_meter, 25, 4, 0);
+    numbered_axis<u16>(read_axis_tsa, 98, 8, 0);
     axis<u16>(read_axis_torque_command, 98, 8, 2);
     axis<i32>(read_axis_loop_gain, 27, 4, 0);
     axis<i32>(read_axis_servo_speed, 29, 4, 0);
-    axis<u8>(read_axis_byte211, 211, 1, 0);
+    axis<u8>(read_axis_movement, 211, 1, 0);
     axis<u32[3]>(read_axis_triple43, 43, 12, 0);
-    axis<u32>(read_axis_word44_4, 44, 16, 4);
-    numbered_axis<u8>(read_axis_byte279, 279, 4, 0);
-    path<u8>(read_axis_byte279_direct, 279, 4, 0);
+    axis<u32>(read_axis_name_is_long, 44, 16, 4);
+    numbered_axis<u8>(read_axis_name_cut, 279, 4, 0);
+    path<u8>(read_node_axis_name_cut, 279, 4, 0);
 }
 
 TEST_F(Fields, OfASpindle)
 {
     spindle<ValuePair>(read_spindle_actual_speed, 9, 8, 0);
-    spindle<i32>(read_spindle_word3, 3, 8, 0);
-    spindle<u16>(read_spindle_half24, 24, 4, 0);
+    spindle<i32>(read_spindle_kind_word, 3, 8, 0);
+    spindle<u16>(read_spindle_load_meter, 24, 4, 0);
     spindle<u32>(read_spindle_opmode, 30, 4, 0);
     spindle<i32>(read_spindle_position_error, 31, 4, 0);
     spindle<i32>(read_spindle_position_error2, 32, 4, 0);
@@ -233,15 +226,17 @@ TEST_F(Fields, OfASpindle)
     spindle<i32>(read_spindle_word48, 48, 4, 0);
     spindle<i32>(read_spindle_word49, 49, 4, 0);
     spindle<i32[2]>(read_spindle_pair50, 50, 8, 0);
-    spindle<SpindleCommand>(read_spindle_entry327, 327, 16, 0);
+    spindle<SpindleCommand>(read_spindle_command, 327, 16, 0);
     spindle<i32[2]>(read_spindle_pair335, 335, 8, 0);
     spindle<SpindleValues>(read_spindle_entry283, 283, 16, 0);
-    spindle<u32>(read_spindle_word77_12, 77, 36, 12);
+    spindle<u32>(read_spindle_name_word, 77, 36, 12);
 }
 
 TEST_F(Fields, BeyondThePathsAxesAndSpindles)
 {
     constexpr u32 PATHS = 40, AXIS_MAP = 41, SPINDLE_MAP = 42;
+    constexpr AxisField<ValuePair> read_axis{{.symbol = 15, .row = 8}};
+    constexpr NumberedAxisField<ValuePair> read_numbered_axis{{.symbol = 105, .row = 8}};
     simulator::Controller& controller = machine.controller;
     controller.table(15);
     controller.table(27);
@@ -250,9 +245,9 @@ TEST_F(Fields, BeyondThePathsAxesAndSpindles)
     ValuePair pair{7, 7};
     i32 word = 7;
 
-    EXPECT_EQ(read_axis_pair15(record, PATH, 2, pair), INDEX_OUT_OF_RANGE);
-    EXPECT_EQ(read_axis_pair15(record, PATH, -1, pair), INDEX_OUT_OF_RANGE);
-    EXPECT_EQ(read_axis_pair105(record, PATH, 32, AxisNumbering::alternative, pair), INDEX_OUT_OF_RANGE);
+    EXPECT_EQ(read_axis(record, PATH, 2, pair), INDEX_OUT_OF_RANGE);
+    EXPECT_EQ(read_axis(record, PATH, -1, pair), INDEX_OUT_OF_RANGE);
+    EXPECT_EQ(read_numbered_axis(record, PATH, 32, AxisNumbering::alternative, pair), INDEX_OUT_OF_RANGE);
     EXPECT_EQ(read_spindle_actual_speed(record, PATH, 1, pair), INDEX_OUT_OF_RANGE);
     controller.set<u32>(PATHS, 56 * PATH + 12, 1); // servo axes
     EXPECT_EQ(read_axis_loop_gain(record, PATH, 0, word), 0);
@@ -260,9 +255,9 @@ TEST_F(Fields, BeyondThePathsAxesAndSpindles)
     EXPECT_EQ(read_axis_loop_gain(record, PATH, 1, word), INDEX_OUT_OF_RANGE);
 
     controller.set<i32>(AXIS_MAP, 4 * (32 * PATH + 1), -1);
-    EXPECT_EQ(read_axis_pair15(record, PATH, 1, pair), INDEX_OUT_OF_RANGE);
+    EXPECT_EQ(read_axis(record, PATH, 1, pair), INDEX_OUT_OF_RANGE);
     controller.set<i32>(AXIS_MAP, 4 * (32 * PATH + 1), MAX_AXES);
-    EXPECT_EQ(read_axis_pair15(record, PATH, 1, pair), INDEX_OUT_OF_RANGE);
+    EXPECT_EQ(read_axis(record, PATH, 1, pair), INDEX_OUT_OF_RANGE);
     controller.set<i32>(SPINDLE_MAP, 4 * 8 * PATH, -1);
     EXPECT_EQ(read_spindle_actual_speed(record, PATH, 0, pair), INDEX_OUT_OF_RANGE);
     EXPECT_EQ(pair, (ValuePair{7, 7}));

@@ -119,9 +119,9 @@ TEST(NodeTables, ThereAreTwoAnalogInputs)
     Machine machine;
     machine.controller.set<u32>(23, 0, 10, 0xFFFF0014, 30);
     u16 value;
-    EXPECT_EQ(read_word23(machine.record(), 1, value), 0);
+    EXPECT_EQ(read_analog_input(machine.record(), 1, value), 0);
     EXPECT_EQ(value, 20);
-    EXPECT_EQ(read_word23(machine.record(), 2, value), INDEX_OUT_OF_RANGE);
+    EXPECT_EQ(read_analog_input(machine.record(), 2, value), INDEX_OUT_OF_RANGE);
     EXPECT_EQ(value, 20);
 }
 

@@ -56,10 +56,10 @@ TEST(PathTables, SomeStatesStandElsewhere)
     Machine machine;
     HandleRecord& record = machine.record();
     u8 state;
-    EXPECT_EQ(read_path_state214(record, PATH, state), TABLE_ABSENT);
+    EXPECT_EQ(read_machine_state(record, PATH, state), TABLE_ABSENT);
     machine.controller.set<u32>(214, 8 * PATH, machine.controller.table(216, 5));
     machine.controller.set<u8>(216, 5, 0x19);
-    EXPECT_EQ(read_path_state214(record, PATH, state), 0);
+    EXPECT_EQ(read_machine_state(record, PATH, state), 0);
     EXPECT_EQ(state, 0x19);
 
     machine.controller.set<u32>(40, 56 * PATH + 36, 4);

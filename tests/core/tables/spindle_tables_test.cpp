@@ -39,14 +39,14 @@ TEST(SpindleTables, OnlySynchronisedSpindlesHaveAPartner)
     Machine machine;
     HandleRecord& record = machine.record();
     i32 partner = 7;
-    EXPECT_EQ(read_spindle_sync_error3(record, 1, partner), TABLE_ABSENT);
+    EXPECT_EQ(read_spindle_sync_partner(record, 1, partner), TABLE_ABSENT);
     EXPECT_EQ(partner, -1);
     machine.controller.set<i32>(3, 8, 5, 0);
     machine.controller.set<u32>(30, 4, 2);
-    EXPECT_EQ(read_spindle_sync_error3(record, 1, partner), 0);
+    EXPECT_EQ(read_spindle_sync_partner(record, 1, partner), 0);
     EXPECT_EQ(partner, -1);
     machine.controller.set<u32>(30, 4, 3);
-    EXPECT_EQ(read_spindle_sync_error3(record, 1, partner), 0);
+    EXPECT_EQ(read_spindle_sync_partner(record, 1, partner), 0);
     EXPECT_EQ(partner, 0);
 }
 
@@ -57,10 +57,10 @@ TEST(SpindleTables, ASignalChoosesTheName)
     machine.controller.set<u32>(77, 36 + 4, 2, 3);
     machine.controller.set_text(77, 36 + 20, "S1......MILL");
     KernelName name;
-    EXPECT_EQ(read_spindle_name77(record, PATH, 0, name), 0);
+    EXPECT_EQ(read_spindle_name(record, PATH, 0, name), 0);
     EXPECT_EQ(std::string_view(name.text), "S1");
     machine.controller.set<u8>(35, 8 + 5, 2);
-    EXPECT_EQ(read_spindle_name77(record, PATH, 0, name), 0);
+    EXPECT_EQ(read_spindle_name(record, PATH, 0, name), 0);
     EXPECT_EQ(name.length, 3u);
     EXPECT_EQ(std::string_view(name.text), "MILL"); // with the byte that fills the word
 }

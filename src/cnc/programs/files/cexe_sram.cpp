@@ -43,7 +43,8 @@ i16 cexesram_access(HandleRecord& record, i32 offset, i32* count, std::byte*& by
 
 i16 cnc_cexesramsize_impl(HandleRecord& record, i32* size)
 {
-    const auto& read_size = record.options[14] == 1 ? read_cexe_sram_size2 : read_cexe_sram_size;
+    const auto& read_size =
+        record.options[OPTION_OTHER_EXECUTOR_SIZE] == 1 ? read_cexe_sram_size2 : read_cexe_sram_size;
     if (read_size(record, *size) != 0) return RC_NO_OPTION;
     return *size == 0 ? RC_NOT_AVAILABLE : RC_OK;
 }

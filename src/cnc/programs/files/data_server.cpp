@@ -197,7 +197,7 @@ i16 cnc_rddsfile_impl(HandleRecord& record, Text device, const DsFolderRecord& w
 {
     if (i16 wrong = check_wanted(wanted)) return wrong;
     if (device == SERVER && wanted.kind > 3) return RC_NUMBER;
-    const bool by_host = record.options[41] != 0;
+    const bool by_host = record.options[OPTION_HOST_FILES] != 0;
     if (by_host) {
         if (device != HOST) return RC_DATA;
         if (Text(wanted.path).size() >= 128) return RC_LENGTH;

@@ -167,7 +167,7 @@ i16 with_detail(HandleRecord& record, i16 result)
 
 i32 program_upload_flags(const HandleRecord& record)
 {
-    return record.options[8] | (record.options[LIBOPT_PROG_UPLD_PROT] ? 0x40 : 0);
+    return record.options[OPTION_TRANSFER_FLAG] | (record.options[LIBOPT_PROG_UPLD_PROT] ? 0x40 : 0);
 }
 
 i16 upload_programs(HandleRecord& record, i32 start, i32 end)
@@ -220,9 +220,9 @@ i16 upload_start(HandleRecord& record, i16 type, i32 start, i32 end)
     if (is_protected(record, type)) return RC_PROTECTED;
     if (type == LATHE_DATA && nwa_mt_type(record) != MT_LATHE) return RC_ATTRIBUTE;
 
-    i32 flags = record.options[3] ? 0x20 : 0;
+    i32 flags = record.options[OPTION_UPLOAD_FLAG] ? 0x20 : 0;
     if (type != SRAM_BACKUP)
-        flags |= record.options[26] ? 0x40 : 0;
+        flags |= record.options[OPTION_UPLOAD_FLAG2] ? 0x40 : 0;
     else if (transfer_kind(record) == EXTENDED_COMMANDS)
         flags |= record.transfer.sram_flag;
     return start_data_set(record, UPLOADS, type, flags);
@@ -244,8 +244,9 @@ i16 download_start(HandleRecord& record, i16 type)
     if (type == ANNOUNCED_PROGRAMS)
         return start_announced(record, [&] { return download_start(record, PROGRAMS); });
     const bool is_programs = type == PROGRAMS;
-    i32 flags = is_programs ? record.options[8] : 0;
-    if (is_programs && record.options[49] && transfer_kind(record) == EXTENDED_COMMANDS) flags |= 0x40;
+    i32 flags = is_programs ? record.options[OPTION_TRANSFER_FLAG] : 0;
+    if (is_programs && record.options[OPTION_DOWNLOAD_FLAG] && transfer_kind(record) == EXTENDED_COMMANDS)
+        flags |= 0x40;
     const i16 result = start_data_set(record, DOWNLOADS, type, flags);
     return is_programs || type == PROGRAM_VERIFY ? with_detail(record, result) : result;
 }
@@ -263,7 +264,7 @@ i16 download_start_named(HandleRecord& record, i16 type, Text name)
 
 i16 open_named_download(HandleRecord& record, i16 type, Text name)
 {
-    const i32 flags = type == PROGRAM_VERIFY_BY_NAME ? 0 : record.options[8];
+    const i32 flags = type == PROGRAM_VERIFY_BY_NAME ? 0 : record.options[OPTION_TRANSFER_FLAG];
     return start_data_set(record, NAMED_DOWNLOADS, type, flags, name);
 }
 

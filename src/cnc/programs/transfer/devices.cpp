@@ -139,7 +139,7 @@ i16 transfer_data(HandleRecord& record, DeviceWay way, i16 type, Text device, St
         question.arg1 = type;
     }
     if (punches && type == 78) question.arg2 = 1;
-    if (std::ranges::count(READS_WITH_OPTION, question.command) && record.options[2048])
+    if (std::ranges::count(READS_WITH_OPTION, question.command) && record.options[OPTION_WRITE_FLAG])
         question.flags = 0x44;
     const std::string text(device);
     question.data = text.c_str();

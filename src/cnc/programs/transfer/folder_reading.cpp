@@ -104,13 +104,13 @@ Question folder_question(const HandleRecord& record, u16 command, u16 background
     return {.command = command,
             .arg2 = background,
             .type = DATA_BYTES_4,
-            .flags = record.options[8] ? u8{0x20} : u8{0}};
+            .flags = record.options[OPTION_TRANSFER_FLAG] ? u8{0x20} : u8{0}};
 }
 
 Question files_question(const HandleRecord& record, u16 mode)
 {
     Question question = folder_question(record, READ_FILES, record.node_work_area->folder_reading.background);
-    question.arg1 = record.options[18] ? 1 : 0;
+    question.arg1 = record.options[OPTION_FILES_ARGUMENT] ? 1 : 0;
     question.arg3 = mode;
     return question;
 }
@@ -208,7 +208,7 @@ i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, St
     FolderArgument target;
     if (i16 refused = put_target(record, folder, file, target)) return refused;
     question.data = target;
-    if (step == Step::start && record.options[18]) question.arg1 = 1;
+    if (step == Step::start && record.options[OPTION_FILES_ARGUMENT]) question.arg1 = 1;
     return read_alone(record, question, step,
                       [&] { return device_transfer(record, question, step, status); });
 }

@@ -87,7 +87,7 @@ enum CardFault : u16 {
 i16 refuse_card(HandleRecord& record, Way way, CardFault fault)
 {
     const bool in_text = fault >= LINE_TOO_LONG;
-    const bool wanted = way == Way::download && record.options[58];
+    const bool wanted = way == Way::download && record.options[OPTION_CARD_FAULTS];
     return refuse(record, in_text ? RC_SYSTEM : RC_DATA, wanted ? fault : 1);
 }
 

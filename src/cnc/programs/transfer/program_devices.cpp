@@ -174,7 +174,7 @@ i16 start_reading_programs(HandleRecord& record, Text folder, Text name, u16 bac
     Question question = device_question(record, all ? READ_ALL : READ_FOLDER);
     question.arg2 = background;
     question.data = all ? device.c_str() : target;
-    if (!all && record.options[7]) question.flags = 0x44;
+    if (!all && record.options[OPTION_FOLDER_READ_FLAG]) question.flags = 0x44;
     return device_transfer(record, question, Step::start, nullptr);
 }
 
@@ -202,7 +202,7 @@ i16 punch_folder(HandleRecord& record, i16 type, Text folder, Text name, u16 bac
                             .arg2 = background,
                             .data = target,
                             .type = DATA_BYTES_4,
-                            .flags = record.options[8] ? u8{0x20} : u8{0}},
+                            .flags = record.options[OPTION_TRANSFER_FLAG] ? u8{0x20} : u8{0}},
                            step, status);
 }
 
