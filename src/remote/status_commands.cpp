@@ -12,12 +12,12 @@
 #include "cnc/status/statinfo.h"
 #include "cnc/status/sysinfo.h"
 #include "cnc/status/timers.h"
-#include "core/handle/remote_items.h"
 #include "core/handle/remote_lock.h"
 #include "core/link/views.h"
 #include "core/node_work_area.h"
 #include "remote/byte_order.h"
 #include "remote/commands.h"
+#include "remote/remote_items.h"
 #include "remote/run.h"
 
 namespace kalep

@@ -1,7 +1,7 @@
 // Histories of the path tables that ran. Callers count everything from 1.
 #include <kalep/path_tables.h>
 
-#include "cnc/histories/path_history.h"
+#include "cnc/path_tables/path_history.h"
 #include "core/handle/frame.h"
 
 namespace kalep

@@ -1,4 +1,4 @@
-#include "core/handle/remote_items.h"
+#include "remote/remote_items.h"
 
 #include <numeric>
 

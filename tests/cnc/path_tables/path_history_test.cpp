@@ -1,4 +1,4 @@
-#include "cnc/histories/path_history.h"
+#include "cnc/path_tables/path_history.h"
 
 #include <numeric>
 #include <utility>
