@@ -153,7 +153,8 @@ inline void copy_fields(const RecordLayout& fields, const void* from, void* to)
     convert_record(fields, static_cast<const std::byte*>(from), fields, static_cast<std::byte*>(to));
 }
 
-// The same for structs, checked against their descriptions: convert_record<NARROW, WIDE>(narrow, wide).
+// The same for structs, checked against their descriptions: convert_record<NARROW, WIDE>(narrow, wide), and
+// copy_fields<ITEM>(from, to).
 template <const RecordLayout& from, const RecordLayout& to, typename Source, typename Target>
 void convert_record(const Source& source, Target& target)
 {
@@ -161,6 +162,11 @@ void convert_record(const Source& source, Target& target)
     static_assert(have_same_fields(from, to));
     convert_record(from, reinterpret_cast<const std::byte*>(&source), to,
                    reinterpret_cast<std::byte*>(&target));
+}
+template <const RecordLayout& fields, typename Source, typename Target>
+void copy_fields(const Source& from, Target& to)
+{
+    convert_record<fields, fields>(from, to);
 }
 
 } // namespace kalep

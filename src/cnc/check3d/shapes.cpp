@@ -123,7 +123,7 @@ i16 cnc_rdtdishapedata_impl(HandleRecord& record, i16 mode, u16 group, u16 index
                                 .arg3 = place.index,
                                 .length = static_cast<i16>(n)};
         const Piece piece = ask_list(record, question, room_for(std::span(answer, n)));
-        for (u32 i = 0; i < piece.count; ++i) convert_record<SHAPE, SHAPE>(answer[i], shapes[done + i]);
+        for (u32 i = 0; i < piece.count; ++i) copy_fields<SHAPE>(answer[i], shapes[done + i]);
         place.pass(piece.count);
         return piece;
     });
@@ -136,7 +136,7 @@ i16 cnc_wrtdishapedata_impl(HandleRecord& record, i16 mode, u16 group, u16 index
     return in_pieces(&count, {.of = SHAPES_PER_REQUEST}, [&](u32 done, u32 n) {
         TdiShapeData sent[SHAPES_PER_REQUEST] = {};
         for (u32 i = 0; i < n; ++i) {
-            convert_record<SHAPE, SHAPE>(shapes[done + i], sent[i]);
+            copy_fields<SHAPE>(shapes[done + i], sent[i]);
             sent[i].words[0] = sent[i].words[1] = 0;
         }
         const i16 result = ask(record, {.command = 0x217E,

@@ -435,7 +435,6 @@ void carry(const AlarmHistoryEntry4& entry, AlarmHistoryWideRecord4& record)
 {
     carry_head(entry.head, record);
     record.word = entry.word;
-    std::ranges::fill(record.text, 0);
     record.length = cnc_text_to_wide({entry.text, entry.head.length}, record.text);
 }
 
@@ -463,7 +462,6 @@ void carry(const OperatorMessageHistoryRecord& entry, OperatorMessageHistoryWide
 {
     std::ranges::copy(entry.words, record.words);
     record.time = entry.time;
-    std::ranges::fill(record.text, 0);
     const Text text = entry.text;
     cnc_text_to_wide(text, record.text);
 }

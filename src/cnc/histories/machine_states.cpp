@@ -65,7 +65,7 @@ i16 read_infos(HandleRecord& record, u16 first, Count* count, MsrInfoRecord* inf
         Piece piece = until_sampled(
             [&] { return ask_list(record, {.command = 0x2207, .arg1 = first - 1 + done, .arg2 = n}, room); });
         if (piece.result == RC_LENGTH) piece.result = RC_OK;
-        for (u32 i = 0; i < piece.count; ++i) convert_record<INFO, INFO>(answer[i], infos[done + i]);
+        for (u32 i = 0; i < piece.count; ++i) copy_fields<INFO>(answer[i], infos[done + i]);
         return piece;
     });
 }
@@ -102,7 +102,7 @@ i16 read_msr_pmc(HandleRecord& record, i16 sample, MsrPmcRecord* records)
     MsrPmcRecord answer[4];
     const i16 result = ask_sampler(record, 0x2209, sample - 1, 0, answer);
     if (result == RC_OK)
-        for (u32 i = 0; i < std::size(answer); ++i) convert_record<PMC, PMC>(answer[i], records[i]);
+        for (u32 i = 0; i < std::size(answer); ++i) copy_fields<PMC>(answer[i], records[i]);
     return result;
 }
 
@@ -121,7 +121,7 @@ i16 cnc_msr_rdhis_ncdat_impl(HandleRecord& record, i16 sample, i16 item, MsrNcDa
     MsrNcData answer;
     if (i16 failed = ask_sampler(record, 0x220A, sample - 1, item - 1, answer)) return failed;
     const auto carry = [](std::span<const MsrNcItem> items, MsrNcItem* target) {
-        for (const MsrNcItem& item : items) convert_record<NC_ITEM, NC_ITEM>(item, *target++);
+        for (const MsrNcItem& item : items) copy_fields<NC_ITEM>(item, *target++);
     };
     data->count = std::min<u16>(answer.count, std::size(answer.items1));
     data->count3 = std::min<u16>(answer.count3, std::size(answer.items3));

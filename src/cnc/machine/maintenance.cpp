@@ -28,7 +28,7 @@ i16 cut_range(i32 first, std::span<Item>& items)
 i16 send_items(HandleRecord& record, i32 first, u16 kind, std::span<const MaintItemRecord> items)
 {
     MaintItemRecord sent[ITEMS] = {};
-    for (u32 i = 0; i < items.size(); ++i) convert_record<ITEM, ITEM>(items[i], sent[i]);
+    for (u32 i = 0; i < items.size(); ++i) copy_fields<ITEM>(items[i], sent[i]);
     return ask(record, {.command = 0x2085,
                         .arg1 = first,
                         .arg2 = static_cast<i16>(kind),
@@ -72,7 +72,7 @@ i16 cnc_rdpm_item_impl(HandleRecord& record, i32 first, std::span<MaintItemRecor
     const Piece read = ask_list(record, {.command = 0x1061, .arg1 = first, .arg2 = items.size()},
                                 std::span(answer, items.size()));
     count = read.count;
-    for (u32 i = 0; i < count; ++i) convert_record<ITEM, ITEM>(answer[i], items[i]);
+    for (u32 i = 0; i < count; ++i) copy_fields<ITEM>(answer[i], items[i]);
     return read.result;
 }
 

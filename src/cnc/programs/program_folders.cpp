@@ -106,7 +106,7 @@ i16 cnc_rdpdf_alldir_impl(HandleRecord& record, Text folder, u32 first, u16 opti
         const Piece piece = read_entries(record, question, folder, std::span(read, n));
         for (u32 i = 0; i < piece.count; ++i) {
             if (read[i].type == PROGRAM) pad_last_o_number(record, read[i].name);
-            convert_record<ENTRY, ENTRY>(read[i], entries[done + i]);
+            copy_fields<ENTRY>(read[i], entries[done + i]);
         }
         return piece;
     });

@@ -29,7 +29,7 @@ i16 read_graph(HandleRecord& record, i16 number1, i16 number2, SmrtlmGraph* grap
     read.select2 = graph->select2;
     if (i16 failed = ask(record, {.command = 0x22CE, .arg1 = number1, .arg2 = number2, .data = read}, read))
         return failed;
-    convert_record<GRAPH, GRAPH>(read, *graph);
+    copy_fields<GRAPH>(read, *graph);
     return RC_OK;
 }
 
@@ -37,9 +37,9 @@ i16 write_graph(HandleRecord& record, i16 number, const SmrtlmGraphWrite* graph)
 {
     SmrtlmGraphWrite sent{};
     if (graph->has_points)
-        convert_record<POINTS, POINTS>(*graph, sent);
+        copy_fields<POINTS>(*graph, sent);
     else
-        convert_record<SINGLE_VALUE, SINGLE_VALUE>(*graph, sent);
+        copy_fields<SINGLE_VALUE>(*graph, sent);
     return ask(record, {.command = 0x22CF, .arg1 = number, .data = sent, .flags = 0x08});
 }
 

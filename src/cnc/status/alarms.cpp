@@ -249,10 +249,9 @@ void carry(const From& alarm, Record& record)
         record.reserved = 0;
     }
     if constexpr (requires { record.text; }) {
-        if constexpr (sizeof *record.text > sizeof *alarm.text) {
-            std::ranges::fill(record.text, 0);
+        if constexpr (sizeof *record.text > sizeof *alarm.text)
             record.length = cnc_text_to_wide({alarm.text, alarm.length}, record.text);
-        } else {
+        else {
             record.length = alarm.length;
             std::copy_n(alarm.text, std::size(record.text), record.text);
         }

@@ -165,7 +165,6 @@ void copy_message(const OperatorMessageEntry& message, OpMsgWideRecord3& record)
 {
     record.number = static_cast<i16>(message.number);
     record.type = static_cast<i16>(message.type);
-    std::ranges::fill(record.text, 0);
     record.length = static_cast<i16>(cnc_text_to_wide({message.text, message.length}, record.text));
 }
 

@@ -209,7 +209,7 @@ i16 cnc_rdsyssoft3_str_impl(HandleRecord& record, i16 start, i16* count, i16* wo
     if (i16 failed = ask_components<SysSoftTextRecord>(record, {.command = 0x21C0}, start, SOFT_TEXT_RECORDS,
                                                        count, answer))
         return failed;
-    for (i16 i = 0; i < *count; ++i) convert_record<SOFT_TEXTS, SOFT_TEXTS>(answer.records[i], records[i]);
+    for (i16 i = 0; i < *count; ++i) copy_fields<SOFT_TEXTS>(answer.records[i], records[i]);
     *word = static_cast<i16>(answer.word);
     return RC_OK;
 }
@@ -224,7 +224,7 @@ i16 cnc_rdsyshard_str_impl(HandleRecord& record, i16 start, i16* count, i16* wor
     if (i16 failed = ask_components<SysHardTextRecord>(record, {.command = 0x21C1}, start, HARD_TEXT_RECORDS,
                                                        count, answer))
         return failed;
-    for (i16 i = 0; i < *count; ++i) convert_record<HARD_TEXTS, HARD_TEXTS>(answer.records[i], records[i]);
+    for (i16 i = 0; i < *count; ++i) copy_fields<HARD_TEXTS>(answer.records[i], records[i]);
     *word = static_cast<i16>(answer.word);
     return RC_OK;
 }

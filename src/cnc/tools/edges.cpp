@@ -101,7 +101,7 @@ i16 write_edge(HandleRecord& record, i16 tool, i16 edge, const ToolEdgeRecord& d
 ToolEdgeRecord edge_to_controller(const ToolEdgeRecord& edge)
 {
     ToolEdgeRecord sent{};
-    convert_record<EDGE, EDGE>(edge, sent);
+    copy_fields<EDGE>(edge, sent);
     return sent;
 }
 

@@ -90,7 +90,7 @@ i16 read_pots(HandleRecord& record, i16 selector, i16 first, i16* count, PotProp
                                 .arg3 = first + done,
                                 .length = static_cast<i16>(n * sizeof(PotPropertyEntry))};
         const Piece piece = ask_list(record, question, std::span(answer, n));
-        for (u32 i = 0; i < piece.count; ++i) convert_record<POT, POT>(answer[i], pots[done + i]);
+        for (u32 i = 0; i < piece.count; ++i) copy_fields<POT>(answer[i], pots[done + i]);
         return piece;
     });
 }
@@ -127,7 +127,7 @@ i16 cnc_rdmag_property_impl(HandleRecord& record, i16* count, MagPropertyEntry* 
     for (i16 i = 0; i < wanted; ++i) magazines[i].magazine = entries[i].magazine;
     const Question question{.command = 0x10C9, .arg2 = wanted, .data = std::span(magazines)};
     const Piece read = ask_list(record, question, std::span(magazines, n));
-    for (u32 i = 0; i < read.count; ++i) convert_record<MAGAZINE, MAGAZINE>(magazines[i], entries[i]);
+    for (u32 i = 0; i < read.count; ++i) copy_fields<MAGAZINE>(magazines[i], entries[i]);
     *count = static_cast<i16>(read.count);
     return read.result;
 }
@@ -138,7 +138,7 @@ i16 cnc_wrmag_property_impl(HandleRecord& record, i16* count, const MagPropertyE
     const u32 n = magazines_of(wanted);
     if (n == 0) return RC_LENGTH;
     MagPropertyEntry sent[MAGAZINES]{};
-    for (u32 i = 0; i < n; ++i) convert_record<WRITTEN_MAGAZINE, WRITTEN_MAGAZINE>(entries[i], sent[i]);
+    for (u32 i = 0; i < n; ++i) copy_fields<WRITTEN_MAGAZINE>(entries[i], sent[i]);
     const Piece written = tell_list(record, {.command = 0x2164, .arg2 = wanted}, std::span(sent));
     if (written.result == RC_OK) *count = static_cast<i16>(std::min(written.count, n));
     return written.result;
@@ -169,7 +169,7 @@ i16 cnc_wrpot_property_impl(HandleRecord& record, i16 selector, i16 first, i16* 
     if (*count < 1) return no_pots(count);
     return in_pieces(count, {.of = POTS_IN_REQUEST}, [&](u32 done, u32 n) {
         PotPropertyEntry sent[POTS_IN_REQUEST]{};
-        for (u32 i = 0; i < n; ++i) convert_record<POT, POT>(pots[done + i], sent[i]);
+        for (u32 i = 0; i < n; ++i) copy_fields<POT>(pots[done + i], sent[i]);
         return tell_list(record, {.command = 0x2165, .arg1 = selector, .arg2 = n, .arg3 = first + done},
                          std::span(sent, n));
     });

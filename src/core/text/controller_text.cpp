@@ -359,6 +359,7 @@ u32 cnc_text_to_wide(std::span<const char> source, std::span<u16> wide)
     constexpr std::string_view ENDS_OF_RUNS = "\0\1\2\3\4\5\6\7\10"sv;
 
     std::string_view text(source.begin(), source.end());
+    std::ranges::fill(wide, 0);
     u32 count = 0;
     u8 page = CP932;
     while (count < wide.size()) {

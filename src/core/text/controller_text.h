@@ -21,8 +21,9 @@ u32 text_field_to_pc(const HandleRecord& record, Text source, std::span<char> fi
 // before. Zero bytes are left out.
 void upload_text_to_pc(const HandleRecord& record, UploadText& text, char byte);
 
-// Converts what cnc_text_to_pc made with LIBOPT_WIDE_TEXT. Returns the characters written, with the
-// terminator that ends a text with a zero byte as long as there is room for it.
+// Converts what cnc_text_to_pc made with LIBOPT_WIDE_TEXT into a field, which is filled with zeros after it.
+// Returns the characters written, with the terminator that ends a text with a zero byte as long as there is
+// room for it.
 u32 cnc_text_to_wide(std::span<const char> text, std::span<u16> wide);
 
 } // namespace kalep
