@@ -234,6 +234,7 @@ TEST(Channels, AreWaitedForUnlessTheHandleOnlyTries)
     for (const auto& [command, lock_wait, waits] : cases) {
         Holder holder;
         record.lock_wait = lock_wait;
+        record.lane_busy_state = SESSION_SHARED;
         std::thread later;
         if (waits)
             later = std::thread([&] {

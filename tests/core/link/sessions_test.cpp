@@ -378,6 +378,7 @@ TEST(Streams, BelongToTheirHandleCommandAndPath)
     // The thread's other handles get through to the queue, but not to the kernel.
     for (const auto& [command, detail] : {std::pair(JOB, 0), {0x200B, 6}, {0x200D, 6}}) {
         other.detail_error = 77;
+        other.lane_busy_state = SESSION_SHARED;
         EXPECT_EQ(send(other, command), RC_BUSY);
         EXPECT_EQ(other.detail_error, detail) << command;
         EXPECT_EQ(other.lane_busy_state, SESSION_STREAM);
