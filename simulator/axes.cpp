@@ -37,7 +37,7 @@ constexpr i32 PITCH = 10'000;   // a turn of the motor moves an axis so far
 constexpr i32 DECIMALS = 3;
 constexpr i32 WORK_ORIGIN = -200'000; // where the machine has the origin of the program, on every axis
 
-// The programs go round these corners: X, Y and Z of the mill, X and Z of the lathe. Other axes stand still.
+// The programs go round these corners: X, Y and Z of the mill, X and Z of a lathe. Other axes stand still.
 constexpr i32 CORNERS[2][4][3] = {
     {{0, 0, 5'000}, {80'000, 0, -2'000}, {80'000, 50'000, -2'000}, {0, 50'000, -2'000}},
     {{40'000, 2'000}, {40'000, -60'000}, {44'000, -60'000}, {60'000, 2'000}},
@@ -48,12 +48,19 @@ constexpr u16 WRONG_DATA = 9; // as a status
 
 } // namespace
 
+u32 Controller::axes_before(u32 path) const
+{
+    u32 axes = 0;
+    while (path > 0) axes += axes_[--path].size();
+    return axes;
+}
+
 void Controller::furnish_axes()
 {
-    for (u32 axis = 0; axis < axes_[0].size() + axes_[1].size(); ++axis)
+    for (u32 axis = 0; axis < axes_before(axes_.size()); ++axis)
         for (const u32 table : ALWAYS_ZERO) set<i32>(table, 8 * axis, 0, DECIMALS);
     table(SCALES);
-    for (u32 path = 0; path < std::size(axes_); ++path) run_program(path, false);
+    for (u32 path = 0; path < axes_.size(); ++path) run_program(path, false);
     move_axes(0);
     answer_preset(0x2001, RELATIVE);
     answer_preset(0x201A, ABSOLUTE);
@@ -73,14 +80,14 @@ void Controller::run_program(u32 path, bool runs)
 void Controller::move_axes(u32 milliseconds)
 {
     u32 axis = 0;
-    for (u32 path = 0; path < std::size(axes_); ++path) {
+    for (u32 path = 0; path < axes_.size(); ++path) {
         u32& time = run_times_[path];
         const bool runs = get<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path + RUN_STATE) == STARTED;
         if (runs) {
             use_tool(path, (time % 1000 + milliseconds) / 1000);
             time += milliseconds;
         }
-        const auto& corners = CORNERS[path];
+        const auto& corners = CORNERS[path > 0];
         const auto& from = corners[time / TIME_TO_CORNER % std::size(corners)];
         const auto& to = corners[(time / TIME_TO_CORNER + 1) % std::size(corners)];
         const auto& next = corners[(time / TIME_TO_CORNER + 2) % std::size(corners)];
@@ -111,15 +118,14 @@ void Controller::answer_preset(u16 command, u32 table)
 {
     on(command, [=, this](const KernelQueueEntry& entry) -> Answer {
         const u32 first = entry.arg1, last = entry.arg2;
-        if (entry.path_index >= std::size(axes_) || first > last || last >= axes_[entry.path_index].size() ||
+        if (entry.path_index >= axes_.size() || first > last || last >= axes_[entry.path_index].size() ||
             entry.data_type != DATA_PAIRS || entry.data_length != static_cast<i32>(last - first + 1))
             return {.status = WRONG_DATA};
-        const u32 first_of_path = entry.path_index ? axes_[0].size() : 0;
         for (u32 i = first; i <= last; ++i) {
             i32 value[2]; // and its decimals
             std::memcpy(value, entry.data + sizeof value * (i - first), sizeof value);
             if (value[1] != DECIMALS) return {.status = WRONG_DATA};
-            const u32 axis = first_of_path + i;
+            const u32 axis = axes_before(entry.path_index) + i;
             shifts_[table][axis] += value[0] - get<i32>(table, 8 * axis);
         }
         move_axes(0);

@@ -116,8 +116,10 @@ void write_answer(KernelQueueEntry& entry, const Answer& answer)
 } // namespace
 
 Controller::Controller(const Setup& setup)
-    : node_(setup.node), axes_{setup.axes, "XZ"}, unknown_(REFUSED), pmc_(setup.node, setup.pmc_paths)
+    : node_(setup.node), axes_(setup.paths, "XZ"), unknown_(REFUSED),
+      pmc_(setup.node, setup.pmc_paths, setup.paths)
 {
+    axes_[0] = setup.axes;
     map_areas(setup);
     publish_directories();
     furnish_tables();
@@ -138,7 +140,7 @@ Controller::Controller(const Setup& setup)
     furnish_restart_points(*this);
     furnish_robot_link(*this);
     sampler_.furnish();
-    position_sampler_.furnish(axes_[0].size() + axes_[1].size());
+    position_sampler_.furnish(axes_before(axes_.size()));
     check3d_.furnish();
     screen_.furnish();
     card_.publish();

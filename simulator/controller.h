@@ -132,13 +132,15 @@ struct Setup {
     bool area_list = true;    // publishes a list of its areas; else they are known by their names
     int pmc_paths = 1;        // 1 to 6
     std::string axes = "XYZ"; // of path 1: a letter each
+    u16 paths = 2;            // 1 to 10
 };
 
 class Controller
 {
 public:
     // The standard controller: path 1 is a mill with the axes X, Y and Z, or others, path 2 a lathe with X
-    // and Z. Each has a spindle. Throws std::runtime_error when another controller runs on the node.
+    // and Z, as further paths are. Each has a spindle. Throws std::runtime_error when another controller runs
+    // on the node.
     explicit Controller(const Setup& setup = {});
     ~Controller();
     Controller(const Controller&) = delete;
@@ -305,12 +307,13 @@ private:
     void use_tool(u32 path, u32 seconds);
     void furnish_work_offsets();
     CncAddress table_place(u32 symbol, u32 offset) const;
+    u32 axes_before(u32 path) const; // of the controller
     std::optional<Answer> work_on(Queue& queue);
     void publish_alarms(u32 path);
 
     u16 node_;
-    std::string axes_[2];                            // of the paths
-    u32 run_times_[2] = {};                          // of the paths' programs
+    std::vector<std::string> axes_;                  // of the paths
+    std::map<u32, u32> run_times_;                   // of the paths' programs
     std::map<u32, std::map<u32, i32>> shifts_;       // by preset positions, for each table and axis
     std::map<u32, std::vector<Alarm>> alarms_;       // by path
     std::map<u32, std::map<u32, Message>> messages_; // by path and type

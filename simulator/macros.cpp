@@ -11,7 +11,6 @@ namespace kalep::simulator
 namespace
 {
 
-constexpr u32 PATHS = 2;
 constexpr u32 MACROS = 83;
 constexpr u32 ROW = 52;
 constexpr u32 VALUES = 0x1000; // of path 1, behind the rows
@@ -41,7 +40,7 @@ void Controller::furnish_macros()
 {
     answer(0x0016, answer_of<u32>({1, 33}));
     answer(0x0017, answer_of<u32>({1})); // both #150 to #199 and #550 to #999 exist
-    for (u32 path = 0; path < PATHS; ++path) {
+    for (u32 path = 0; path < axes_.size(); ++path) {
         const u32 row = ROW * path;
         const CncAddress values = table(MACROS, VALUES + PATH_VALUES * path);
         set<u16>(MACROS, row, LOCAL_BYTES, 8);

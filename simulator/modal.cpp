@@ -23,7 +23,6 @@ const Tables& tables_of(const ProgramBlock& block)
     return block.background ? BACKGROUND : FOREGROUND;
 }
 
-constexpr u32 PATHS = 2;
 constexpr u32 LAST_BLOCK = 3; // has tables of its own
 constexpr u32 NONE = 0xFFFFFFFF;
 
@@ -87,7 +86,7 @@ void Controller::furnish_modal_data()
         table(tables.marks);
         table(tables.values);
         table(tables.last_values);
-        for (u32 path = 0; path < PATHS; ++path) {
+        for (u32 path = 0; path < axes_.size(); ++path) {
             const u32 row = LAYOUT_BYTES * path;
             set<u32>(tables.layout, row + 8, DECIMALS, 0, FLAGS, MORE_FLAGS, VALUE_BYTES);
             set<u32>(tables.layout, row + 28, 0, BLOCK_ARRAYS, 2 * BLOCK_ARRAYS);
@@ -95,8 +94,8 @@ void Controller::furnish_modal_data()
             set<u32>(tables.layout, row + 64, table(tables.layout, arrays_of({.path = path, .number = 0})));
             set<u32>(tables.last_layout, 8 * path, 3 * BLOCK_ARRAYS, 3 * BLOCK_ARRAYS + VALUES);
         }
-        for (u32 i = 0; i < PATHS * 4 * 3; ++i) set<u32>(tables.one_shot_gcodes, 16 * i, NONE);
-        for (u32 i = 0; i < PATHS * 4; ++i) set<u32>(tables.last_one_shot_gcodes, 16 * i, NONE);
+        for (u32 i = 0; i < axes_.size() * 4 * 3; ++i) set<u32>(tables.one_shot_gcodes, 16 * i, NONE);
+        for (u32 i = 0; i < axes_.size() * 4; ++i) set<u32>(tables.last_one_shot_gcodes, 16 * i, NONE);
     }
 }
 

@@ -19,7 +19,6 @@ constexpr SimulatorAddress IO = 0x48000000;
 constexpr SimulatorAddress SAFETY_IO = 0x50000000;
 constexpr SimulatorAddress CNC = 0x08000000; // the areas of the controller; the PMC has one for itself
 
-constexpr u32 CNC_PATHS = 2;
 constexpr u32 CNC_SIGNAL_BYTES = 64;
 constexpr u32 MAILBOX_BYTES = 36 + 1024;
 
@@ -35,8 +34,8 @@ constexpr Area AREAS[] = {
 
 } // namespace
 
-Pmc::Pmc(u16 node, int path_count)
-    : node_(node), settings_(create("PMC_SETTING_INFO", SETTINGS, 4096)),
+Pmc::Pmc(u16 node, int path_count, u32 cnc_paths)
+    : node_(node), cnc_paths_(cnc_paths), settings_(create("PMC_SETTING_INFO", SETTINGS, 4096)),
       root_(create("SIM_VERO_KBN4_AREA", ROOT, 4096)),
       common_(create("SIM_VERO_COMMON_RAM_PC", COMMON, 0x20000)), io_(create("KRB_PMC_IORAM", IO, 0x20000)),
       cnc_(create("SIM_VERO_VQGD_EXP", CNC + cnc_address(PMC_AREA, 0), 0x10000))
@@ -116,7 +115,7 @@ void Pmc::publish()
     mailbox = item(mailboxes.address, 2).address;
 
     std::vector<PmcDirectoryItem> signals;
-    for (u32 i = 0; i < 2 * CNC_PATHS; ++i) signals.push_back(table(io_, CNC_SIGNAL_BYTES));
+    for (u32 i = 0; i < 2 * cnc_paths_; ++i) signals.push_back(table(io_, CNC_SIGNAL_BYTES));
 
     PmcDirectoryItem list{};
     program_directories.clear();

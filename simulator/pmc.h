@@ -32,8 +32,9 @@ inline constexpr u16 PMC_AREA = 28; // of the controller's memory: the PMC has i
 class Pmc
 {
 public:
-    // Paths with an area for each usual letter, and one program each that no list names.
-    Pmc(u16 node, int paths);
+    // Paths with an area for each usual letter, and one program each that no list names; signals for each
+    // path of the controller.
+    Pmc(u16 node, int paths, u32 cnc_paths = 2);
 
     // ---- Configuration -----------------------------------------------------------------------------------
 
@@ -121,6 +122,7 @@ private:
     void answer_permissions();
 
     u16 node_;
+    u32 cnc_paths_;
     Memory settings_, root_, common_, io_, safety_io_, cnc_;
     std::map<u16, Handler> handlers_;
     Answer unknown_ = refused(RC_NOT_AVAILABLE);

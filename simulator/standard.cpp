@@ -12,8 +12,7 @@ namespace kalep::simulator
 namespace
 {
 
-constexpr u32 PATH_KINDS[] = {1, 0}; // mill and lathe, with a spindle each
-constexpr u32 PATH_COUNT = std::size(PATH_KINDS);
+constexpr u32 LATHE = 0, MILL = 1;
 
 constexpr u32 MAX_AXES_HERE = 32; // the length of a path's row in the axis map
 constexpr u32 MAX_SPINDLES_HERE = 8;
@@ -51,18 +50,18 @@ constexpr u16 WRONG_DATA = 9;
 
 void Controller::furnish_tables()
 {
-    const u32 axis_count = axes_[0].size() + axes_[1].size();
-    set<u32>(SYSTEM, 0, 1, MAX_AXES_HERE, axis_count, axis_count, PATH_COUNT);
-    set<u32>(SYSTEM, 32, PATH_COUNT, 1);
+    const u32 paths = axes_.size(), axis_count = axes_before(paths);
+    set<u32>(SYSTEM, 0, 1, MAX_AXES_HERE, axis_count, axis_count, paths);
+    set<u32>(SYSTEM, 32, paths, 1);
     set_text(SYSTEM, 40, "KA100100K3"); // series, version and model code
-    set<u32>(SYSTEM, 52, PATH_COUNT);   // spindles
+    set<u32>(SYSTEM, 52, paths);        // spindles, one of each path
     set<u32>(LIMITS, 0, 3, 10);
     set<u32>(LIMITS, 20, MAX_SPINDLES_HERE);
     set<u16>(SYSTEM_CONFIGURATION, 0, 0, -1); // without a data server
 
     u32 axis = 0;
-    for (u32 path = 0; path < PATH_COUNT; ++path) {
-        const u32 kind = PATH_KINDS[path];
+    for (u32 path = 0; path < paths; ++path) {
+        const u32 kind = path == 0 ? MILL : LATHE;
         const std::string& axes = axes_[path];
         set<u32>(PATH_CONFIGURATION, 56 * path, kind, kind, axes.size(), axes.size(), 1);
         set<u32>(PATH_CONFIGURATION, 56 * path + 32, path); // of the selected spindle

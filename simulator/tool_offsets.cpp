@@ -1,5 +1,5 @@
-// The tool offsets of the standard controller: 400 of the mill and 100 of the lathe. Each has a slot with a
-// double for every item and its second copy, and two bytes for the item that is one.
+// The tool offsets of the standard controller: 400 of the mill and 100 of the first lathe. Each has a slot
+// with a double for every item and its second copy, and two bytes for the item that is one.
 #include <cmath>
 
 #include "core/tables/table.h"
@@ -47,7 +47,7 @@ void Controller::furnish_tool_offsets()
         set<u32>(layout, 24, BYTES, 0, 1, 2, slots);
     }
     set<u16>(COPIES, 0, ITEMS, ITEMS, ITEMS, 1, ITEMS);
-    for (u32 path = 0; path < 2; ++path) {
+    for (u32 path = 0; path < axes_.size(); ++path) {
         set<u32>(PATH_FIGURES, 12 * path + 4, offsets_of(path).count);
         set<u32>(PATH_OFFSETS, PATH_ROW * path, offsets_of(path).first_slot + 1);
         for (u32 item = 0; item < ITEMS; ++item) {

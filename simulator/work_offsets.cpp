@@ -32,8 +32,8 @@ void Controller::furnish_work_offsets()
 
     const auto take = [this](u16 command, u32 first, u32 count) {
         on(command, [=, this](const KernelQueueEntry& entry) -> Answer {
-            if (entry.path_index >= std::size(axes_)) return {.status = WRONG_DATA};
-            const u32 axes = axes_[entry.path_index].size(), before = entry.path_index ? axes_[0].size() : 0;
+            if (entry.path_index >= axes_.size()) return {.status = WRONG_DATA};
+            const u32 axes = axes_[entry.path_index].size(), before = axes_before(entry.path_index);
             const bool doubles = entry.data_type == DATA_MONITORS;
             const u32 size = doubles ? 24 : 16;
             for (i32 i = 0; i < entry.data_length; ++i) {

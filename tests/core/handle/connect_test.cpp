@@ -11,6 +11,7 @@
 #include <kalep/macros.h>
 #include <kalep/offsets.h>
 #include <kalep/params.h>
+#include <kalep/status.h>
 
 #include "core/handle/node_info.h"
 #include "core/node_work_area.h"
@@ -66,6 +67,28 @@ TEST(Connect, TellsMachinesByTheirLetters)
     }
 }
 
+TEST(Connect, KnowsEachPath)
+{
+    const struct {
+        u16 paths;
+        const char* letters;
+        u16 info, axes, index_tables;
+    } cases[] = {{1, " M", 0, 3, 4}, {2, "TM", 0, 2, 8}, {3, "TM", 4, 2, 8}};
+    for (const auto& c : cases) {
+        Machine machine({.paths = c.paths});
+        const SystemWords& system = connected(machine).system;
+        EXPECT_EQ(std::string(system.mt_letters, 2), c.letters);
+        EXPECT_EQ(system.addinfo & 4, c.info);
+        EXPECT_EQ(system.index_table_count, c.index_tables);
+        EXPECT_EQ(connected(machine).path_rows[c.paths - 1].axes, c.axes);
+
+        ASSERT_EQ(cnc_setpath(machine.handle(), c.paths), RC_OK);
+        u32 time[2];
+        EXPECT_EQ(cnc_rdtimer(machine.handle(), 0, time), RC_OK);
+        EXPECT_EQ(machine.controller.posted.back().entry.path_index, c.paths - 1);
+    }
+}
+
 TEST(Connect, NeedsTheseTablesAndNoOthers)
 {
     std::vector<u32> read, needed;
@@ -97,18 +120,19 @@ TEST(Connect, HoldsThePathsToItsArrays)
 
 TEST(Configuration, AsksEachPathInOrder)
 {
-    Machine machine;
+    Machine machine({.paths = 3});
     u16 handle;
     ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
-    std::vector<u16> asked[2];
+    std::vector<u16> asked[3];
     for (const simulator::Posted& posted : machine.controller.posted)
-        if (posted.entry.path_index < 2) asked[posted.entry.path_index].push_back(posted.entry.command);
+        if (posted.entry.path_index < 3) asked[posted.entry.path_index].push_back(posted.entry.command);
     const std::vector<u16> path = {0x0012, 0x0070, 0x0013, 0x0014, 0x0016, 0x0017,
                                    0x1035, 0x005B, 0x0069, 0x0038, 0x1133};
     std::vector<u16> first = {0x1067, 0x0074, 0x2218, 0x1128};
     first.insert(first.end(), path.begin(), path.end());
     EXPECT_EQ(asked[0], first);
     EXPECT_EQ(asked[1], path);
+    EXPECT_EQ(asked[2], path);
     EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
 }
 

@@ -134,6 +134,42 @@ TEST(LibraryOptions, AreFewerForRemoteSessions)
     EXPECT_EQ(cnc_setlibopt_impl(record, 0, &value, 3), RC_LENGTH);
 }
 
+TEST(Path, IsOneOfTheControllers)
+{
+    for (const u16 paths : {1, 3}) {
+        Machine machine({.paths = paths});
+        const u16 handle = machine.handle();
+        u16 path, count;
+        EXPECT_EQ(cnc_setpath(handle, paths), RC_OK);
+        EXPECT_EQ(cnc_setpath(handle, paths + 1), RC_PATH);
+        EXPECT_EQ(cnc_getpath(handle, &path, &count), RC_OK);
+        EXPECT_EQ(path, paths);
+        EXPECT_EQ(count, paths);
+    }
+}
+
+TEST(Path, IsCountedAndChosenWithoutHiddenOnes)
+{
+    constexpr u32 HIDDEN_PATHS = 249;
+    Machine machine({.paths = 3});
+    machine.controller.set<u16>(HIDDEN_PATHS, 0, 0, 3, -1);
+    machine.controller.set_parameters({{9888, simulator::BYTE, {2}}, {9916, simulator::BYTE, {0x80}}});
+    const u16 handle = machine.handle();
+    const auto count_paths = [&] {
+        u16 path, count = 0;
+        EXPECT_EQ(cnc_getpath(handle, &path, &count), RC_OK);
+        return count;
+    };
+    EXPECT_EQ(count_paths(), 3);
+    EXPECT_EQ(cnc_setpath(handle, 3), RC_OK);
+    EXPECT_EQ(set_option(handle, LIBOPT_PATHCOUNT_HIDDEN, 1), RC_OK);
+    EXPECT_EQ(count_paths(), 2);
+    EXPECT_EQ(cnc_setpath(handle, 3), RC_OK) << "it still exists";
+    EXPECT_EQ(set_option(handle, LIBOPT_HIDE_PATHS, 1), RC_OK);
+    EXPECT_EQ(cnc_setpath(handle, 3), RC_PATH);
+    EXPECT_EQ(cnc_setpath(handle, 2), RC_OK);
+}
+
 TEST(Path, IsOneThatTheHandleSees)
 {
     Machine machine;
