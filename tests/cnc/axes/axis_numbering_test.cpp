@@ -109,6 +109,18 @@ TEST(AxisNumbers, OfPathsAndTheController)
     }
 }
 
+TEST(AxisNumbers, OfTheThirdPath)
+{
+    Machine machine({.paths = 3});
+    u16 words[10];
+    i16 count = 5;
+    EXPECT_EQ(cnc_rdabsaxis(machine.handle(), 1, 3, -1, &count, words), RC_OK);
+    EXPECT_EQ(std::vector(words, words + count), (std::vector<u16>{6, 7}));
+    count = 1;
+    EXPECT_EQ(cnc_rdrelaxis(machine.handle(), 1, 7, &count, words), RC_OK);
+    EXPECT_EQ(std::vector(words, words + 2), (std::vector<u16>{3, 2}));
+}
+
 TEST(AxisNumbers, EndWhereTheyCannotBeRead)
 {
     Machine machine;

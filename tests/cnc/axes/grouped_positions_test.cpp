@@ -147,17 +147,20 @@ TEST_F(GroupedPositions, AreKeptUntilSomebodyReadsThem)
     EXPECT_EQ(cnc_rd_grppos2(h, &count, positions, -1), RC_UNKNOWN);
 }
 
-TEST_F(GroupedPositions, BelongToTheAxesOfThePaths)
+TEST(GroupedAxes, BelongToTheirPaths)
 {
     using namespace simulator;
+    Machine machine({.paths = 3});
+    Controller& controller = machine.controller;
+    u16 count = 8;
     const u16 h = machine.handle();
     GrpAxisInfo axes[8] = {};
     EXPECT_EQ(cnc_rd_grpaxisinfo(h, &count, axes), RC_UNKNOWN) << "no such parameter";
     EXPECT_EQ(count, 8);
-    controller.set_parameters({{24855, TWO_WORD | PER_AXIS, {1, 2, 0x50003, 4, 5}}});
+    controller.set_parameters({{24855, TWO_WORD | PER_AXIS, {1, 2, 0x50003, 4, 5, 6, 7}}});
     EXPECT_EQ(cnc_rd_grpaxisinfo(h, &count, axes), RC_OK);
-    EXPECT_EQ(count, AXES);
-    const u16 expected[][2] = {{1, 1}, {1, 2}, {1, 3}, {2, 4}, {2, 5}, {0, 0}};
+    EXPECT_EQ(count, 7);
+    const u16 expected[][2] = {{1, 1}, {1, 2}, {1, 3}, {2, 4}, {2, 5}, {3, 6}, {3, 7}, {0, 0}};
     for (u32 axis = 0; axis < std::size(expected); ++axis) {
         EXPECT_EQ(axes[axis].path, expected[axis][0]);
         EXPECT_EQ(axes[axis].word, expected[axis][1]);

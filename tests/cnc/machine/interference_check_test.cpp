@@ -52,6 +52,14 @@ TEST(InterferenceChecks, HaveValuesForTheAxesOfAPlane)
     EXPECT_EQ(cnc_wrintchk(h, 8 + 4 * 40, record), RC_NUMBER); // the last 8 have not been written
 }
 
+TEST(InterferenceChecks, NeedTwoPaths)
+{
+    Machine machine({.paths = 1});
+    machine.controller.answer(0x005B, answer_of<u32>({40}));
+    u32 entries;
+    EXPECT_EQ(cnc_rdintinfo(machine.handle(), &entries), RC_NOT_AVAILABLE);
+}
+
 TEST(InterferenceChecks, AreSentWithTheDecimalsOfTheirAxes)
 {
     Machine machine;

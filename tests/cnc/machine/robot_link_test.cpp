@@ -261,8 +261,8 @@ TEST(RobotGroups, AreWritten)
 // All paths must stand in the right mode. The last one is looked at first.
 TEST(RobotGroups, AreSelectedWhileTheMachineStands)
 {
-    constexpr u32 STATUS = 1, ROW = 44, MODE = 12, RUN_STATE = 20;
-    Machine machine;
+    constexpr u32 STATUS = 1, ROW = 2 * 44, MODE = 12, RUN_STATE = 20; // of the last path
+    Machine machine({.paths = 3});
     simulator::Controller& controller = machine.controller;
     const u16 h = machine.handle();
     controller.answer_unknown({});

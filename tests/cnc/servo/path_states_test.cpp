@@ -9,7 +9,7 @@ using test::Machine;
 
 TEST(HeadCheck, TellsTheFirstCauseOfEachPath)
 {
-    Machine machine;
+    Machine machine({.paths = 3});
     const u16 h = machine.handle();
     HeadCheckInfo info{};
     machine.controller.remove_table(189);
@@ -23,14 +23,15 @@ TEST(HeadCheck, TellsTheFirstCauseOfEachPath)
         {0x10, 0, 11},      {0xF0100000, 15, 0}, {0x50, 0, 10},      {0xE000, 0, 0},
     };
     for (const auto& c : cases) {
-        machine.controller.set<u32>(189, 4, 1, c.state);
+        machine.controller.set<u32>(189, 4, 1, c.state, 2);
         std::memset(&info, 0x77, sizeof info);
         EXPECT_EQ(cnc_hdck_nochange_info(h, -1, &info), RC_OK);
-        EXPECT_EQ(info.count, 2);
+        EXPECT_EQ(info.count, 3);
         EXPECT_EQ(info.paths[0].cause, 1);
         EXPECT_EQ(info.paths[1].state, c.high) << std::hex << c.state;
         EXPECT_EQ(info.paths[1].cause, c.cause) << std::hex << c.state;
-        EXPECT_EQ(info.paths[2].state, 0x7777);
+        EXPECT_EQ(info.paths[2].cause, 7);
+        EXPECT_EQ(info.paths[3].state, 0x7777);
     }
 
     machine.controller.set<u32>(189, 4, 1, 0x20000008);
@@ -38,7 +39,7 @@ TEST(HeadCheck, TellsTheFirstCauseOfEachPath)
     EXPECT_EQ(cnc_hdck_nochange_info(h, 2, &info), RC_OK);
     EXPECT_EQ((std::vector<u16>{info.count, info.paths[0].state, info.paths[0].cause, info.paths[1].state}),
               (std::vector<u16>{1, 2, 2, 0x7777}));
-    for (const i16 wrong : {0, 3, -2}) EXPECT_EQ(cnc_hdck_nochange_info(h, wrong, &info), RC_ATTRIBUTE);
+    for (const i16 wrong : {0, 4, -2}) EXPECT_EQ(cnc_hdck_nochange_info(h, wrong, &info), RC_ATTRIBUTE);
 }
 
 TEST(PathStates, AreThoseOfTheHandlesPath)

@@ -134,11 +134,12 @@ TEST(StatInfo, KnowsLessOfTheBackground)
 
 TEST(StatInfo2, AddsTheRestart)
 {
-    Machine machine;
+    Machine machine({.paths = 3});
     StatInfo2Record status{};
     EXPECT_EQ(cnc_statinfo2(machine.handle(), &status), RC_UNKNOWN); // without its tables
     EXPECT_EQ(status.stat.mode, 0);
-    machine.controller.set<u16>(164, 0, 0, 2, 0, 0, 2, 0); // path 2 restarts, path 1 waits to be confirmed
+    // Path 3 restarts, path 1 waits to be confirmed.
+    machine.controller.set<u16>(164, 0, 0, 2, 0, 0, 0, 0, 0, 0, 2);
     machine.controller.set<u16>(172, 0, 9);
     machine.controller.set<u16>(STATUS, 38, 3);
     EXPECT_EQ(cnc_statinfo2(machine.handle(), &status), RC_OK);

@@ -59,17 +59,17 @@ TEST(SysInfo, CountsAxesAsTheHandleSeesThem)
 
 TEST(SysInfoEx, HoldsThePathsThatTheHandleSees)
 {
-    Machine machine;
+    Machine machine({.paths = 3});
     SysInfoExRecord info;
     std::memset(&info, 0x55, sizeof info);
     ASSERT_EQ(cnc_sysinfo_ex(machine.handle(), &info), RC_OK);
-    EXPECT_EQ(info.ctrl_axes, 5);
-    EXPECT_EQ(info.path_count, 2);
+    EXPECT_EQ(info.ctrl_axes, 7);
+    EXPECT_EQ(info.path_count, 3);
     EXPECT_EQ(info.paths[0].type_letters, 0x204D);
     EXPECT_EQ(info.paths[1].type_letters, 0x2054);
-    EXPECT_EQ(info.paths[1].axes, 2);
+    EXPECT_EQ(info.paths[2].axes, 2);
     EXPECT_EQ(info.reserved[0], 0x5555);
-    EXPECT_EQ(info.paths[2].axes, 0x5555);
+    EXPECT_EQ(info.paths[3].axes, 0x5555);
 
     NodeConfig& config = machine.record().node_work_area->config;
     config.hidden_path_flag = config.feature_14_30 = 1;
@@ -77,7 +77,7 @@ TEST(SysInfoEx, HoldsThePathsThatTheHandleSees)
     u32 on = 1;
     ASSERT_EQ(cnc_setlibopt(machine.handle(), LIBOPT_HIDE_PATHS, &on, 4), RC_OK);
     ASSERT_EQ(cnc_sysinfo_ex(machine.handle(), &info), RC_OK);
-    EXPECT_EQ(info.path_count, 1);
+    EXPECT_EQ(info.path_count, 2);
 
     std::memcpy(machine.record().node_work_area->system.model_code, "??", 2);
     info.path_count = 99;

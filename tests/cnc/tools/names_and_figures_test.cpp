@@ -78,14 +78,14 @@ TEST(ToolNames, AreReadFromTheirLists)
 
 TEST(ToolNames, OfWaitingPlacesAreThoseOfThePaths)
 {
-    Machine machine;
+    Machine machine({.paths = 3});
     machine.controller.answer(0x109D, letters(320));
     SpindleWaitNames names;
     std::memset(&names, 'x', sizeof names);
     machine.expect(cnc_rdspdlwaitname(machine.handle(), &names), "109D()");
     EXPECT_STREQ(names.paths[0].names[0], "AAAA");
-    EXPECT_STREQ(names.paths[1].names[7], "AAAA");
-    EXPECT_EQ(names.paths[2].names[0][0], '\0');
+    EXPECT_STREQ(names.paths[2].names[7], "AAAA");
+    EXPECT_EQ(names.paths[3].names[0][0], '\0');
     EXPECT_EQ(names.paths[9].names[7][4], '\0');
 }
 

@@ -205,6 +205,16 @@ TEST_F(Devices, HoldTheOtherPathsMeanwhile)
     machine.expect(cnc_end_async_pdf_read(h, &status), "", RC_NOT_AVAILABLE);
 }
 
+TEST(Folders, AreReadWhileAllOtherPathsAreHeld)
+{
+    Machine machine({.paths = 3});
+    const u16 h = machine.handle();
+    for (const u16 command : {0x21AA, 0x305C}) machine.controller.answer(command, {});
+    ASSERT_EQ(cnc_setpath(h, 2), RC_OK);
+    machine.expect(cnc_pdf_read(h, "A", "B"), "21AA(); 21AA(path 3); 305C(path 2, type 4) <A>,\"B\" 00; "
+                                              "21AA(1); 21AA(1, path 3)");
+}
+
 // The queue that tells the other paths may be busy.
 TEST_F(Devices, HoldTheOtherPathsOnceTheyCanBeTold)
 {
