@@ -28,7 +28,7 @@ struct RecordType {
         std::copy_n(text, length, fields);
     }
     consteval RecordType(const OwnRecords& records) : own(&records) {}
-    bool operator==(const RecordType&) const = default;
+    constexpr bool operator==(const RecordType&) const = default;
 
     constexpr bool has_fields() const { return fields[0] != '\0'; }
 };
