@@ -10,9 +10,12 @@ test: build/test/build.ninja
 	scripts/run32 scripts/test build/test
 
 windows: build/windows/build.ninja
-	cmake --build --preset windows
+	cmake --build --preset windows --target kalep simulator
+	rm -rf build/kalep
+	cmake --install build/windows --prefix build/kalep --strip >/dev/null
 
-test-windows: windows
+test-windows: build/windows/build.ninja
+	cmake --build --preset windows
 	scripts/run32 scripts/test-windows build/windows
 
 bench: build/release/build.ninja
