@@ -80,23 +80,6 @@ i16 read_axis_count(HandleRecord& record, i16 type, u16* number)
     return store_count(failed, count, number);
 }
 
-i16 cnc_axisnum2_impl(HandleRecord& record, i16 type, i16 scope, u16* number)
-{
-    const u32 path = record.path_index;
-    i32 count = 0, failed;
-    switch (type) {
-    case COUNT_AXES:
-        failed = scope ? read_node_axis_total(record, count)
-                       : read_numbered_axis_count(record, path, axis_numbering(record), count);
-        return store_count(failed, count, number);
-    case COUNT_SPINDLES:
-        failed = scope ? read_spindle_total(record, count) : read_path_spindle_total(record, path, count);
-        return store_count(failed, count, number);
-    default:
-        return RC_ATTRIBUTE;
-    }
-}
-
 // ---- Lists of numbers --------------------------------------------------------------------------------
 
 namespace
@@ -169,7 +152,18 @@ KALEP_EXPORT i16 KALEP_CALL cnc_axisnum(u16 handle, i16 type, u16* number)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_axisnum2(u16 handle, i16 type, i16 scope, u16* number)
 {
-    return framed<cnc_axisnum2_impl>(handle, type, scope, number);
+    return framed(handle, {number}, [&](HandleRecord& record) -> i16 {
+        const u32 path = record.path_index;
+        i32 count = 0, failed;
+        if (type == COUNT_AXES)
+            failed = scope ? read_node_axis_total(record, count)
+                           : read_numbered_axis_count(record, path, axis_numbering(record), count);
+        else if (type == COUNT_SPINDLES)
+            failed = scope ? read_spindle_total(record, count) : read_path_spindle_total(record, path, count);
+        else
+            return RC_ATTRIBUTE;
+        return store_count(failed, count, number);
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdrelaxis(u16 handle, i16 numbering, i16 axis, i16* count, u16* axes)

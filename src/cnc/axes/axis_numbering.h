@@ -24,7 +24,6 @@ i32 read_numbered_axis_count(HandleRecord& record, u32 path, AxisNumbering numbe
 
 enum CountType : i16 { COUNT_AXES = 0, COUNT_SPINDLES = 1, COUNT_SERVOS = 2, COUNT_ACTIVE_SPINDLE = 3 };
 i16 read_axis_count(HandleRecord& record, i16 type, u16* number);
-i16 cnc_axisnum2_impl(HandleRecord& record, i16 type, i16 scope, u16* number);
 
 i16 cnc_rdrelaxis_impl(HandleRecord& record, i16 numbering, i16 axis, i16* count, u16* axes);
 i16 cnc_rdabsaxis_impl(HandleRecord& record, i16 numbering, i16 path, i16 axis, i16* count, u16* axes);

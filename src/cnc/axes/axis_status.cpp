@@ -97,17 +97,6 @@ i16 read_axis_status(HandleRecord& record, AxisStatusKind kind, i16 number, std:
     return RC_ATTRIBUTE;
 }
 
-i16 cnc_rdaxisstatus_bg_impl(HandleRecord& record, std::span<u32> words, u32& count)
-{
-    if (words.empty()) return RC_LENGTH;
-    MappedAxes axes;
-    if (map_path_axes(record, record.path_index, axis_numbering(record), 0, words.size(), axes) != 0 ||
-        read_axis_rows(record, read_axis_status_word.table, axes, words.data()) != 0)
-        return RC_NO_OPTION;
-    count = axes.count;
-    return RC_OK;
-}
-
 } // namespace kalep
 
 // ---- Exported functions ------------------------------------------------------------------------------
@@ -116,10 +105,13 @@ using namespace kalep;
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdaxisstatus_bg(u16 handle, i16* count, u32* words)
 {
-    return framed<Gate::capability>(handle, {count, words}, [=](HandleRecord& record) {
-        u32 read = 0;
-        const i16 result = cnc_rdaxisstatus_bg_impl(record, std::span(words, std::max<i16>(*count, 0)), read);
-        if (result == RC_OK) *count = static_cast<i16>(read);
-        return result;
+    return framed<Gate::capability>(handle, {count, words}, [&](HandleRecord& record) -> i16 {
+        if (*count < 1) return RC_LENGTH;
+        MappedAxes axes;
+        if (map_path_axes(record, record.path_index, axis_numbering(record), 0, *count, axes) != 0 ||
+            read_axis_rows(record, read_axis_status_word.table, axes, words) != 0)
+            return RC_NO_OPTION;
+        *count = static_cast<i16>(axes.count);
+        return RC_OK;
     });
 }

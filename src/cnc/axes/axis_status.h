@@ -20,7 +20,4 @@ i16 read_axis_status(HandleRecord& record, AxisStatusKind kind, i16 number, std:
 i16 read_axis_status_in(HandleRecord& record, AxisNumbering numbering, i16 axis, std::span<u32> words,
                         u32& count);
 
-// Another word for each axis of the path, as many as there is room for.
-i16 cnc_rdaxisstatus_bg_impl(HandleRecord& record, std::span<u32> words, u32& count);
-
 } // namespace kalep

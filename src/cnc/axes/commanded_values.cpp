@@ -250,43 +250,12 @@ i16 cnc_rdcoordnum_impl(HandleRecord& record, i16* number)
     return read_coord_system_number(record, record.path_index, *number) == 0 ? RC_OK : RC_NO_OPTION;
 }
 
-// A block that isn't prepared yet shares its G codes with the one before it.
-i16 cnc_block_status_impl(HandleRecord& record, BlockStatusRecord* status)
-{
-    ModalLayout layout{};
-    read_modal_layout(record, record.path_index, layout);
-    const u32* const gcodes = layout.gcodes;
-    *status = {{1, gcodes[1] != gcodes[0], gcodes[2] != gcodes[1]}};
-    return RC_OK;
-}
-
 i16 cnc_rdhdnxt_impl(HandleRecord& record, i32* first, i32* second)
 {
     i32 words[2];
     if (read_next_block_words(record, record.path_index, words) != 0) return RC_BUSY;
     *first = words[0];
     *second = words[1];
-    return RC_OK;
-}
-
-i16 cnc_cannedcycle_impl(HandleRecord& record, CannedCycleRecord* cycle)
-{
-    constexpr u32 ROW = 104;
-    struct Cycle {
-        u8 is_active;
-        CannedCycleRecord data;
-    } read;
-    const CncAddress address = kernel_symbol_address(record, 271);
-    if (!address) return RC_NO_OPTION;
-    const CncAddress row = address + ROW * record.path_index;
-    const auto read_row = [&] {
-        read.is_active = kread<u8>(record, row + 1);
-        kread(record, row + 8, &read.data, 1);
-    };
-    if (read_consistently(BusyByte{record, row}, read_row) != 0) return RC_BUSY;
-    if (!read.is_active) return RC_MODE;
-    for (auto& entry : read.data.entries) entry.reserved = 0;
-    *cycle = read.data;
     return RC_OK;
 }
 
@@ -383,7 +352,14 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdcoordnum(u16 handle, i16* number)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_block_status(u16 handle, BlockStatusRecord* status)
 {
-    return framed<cnc_block_status_impl>(handle, status);
+    return framed(handle, {status}, [&](HandleRecord& record) -> i16 {
+        ModalLayout layout{};
+        read_modal_layout(record, record.path_index, layout);
+        const u32* const gcodes = layout.gcodes;
+        // A block that isn't prepared yet shares its G codes with the one before it.
+        *status = {{1, gcodes[1] != gcodes[0], gcodes[2] != gcodes[1]}};
+        return RC_OK;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdhdnxt(u16 handle, i32* first, i32* second)
@@ -391,7 +367,33 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdhdnxt(u16 handle, i32* first, i32* second)
     return framed<cnc_rdhdnxt_impl, Gate::capability>(handle, first, second);
 }
 
+namespace
+{
+
+i16 read_canned_cycle(HandleRecord& record, CannedCycleRecord* cycle)
+{
+    constexpr u32 ROW = 104;
+    struct Cycle {
+        u8 is_active;
+        CannedCycleRecord data;
+    } read;
+    const CncAddress address = kernel_symbol_address(record, 271);
+    if (!address) return RC_NO_OPTION;
+    const CncAddress row = address + ROW * record.path_index;
+    const auto read_row = [&] {
+        read.is_active = kread<u8>(record, row + 1);
+        kread(record, row + 8, &read.data, 1);
+    };
+    if (read_consistently(BusyByte{record, row}, read_row) != 0) return RC_BUSY;
+    if (!read.is_active) return RC_MODE;
+    for (auto& entry : read.data.entries) entry.reserved = 0;
+    *cycle = read.data;
+    return RC_OK;
+}
+
+} // namespace
+
 KALEP_EXPORT i16 KALEP_CALL cnc_cannedcycle(u16 handle, CannedCycleRecord* cycle)
 {
-    return framed<cnc_cannedcycle_impl>(handle, cycle);
+    return framed<read_canned_cycle>(handle, cycle);
 }

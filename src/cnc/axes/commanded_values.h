@@ -30,13 +30,6 @@ i16 cnc_rdcommand64_impl(HandleRecord& record, i16 type, i16 block, std::span<Co
 i16 cnc_rdrepeatval_impl(HandleRecord& record, i32* count);
 i16 cnc_rdrepeatval_ext_impl(HandleRecord& record, i32* count, i32* wanted);
 i16 cnc_rdcoordnum_impl(HandleRecord& record, i16* number);
-
-// ---- More about the blocks ---------------------------------------------------------------------------
-
-i16 cnc_block_status_impl(HandleRecord& record, BlockStatusRecord* status);
-
 i16 cnc_rdhdnxt_impl(HandleRecord& record, i32* first, i32* second); // two words of the next block
-
-i16 cnc_cannedcycle_impl(HandleRecord& record, CannedCycleRecord* cycle); // RC_MODE while none is active
 
 } // namespace kalep

@@ -74,15 +74,6 @@ i16 cnc_rdspcss_impl(HandleRecord& record, i32* values)
     return RC_OK;
 }
 
-i16 cnc_rdfeedmode_impl(HandleRecord& record, i16 kind, u16* mode)
-{
-    u8 read;
-    const i32 missing = read_feed_mode(record, record.path_index, kind, read);
-    if (missing) return missing == INDEX_OUT_OF_RANGE ? RC_ATTRIBUTE : RC_NOT_AVAILABLE;
-    *mode = read;
-    return RC_OK;
-}
-
 } // namespace kalep
 
 // ---- Exported functions ------------------------------------------------------------------------------
@@ -120,5 +111,11 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdspcss(u16 handle, i32* values)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdfeedmode(u16 handle, i16 kind, u16* mode)
 {
-    return framed<cnc_rdfeedmode_impl>(handle, kind, mode);
+    return framed(handle, {mode}, [&](HandleRecord& record) -> i16 {
+        u8 read;
+        const i32 missing = read_feed_mode(record, record.path_index, kind, read);
+        if (missing) return missing == INDEX_OUT_OF_RANGE ? RC_ATTRIBUTE : RC_NOT_AVAILABLE;
+        *mode = read;
+        return RC_OK;
+    });
 }

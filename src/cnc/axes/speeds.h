@@ -18,6 +18,5 @@ i16 rdaxisdata_speed_item4(HandleRecord& record, ValuePair& speed);
 i16 rdaxisdata_speed_item5(HandleRecord& record, ValuePair& speed, u8* flag);
 
 i16 cnc_rdspcss_impl(HandleRecord& record, i32* values); // three
-i16 cnc_rdfeedmode_impl(HandleRecord& record, i16 kind, u16* mode);
 
 } // namespace kalep
