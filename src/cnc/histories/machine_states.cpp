@@ -106,11 +106,6 @@ i16 read_msr_pmc(HandleRecord& record, i16 sample, MsrPmcRecord* records)
     return result;
 }
 
-i16 cnc_msr_rdhis_pmc_ex_impl(HandleRecord& record, i16 sample, i16 item, MsrPmcInfo* info)
-{
-    return read_part<PMC_INFO>(record, 0x2282, sample, item, *info);
-}
-
 i16 cnc_msr_rdhis_msudat_impl(HandleRecord& record, i16 sample, i16 unit, MsrUnitRecord* data)
 {
     return read_part<UNIT>(record, 0x2208, sample, unit, *data);
@@ -154,14 +149,6 @@ i16 cnc_msr_rdmon_msudat_impl(HandleRecord& record, i16 unit, MsrUnitRecord* dat
     MsrMonitorUnit found;
     const i16 result = monitor_result(read_msr_monitor_unit(record, unit - 1, found));
     if (result == RC_OK) convert_record<UNIT_NOW, UNIT>(found, *data);
-    return result;
-}
-
-i16 cnc_msr_rdmon_pmcinf_ex_impl(HandleRecord& record, i16 block, MsrPmcInfo* info)
-{
-    MsrMonitorPmcInfo found;
-    const i16 result = monitor_result(read_msr_monitor_pmcinfo(record, block - 1, found));
-    if (result == RC_OK) convert_record<PMC_INFO_NOW, PMC_INFO>(found, *info);
     return result;
 }
 
@@ -223,7 +210,9 @@ KALEP_EXPORT i16 KALEP_CALL cnc_msr_rdmon_pmcinf(u16 handle, MsrPmcRecord* recor
 
 KALEP_EXPORT i16 KALEP_CALL cnc_msr_rdhis_pmc_ex(u16 handle, i16 sample, i16 item, MsrPmcInfo* info)
 {
-    return framed<cnc_msr_rdhis_pmc_ex_impl, Gate::capability>(handle, sample, item, info);
+    return framed<Gate::capability>(handle, {info}, [&](HandleRecord& record) {
+        return read_part<PMC_INFO>(record, 0x2282, sample, item, *info);
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_msr_rdhis_ncdat(u16 handle, i16 sample, i16 item, MsrNcData* data)
@@ -248,5 +237,10 @@ KALEP_EXPORT i16 KALEP_CALL cnc_msr_rdmon_msudat(u16 handle, i16 unit, MsrUnitRe
 
 KALEP_EXPORT i16 KALEP_CALL cnc_msr_rdmon_pmcinf_ex(u16 handle, i16 block, MsrPmcInfo* info)
 {
-    return framed<cnc_msr_rdmon_pmcinf_ex_impl, Gate::capability>(handle, block, info);
+    return framed<Gate::capability>(handle, {info}, [&](HandleRecord& record) {
+        MsrMonitorPmcInfo found;
+        const i16 result = monitor_result(read_msr_monitor_pmcinfo(record, block - 1, found));
+        if (result == RC_OK) convert_record<PMC_INFO_NOW, PMC_INFO>(found, *info);
+        return result;
+    });
 }

@@ -19,12 +19,10 @@ i16 cnc_msr_rdhis_inf_impl(HandleRecord& record, u16 first, u16* count, MsrInfoR
 
 inline constexpr i16 STATE_NOW = -1;                                       // instead of a sample
 i16 read_msr_pmc(HandleRecord& record, i16 sample, MsrPmcRecord* records); // four
-i16 cnc_msr_rdhis_pmc_ex_impl(HandleRecord& record, i16 sample, i16 item, MsrPmcInfo* info);
 i16 cnc_msr_rdhis_ncdat_impl(HandleRecord& record, i16 sample, i16 item, MsrNcData* data);
 i16 cnc_msr_rdhis_msudat_impl(HandleRecord& record, i16 sample, i16 unit, MsrUnitRecord* data);
 
 i16 cnc_msr_rdmon_msunum_impl(HandleRecord& record, u16* counts);
 i16 cnc_msr_rdmon_msudat_impl(HandleRecord& record, i16 unit, MsrUnitRecord* data);
-i16 cnc_msr_rdmon_pmcinf_ex_impl(HandleRecord& record, i16 block, MsrPmcInfo* info);
 
 } // namespace kalep

@@ -115,11 +115,6 @@ i16 history_clear(HandleRecord& record, i16 kind)
     return result != RC_OK ? result : recounted;
 }
 
-i16 cnc_backupophis_impl(HandleRecord& record)
-{
-    return ask(record, {.command = 0x3081});
-}
-
 i16 cnc_rdophisno_impl(HandleRecord& record, u32* count)
 {
     return stopped_count<&HistoryCounts::operations>(record, count);
@@ -196,7 +191,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_clearomhis(u16 handle)
 }
 KALEP_EXPORT i16 KALEP_CALL cnc_backupophis(u16 handle)
 {
-    return framed<cnc_backupophis_impl>(handle);
+    return framed(handle, {}, [](HandleRecord& record) { return ask(record, {.command = 0x3081}); });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdophisno(u16 handle, u16* count)

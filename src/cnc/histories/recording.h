@@ -11,7 +11,6 @@ namespace kalep
 i16 history_stop(HandleRecord& record);
 i16 history_start(HandleRecord& record);
 i16 history_clear(HandleRecord& record, i16 kind);
-i16 cnc_backupophis_impl(HandleRecord& record);
 
 // Counts all records anew. A history that the controller refuses to count has none: the reply is the first
 // such refusal, unless the controller just doesn't know the history. A question that was never answered ends
