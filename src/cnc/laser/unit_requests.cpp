@@ -75,21 +75,6 @@ i16 cnc_rdlfiberdata_impl(HandleRecord& record, i16 kind, i16 number, i16* count
     return RC_OK;
 }
 
-i16 cnc_lctcdcstm_impl(HandleRecord& record, u16 selector1, u16 selector2, const char* name1,
-                       const char* name2)
-{
-    if (i16 failed = check_laser_unit(record)) return failed;
-    if (!*name1 && !*name2) return ask(record, {.command = 0x228C, .arg1 = selector1, .arg2 = selector2});
-    char names[2 * NAME];
-    copy_text(std::string_view(name1, strnlen(name1, NAME)), std::span(names).first(NAME));
-    copy_text(std::string_view(name2, strnlen(name2, NAME)), std::span(names).last(NAME));
-    return ask(record, {.command = 0x228B,
-                        .arg1 = selector1,
-                        .arg2 = selector2,
-                        .data = std::span(names),
-                        .type = DATA_BYTES_4});
-}
-
 i16 cnc_rdlcstmname_impl(HandleRecord& record, u16 selector1, u16 selector2, char* name1, char* name2)
 {
     if (i16 failed = check_laser_unit(record)) return failed;
@@ -130,7 +115,18 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdlfiberdata(u16 handle, i16 kind, i16 number, i
 KALEP_EXPORT i16 KALEP_CALL cnc_lctcdcstm(u16 handle, u16 selector1, u16 selector2, const char* name1,
                                           const char* name2)
 {
-    return framed<cnc_lctcdcstm_impl, Gate::capability>(handle, selector1, selector2, name1, name2);
+    return framed<Gate::capability>(handle, {name1, name2}, [&](HandleRecord& record) -> i16 {
+        if (i16 failed = check_laser_unit(record)) return failed;
+        if (!*name1 && !*name2) return ask(record, {.command = 0x228C, .arg1 = selector1, .arg2 = selector2});
+        char names[2 * NAME];
+        copy_text(std::string_view(name1, strnlen(name1, NAME)), std::span(names).first(NAME));
+        copy_text(std::string_view(name2, strnlen(name2, NAME)), std::span(names).last(NAME));
+        return ask(record, {.command = 0x228B,
+                            .arg1 = selector1,
+                            .arg2 = selector2,
+                            .data = std::span(names),
+                            .type = DATA_BYTES_4});
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdlcstmname(u16 handle, u16 selector1, u16 selector2, char* name1,
