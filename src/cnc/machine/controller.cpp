@@ -84,11 +84,6 @@ i16 cnc_set_cutcnd_exval_impl(HandleRecord& record)
     return ask(record, {.command = 0x2099});
 }
 
-i16 cnc_set_smth_exval_impl(HandleRecord& record)
-{
-    return ask(record, {.command = 0x2099, .arg1 = 1});
-}
-
 // ---- What the kernel tells ---------------------------------------------------------------------------
 
 i16 cnc_getpaxispath_impl(HandleRecord& record, i16* count, u16* paths)
@@ -154,7 +149,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_set_cutcnd_exval(u16 handle)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_set_smth_exval(u16 handle)
 {
-    return framed<cnc_set_smth_exval_impl, Gate::capability>(handle);
+    return framed<Gate::capability>(
+        handle, {}, [](HandleRecord& record) { return ask(record, {.command = 0x2099, .arg1 = 1}); });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_tpl_read(u16 handle, TplStateRecord* state)

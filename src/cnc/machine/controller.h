@@ -17,9 +17,8 @@ i16 cnc_sramstat_impl(HandleRecord& record, i16 start, u16* count, SramStatusRec
 // Negative decimals stand for those that the axis has.
 i16 cnc_workzero_impl(HandleRecord& record, i16 axis, std::span<const ValuePair> values, AllAxes all);
 
-// Make the controller take over parameters that were written: of cutting conditions, and of smoothing.
+// Makes the controller take over cutting conditions that were written to parameters.
 i16 cnc_set_cutcnd_exval_impl(HandleRecord& record);
-i16 cnc_set_smth_exval_impl(HandleRecord& record);
 
 i16 cnc_getpaxispath_impl(HandleRecord& record, i16* count, u16* paths);
 i16 cnc_getupdcount_impl(HandleRecord& record, std::span<u32> counts);
