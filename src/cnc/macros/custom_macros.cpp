@@ -160,20 +160,6 @@ i16 cnc_wrmacror_impl(HandleRecord& record, u32 first, u32 last, u32* count, con
                         count, values);
 }
 
-i16 cnc_rdmacro_bg_impl(HandleRecord& record, u32 first, u32 last, u32* count, MacroValue* values)
-{
-    if (!record.node_work_area->config.bg_macro_enabled) return RC_NO_OPTION;
-    Available available;
-    if (i16 failed = check_values(record, first, last, *count, available)) return failed;
-    return read_macro_by_request(record, 0x10CD, first, count, values);
-}
-
-i16 cnc_wrmacro_bg_impl(HandleRecord& record, u32 first, u32 last, u32* count, const MacroValue* values)
-{
-    if (!record.node_work_area->config.bg_macro_enabled) return RC_NO_OPTION;
-    return write_macros(record, {.command = 0x216B}, first, last, count, values);
-}
-
 // ---- Doubles -----------------------------------------------------------------------------------------
 
 namespace
@@ -417,12 +403,27 @@ i16 cnc_rdmacroinfo_impl(HandleRecord& record, MacroInfo* info)
 namespace
 {
 
+// Reads the first variable only.
+i16 read_background_macro(HandleRecord& record, u32 first, u32 last, u32* count, MacroValue* values)
+{
+    if (!record.node_work_area->config.bg_macro_enabled) return RC_NO_OPTION;
+    Available available;
+    if (i16 failed = check_values(record, first, last, *count, available)) return failed;
+    return read_macro_by_request(record, 0x10CD, first, count, values);
+}
+
+i16 write_background_macros(HandleRecord& record, u32 first, u32 last, u32* count, const MacroValue* values)
+{
+    if (!record.node_work_area->config.bg_macro_enabled) return RC_NO_OPTION;
+    return write_macros(record, {.command = 0x216B}, first, last, count, values);
+}
+
 struct MacroBodies {
     decltype(cnc_rdmacror_impl)* read;
     decltype(cnc_wrmacror_impl)* write;
 };
 constexpr MacroBodies FOREGROUND{cnc_rdmacror_impl, cnc_wrmacror_impl};
-constexpr MacroBodies BACKGROUND{cnc_rdmacro_bg_impl, cnc_wrmacro_bg_impl};
+constexpr MacroBodies BACKGROUND{read_background_macro, write_background_macros};
 
 // The variables that a caller may name together. A range that goes on behind them is cut, all other variables
 // are reached one by one.

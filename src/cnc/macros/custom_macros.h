@@ -11,10 +11,6 @@ namespace kalep
 i16 cnc_rdmacror_impl(HandleRecord& record, u32 first, u32 last, u32* count, MacroValue* values);
 i16 cnc_wrmacror_impl(HandleRecord& record, u32 first, u32 last, u32* count, const MacroValue* values);
 
-// In the background. Reads the first variable only.
-i16 cnc_rdmacro_bg_impl(HandleRecord& record, u32 first, u32 last, u32* count, MacroValue* values);
-i16 cnc_wrmacro_bg_impl(HandleRecord& record, u32 first, u32 last, u32* count, const MacroValue* values);
-
 i16 cnc_rdmacror2_impl(HandleRecord& record, u32 start, u32* count, f64* values);
 i16 cnc_wrmacror2_impl(HandleRecord& record, u32 start, u32* count, const f64* values);
 

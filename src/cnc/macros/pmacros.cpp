@@ -120,6 +120,21 @@ Piece ask_macro_values(HandleRecord& record, u16 kind, u32 first, std::span<Macr
     return piece;
 }
 
+i16 write_pmacros(HandleRecord& record, u32 first, u32 last, u32* count, const MacroValue* values)
+{
+    const u16 kind = pmacro_kind(record);
+    Available available;
+    if (i16 failed = check_values(record, kind, first, last, count, available)) return failed;
+    return in_pieces(count, {.of = MACROS_IN_REQUEST}, [&](u32 done, u32 n) -> Piece {
+        Question question = about(0x2072, first + done, n, kind);
+        question.flags = record.options.write_flags();
+        const Reply reply = tell_macro_values(record, question, {values + done, n});
+        const u32 taken = taken_values(reply);
+        const bool ended = reply == RC_NUMBER && done + taken > 0;
+        return {ended ? i16{RC_OK} : reply.result, taken, ended};
+    });
+}
+
 } // namespace
 
 i16 cnc_rdpmacror_impl(HandleRecord& record, u32 first, u32 last, u32* count, MacroValue* values)
@@ -149,28 +164,13 @@ i16 cnc_rdpmacror_impl(HandleRecord& record, u32 first, u32 last, u32* count, Ma
     });
 }
 
-i16 cnc_wrpmacror_impl(HandleRecord& record, u32 first, u32 last, u32* count, const MacroValue* values)
-{
-    const u16 kind = pmacro_kind(record);
-    Available available;
-    if (i16 failed = check_values(record, kind, first, last, count, available)) return failed;
-    return in_pieces(count, {.of = MACROS_IN_REQUEST}, [&](u32 done, u32 n) -> Piece {
-        Question question = about(0x2072, first + done, n, kind);
-        question.flags = record.options.write_flags();
-        const Reply reply = tell_macro_values(record, question, {values + done, n});
-        const u32 taken = taken_values(reply);
-        const bool ended = reply == RC_NUMBER && done + taken > 0;
-        return {ended ? i16{RC_OK} : reply.result, taken, ended};
-    });
-}
-
 i16 write_all_pmacros(HandleRecord& record, u32 first, u32 last, u32* count, const MacroValue* values)
 {
     Available available;
     u32 wanted = *count;
     if (i16 failed = check_values(record, pmacro_kind(record), first, last, &wanted, available))
         return failed;
-    const i16 result = cnc_wrpmacror_impl(record, first, last, count, values);
+    const i16 result = write_pmacros(record, first, last, count, values);
     return result == RC_OK && *count < wanted ? i16{RC_NUMBER} : result;
 }
 
@@ -425,7 +425,7 @@ i16 write_range(HandleRecord& record, u16 length, const PmacroRangeRecord* range
     const CallersRange callers{range, length, range->first, part.last, mantissas};
     // Only the controller knows where the variables end: it is asked for the one that follows.
     return callers.write_by({.of = callers.PIECE, .end = RC_NUMBER, .until_empty = true},
-                            [&](auto... arguments) { return cnc_wrpmacror_impl(record, arguments...); });
+                            [&](auto... arguments) { return write_pmacros(record, arguments...); });
 }
 
 } // namespace

@@ -9,7 +9,6 @@ namespace kalep
 
 // Of the first kind of P-code macros that the path has.
 i16 cnc_rdpmacror_impl(HandleRecord& record, u32 first, u32 last, u32* count, MacroValue* values);
-i16 cnc_wrpmacror_impl(HandleRecord& record, u32 first, u32 last, u32* count, const MacroValue* values);
 // For callers that don't learn the count: RC_NUMBER where the controller takes only some of the values.
 i16 write_all_pmacros(HandleRecord& record, u32 first, u32 last, u32* count, const MacroValue* values);
 
