@@ -73,15 +73,6 @@ i16 cnc_rdtofsr_impl(HandleRecord& record, u32 first, i16 kind, u32* last, u32* 
     });
 }
 
-i16 cnc_rdtofsr_bg_impl(HandleRecord& record, u32 first, i16 kind, u32* last, u32* count, ValuePair* values)
-{
-    ToolOffsetItems list;
-    if (i16 refused = find_offsets(record, first, kind, *last, *count, list)) return refused;
-    return read_offsets(first, *last, list, count, values, [&](u32 item, u32 number, auto run) -> i16 {
-        return read_tofs_items_bg(record, item, number, run) == 0 ? RC_OK : RC_SYSTEM;
-    });
-}
-
 i16 cnc_wrtofsr_impl(HandleRecord& record, u32 first, i16 kind, u32 last, std::span<const ValuePair> values)
 {
     constexpr u32 PAIRS = 32; // in a request
@@ -186,12 +177,22 @@ i16 cnc_wrtofsms_impl(HandleRecord& record, u32 value1, u32 value2)
 namespace
 {
 
+i16 read_background_offsets(HandleRecord& record, u32 first, i16 kind, u32* last, u32* count,
+                            ValuePair* values)
+{
+    ToolOffsetItems list;
+    if (i16 refused = find_offsets(record, first, kind, *last, *count, list)) return refused;
+    return read_offsets(first, *last, list, count, values, [&](u32 item, u32 number, auto run) -> i16 {
+        return read_tofs_items_bg(record, item, number, run) == 0 ? RC_OK : RC_SYSTEM;
+    });
+}
+
 struct Offsets {
     decltype(cnc_rdtofsr_impl)* read;
     decltype(tofs_form)* form;
 };
 constexpr Offsets CURRENT{cnc_rdtofsr_impl, tofs_form};
-constexpr Offsets BACKGROUND{cnc_rdtofsr_bg_impl, tofs_form_bg};
+constexpr Offsets BACKGROUND{read_background_offsets, tofs_form_bg};
 
 constexpr i16 HEADER = offsetof(ToolOffsetRangeRecord, values);
 constexpr u32 PIECE = 384; // values

@@ -18,7 +18,6 @@ i16 cnc_rdtofsinfo2_impl(HandleRecord& record, ToolOffsetInfo* info);
 // The values of the offsets from `first` to `last`, for each offset those of its kind. `last` and `count`,
 // the room for values, become what was read.
 i16 cnc_rdtofsr_impl(HandleRecord& record, u32 first, i16 kind, u32* last, u32* count, ValuePair* values);
-i16 cnc_rdtofsr_bg_impl(HandleRecord& record, u32 first, i16 kind, u32* last, u32* count, ValuePair* values);
 
 // Negative decimals are those that the path's offsets have.
 i16 cnc_wrtofsr_impl(HandleRecord& record, u32 first, i16 kind, u32 last, std::span<const ValuePair> values);
