@@ -277,7 +277,7 @@ i16 read_glvn_diag_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& 
     return RC_OK;
 }
 
-i16 cnc_rddiagnum_impl(HandleRecord& record, NumberRange* numbers)
+i16 read_diag_numbers(HandleRecord& record, NumberRange* numbers)
 {
     *numbers = record.node_work_area->config.diag_stats;
     return RC_OK;

@@ -158,12 +158,12 @@ i16 read_glvn_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& aroun
     return RC_OK;
 }
 
-i16 cnc_rdparanum_impl(HandleRecord& record, NumberRange* numbers)
+i16 read_param_numbers(HandleRecord& record, NumberRange* numbers)
 {
     return read_statistics(record, &ParamStatistics::params_scan, numbers);
 }
 
-i16 cnc_rdsetnum_impl(HandleRecord& record, NumberRange* numbers)
+i16 read_setting_numbers(HandleRecord& record, NumberRange* numbers)
 {
     return read_statistics(record, &ParamStatistics::settings_scan, numbers);
 }

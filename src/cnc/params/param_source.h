@@ -68,9 +68,9 @@ i16 read_glvn_diag_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& 
 i16 read_mcs_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
 i16 read_s5s_attrs(HandleRecord& record, i32 start, u32 room, Neighbours& around, TakeInfo take);
 
-i16 cnc_rdparanum_impl(HandleRecord& record, NumberRange* numbers);
-i16 cnc_rdsetnum_impl(HandleRecord& record, NumberRange* numbers);
-i16 cnc_rddiagnum_impl(HandleRecord& record, NumberRange* numbers);
+i16 read_param_numbers(HandleRecord& record, NumberRange* numbers);
+i16 read_setting_numbers(HandleRecord& record, NumberRange* numbers);
+i16 read_diag_numbers(HandleRecord& record, NumberRange* numbers);
 
 // ---- What exported functions and remote commands choose from -----------------------------------------
 
@@ -82,9 +82,9 @@ struct ParamSource {
     bool diagnoses = false; // their types and attributes have codes of their own
     ParamSet set = {};
 };
-inline constexpr ParamSource PARAM_ITEMS{read_params, read_param_attrs, cnc_rdparanum_impl, read_params64};
-inline constexpr ParamSource SETTING_ITEMS{read_settings, read_setting_attrs, cnc_rdsetnum_impl};
-inline constexpr ParamSource DIAG_ITEMS{read_diagnoses, read_diag_attrs, cnc_rddiagnum_impl, read_diagnoses64,
+inline constexpr ParamSource PARAM_ITEMS{read_params, read_param_attrs, read_param_numbers, read_params64};
+inline constexpr ParamSource SETTING_ITEMS{read_settings, read_setting_attrs, read_setting_numbers};
+inline constexpr ParamSource DIAG_ITEMS{read_diagnoses, read_diag_attrs, read_diag_numbers, read_diagnoses64,
                                         true};
 inline constexpr ParamSource GLVN_PARAM_ITEMS{read_glvn_params, read_glvn_attrs};
 inline constexpr ParamSource GLVN_DIAG_ITEMS{
