@@ -297,20 +297,11 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdprogdiro8(u16 handle, i16 type, i32 start, i32
 namespace
 {
 
-i16 cnc_rdprgnumo8_bg_impl(HandleRecord& record, u32* running, u32* main)
-{
-    u32 numbers[2];
-    if (i16 failed = ask(record, {.command = 0x10A4}, numbers)) return failed;
-    *running = numbers[0];
-    *main = numbers[1];
-    return RC_OK;
-}
-
-template <auto read, typename Numbers>
-i16 copy_numbers(HandleRecord& record, Numbers* numbers)
+template <typename Numbers>
+i16 read_numbers(HandleRecord& record, Numbers* numbers)
 {
     u32 running, main;
-    if (i16 failed = read(record, &running, &main)) return failed;
+    if (i16 failed = cnc_rdprgnumo8_impl(record, &running, &main)) return failed;
     numbers->running = static_cast<decltype(numbers->running)>(running);
     numbers->main = static_cast<decltype(numbers->main)>(main);
     return RC_OK;
@@ -320,17 +311,23 @@ i16 copy_numbers(HandleRecord& record, Numbers* numbers)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdprgnum(u16 handle, ProgNumberRecord16* numbers)
 {
-    return framed<copy_numbers<cnc_rdprgnumo8_impl, ProgNumberRecord16>>(handle, numbers);
+    return framed<read_numbers<ProgNumberRecord16>>(handle, numbers);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdprgnumo8(u16 handle, ProgNumberRecord* numbers)
 {
-    return framed<copy_numbers<cnc_rdprgnumo8_impl, ProgNumberRecord>>(handle, numbers);
+    return framed<read_numbers<ProgNumberRecord>>(handle, numbers);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdprgnumo8_bg(u16 handle, ProgNumberRecord* numbers)
 {
-    return framed<copy_numbers<cnc_rdprgnumo8_bg_impl, ProgNumberRecord>, Gate::capability>(handle, numbers);
+    return framed<Gate::capability>(handle, {numbers}, [&](HandleRecord& record) -> i16 {
+        i32 read[2];
+        if (i16 failed = ask(record, {.command = 0x10A4}, read)) return failed;
+        numbers->running = read[0];
+        numbers->main = read[1];
+        return RC_OK;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdproginfo(u16 handle, i16 type, i16 length, void* info)

@@ -108,7 +108,7 @@ i16 read_exec_text_1(HandleRecord& record, std::span<char> text, ExecBlocks& blo
     return exec_text_read(record, form_from_running(record), text, blocks);
 }
 
-i16 cnc_rdexecprog_bg_impl(HandleRecord& record, std::span<char> text, ExecBlocks& blocks)
+i16 read_exec_text_bg(HandleRecord& record, std::span<char> text, ExecBlocks& blocks)
 {
     if (text.empty()) return RC_LENGTH;
     ExecSource source;
@@ -360,8 +360,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdexecprog3(u16 handle, i16* parts, ExecProgReco
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdexecprog_bg(u16 handle, u16* length, i16* blocks, char* text)
 {
-    return framed<copy_blocks, Gate::capability>(handle, cnc_rdexecprog_bg_impl, length, blocks,
-                                                 Optional<i16>{}, text);
+    return framed<copy_blocks, Gate::capability>(handle, read_exec_text_bg, length, blocks, Optional<i16>{},
+                                                 text);
 }
 
 // ---- Machining times ---------------------------------------------------------------------------------

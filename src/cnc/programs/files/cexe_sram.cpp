@@ -99,12 +99,6 @@ i16 cexe_hmi_read(HandleRecord& record, u32 offset, u32* count, std::byte* buffe
     return if_simulator_lives(record, RC_OK);
 }
 
-i16 cnc_read_cexeinfo_impl(HandleRecord& record, i16 kind, u32 (*info)[4])
-{
-    if (kind < 0 || kind > 5) return RC_NUMBER;
-    return read_cexe_info(record, kind, *info) == 0 ? RC_OK : RC_NO_OPTION;
-}
-
 } // namespace kalep
 
 // ---- Exported functions ------------------------------------------------------------------------------
@@ -128,10 +122,11 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrcexesram(u16 handle, i32 offset, const void* d
 
 KALEP_EXPORT i16 KALEP_CALL cnc_read_cexeinfo(u16 handle, i16 kind, u32* info)
 {
-    return framed(handle, {info}, [=](HandleRecord& record) {
+    return framed(handle, {info}, [&](HandleRecord& record) -> i16 {
         u32 values[4];
-        const i16 result = cnc_read_cexeinfo_impl(record, kind, &values);
-        if (result == RC_OK) std::ranges::copy(values, info);
-        return result;
+        if (kind < 0 || kind > 5) return RC_NUMBER;
+        if (read_cexe_info(record, kind, values) != 0) return RC_NO_OPTION;
+        std::ranges::copy(values, info);
+        return RC_OK;
     });
 }

@@ -15,6 +15,4 @@ i16 write_cexe_sram(HandleRecord& record, i32 offset, const void* data, i32* cou
 // A block of data for operator panels, which the C executor gets ready when it is asked. The same.
 i16 cexe_hmi_read(HandleRecord& record, u32 offset, u32* count, std::byte* buffer);
 
-i16 cnc_read_cexeinfo_impl(HandleRecord& record, i16 kind, u32 (*info)[4]);
-
 } // namespace kalep

@@ -93,18 +93,6 @@ i16 cnc_wrcncmem_impl(HandleRecord& record, i16 type, u32 address, u32 count, co
     return write_items(record, {.command = 0x100B}, type, address, count, items);
 }
 
-i16 cnc_rdcncmem2_impl(HandleRecord& record, i16 type, u32 address, u32 count, void* items, i16 mode)
-{
-    if (i16 wrong = check_mode(record, type, mode)) return wrong;
-    return read_items(record, {.command = 0x10D4, .flags = mode_flags(mode)}, type, address, count, items);
-}
-
-i16 cnc_wrcncmem2_impl(HandleRecord& record, i16 type, u32 address, u32 count, const void* items, i16 mode)
-{
-    if (i16 wrong = check_mode(record, type, mode)) return wrong;
-    return write_items(record, {.command = 0x10D5, .flags = mode_flags(mode)}, type, address, count, items);
-}
-
 } // namespace kalep
 
 // ---- Exported functions ------------------------------------------------------------------------------
@@ -161,11 +149,19 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrcncmem(u16 handle, i16 type, u32 address, u32 
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdcncmem2(u16 handle, i16 type, u32 address, u32 count, void* items, i16 mode)
 {
-    return framed<cnc_rdcncmem2_impl, Gate::capability>(handle, type, address, count, items, mode);
+    return framed<Gate::capability>(handle, {items}, [&](HandleRecord& record) -> i16 {
+        if (i16 wrong = check_mode(record, type, mode)) return wrong;
+        return read_items(record, {.command = 0x10D4, .flags = mode_flags(mode)}, type, address, count,
+                          items);
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrcncmem2(u16 handle, i16 type, u32 address, u32 count, const void* items,
                                           i16 mode)
 {
-    return framed<cnc_wrcncmem2_impl, Gate::capability>(handle, type, address, count, items, mode);
+    return framed<Gate::capability>(handle, {items}, [&](HandleRecord& record) -> i16 {
+        if (i16 wrong = check_mode(record, type, mode)) return wrong;
+        return write_items(record, {.command = 0x10D5, .flags = mode_flags(mode)}, type, address, count,
+                           items);
+    });
 }

@@ -9,8 +9,4 @@ namespace kalep
 i16 cnc_rdcncmem_impl(HandleRecord& record, i16 type, u32 address, u32 count, void* items);
 i16 cnc_wrcncmem_impl(HandleRecord& record, i16 type, u32 address, u32 count, const void* items);
 
-// The same in one of two modes, 0 and 1.
-i16 cnc_rdcncmem2_impl(HandleRecord& record, i16 type, u32 address, u32 count, void* items, i16 mode);
-i16 cnc_wrcncmem2_impl(HandleRecord& record, i16 type, u32 address, u32 count, const void* items, i16 mode);
-
 } // namespace kalep

@@ -42,16 +42,6 @@ i16 cnc_rdfsraminfo_impl(HandleRecord& record, u32 file, u32* size)
     return RC_OK;
 }
 
-i16 cnc_rdfsraminfo2_impl(HandleRecord& record, u32 file, u32* address, u32* size)
-{
-    MemoryBlock found;
-    if (i16 missing = find_file(record, file, found)) return missing;
-    if (found.address == 0) return RC_DATA;
-    *address = found.address;
-    *size = found.size;
-    return RC_OK;
-}
-
 i16 cnc_rdfile_sram_impl(HandleRecord& record, u32 file, u32 offset, i32 length, void* buffer)
 {
     std::byte* part;
@@ -83,8 +73,13 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdfsraminfo(u16 handle, u32 file, SramFileRecord
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdfsraminfo2(u16 handle, u32 file, SramFileAddressRecord* info)
 {
-    return framed<Gate::capability>(handle, {info}, [=](HandleRecord& record) {
-        return cnc_rdfsraminfo2_impl(record, file, &info->address, &info->size);
+    return framed<Gate::capability>(handle, {info}, [&](HandleRecord& record) -> i16 {
+        MemoryBlock found;
+        if (i16 missing = find_file(record, file, found)) return missing;
+        if (found.address == 0) return RC_DATA;
+        info->address = found.address;
+        info->size = found.size;
+        return RC_OK;
     });
 }
 

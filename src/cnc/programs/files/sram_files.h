@@ -8,7 +8,6 @@ namespace kalep
 {
 
 i16 cnc_rdfsraminfo_impl(HandleRecord& record, u32 file, u32* size);
-i16 cnc_rdfsraminfo2_impl(HandleRecord& record, u32 file, u32* address, u32* size); // a CncAddress
 i16 cnc_rdfile_sram_impl(HandleRecord& record, u32 file, u32 offset, i32 length, void* buffer);
 i16 cnc_wrfile_sram_impl(HandleRecord& record, u32 file, u32 offset, i32 length, const void* data);
 
