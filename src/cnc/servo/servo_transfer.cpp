@@ -1,12 +1,11 @@
-#include "cnc/servo/servo_transfer.h"
-
+// Servo data on their way from and to the controller. A handle has one transfer in segments at a time,
+// whatever it moves.
 #include <kalep/servo.h>
 
 #include "cnc/programs/transfer/segments.h"
 #include "core/handle/frame.h"
 
-namespace kalep
-{
+using namespace kalep;
 
 namespace
 {
@@ -42,7 +41,7 @@ i16 start(HandleRecord& record, const Direction& direction, i16 number)
     const i16 kind = transfer_kind(record);
     const u16 command = kind == EXTENDED_COMMANDS ? direction.extended : direction.older;
     const i16 result = start_transfer(record, direction.way, {.command = command, .kind = kind});
-    if (result != RC_OK) cnc_svdtstopexec_impl(record);
+    if (result != RC_OK) ask(record, {.command = STOP});
     return result;
 }
 
@@ -57,100 +56,59 @@ i16 with_status(i16 result, u16* status, u16 moved, u16 ended)
 
 } // namespace
 
-i16 cnc_svdtstartrd_impl(HandleRecord& record, i16 number)
-{
-    return start(record, READ, number);
-}
-
-i16 cnc_svdtrddata_impl(HandleRecord& record, u16* status, u32* size, void* buffer)
-{
-    if (!is_last(record, READ)) return RC_NOT_AVAILABLE;
-    const i16 result = upload_data(record, size, buffer);
-    return with_status(result, status, record.transfer.last.at_end ? SVDT_END_OF_DATA : SVDT_READ,
-                       SVDT_END_OF_DATA);
-}
-
-i16 cnc_svdtendrd_impl(HandleRecord& record)
-{
-    if (!is_last(record, READ)) return RC_NOT_AVAILABLE;
-    upload_end(record);
-    return end(record, END_READ);
-}
-
-i16 cnc_svdtstartwr_impl(HandleRecord& record, i16 number)
-{
-    return start(record, WRITE, number);
-}
-
-i16 cnc_svdtwrdata_impl(HandleRecord& record, u16* status, u32* size, const void* buffer)
-{
-    const i16 result = is_last(record, WRITE) ? download_data(record, size, buffer) : i16{RC_NOT_AVAILABLE};
-    return with_status(result, status, SVDT_WRITTEN, SVDT_ENDED_EARLIER);
-}
-
-i16 cnc_svdtendwr_impl(HandleRecord& record)
-{
-    u16& command = record.transfer.last.command;
-    if (command == END_WRITE) return end(record, END_WRITE);
-    if (!is_last(record, WRITE) || !has_open_stream(record)) return RC_NOT_AVAILABLE;
-    download_end(record); // the controller tells with the second end what became of the data
-    command = END_WRITE;
-    return RC_BUSY;
-}
-
-i16 cnc_svdtstopexec_impl(HandleRecord& record)
-{
-    return ask(record, {.command = STOP});
-}
-
-} // namespace kalep
-
-// ---- Exported functions ------------------------------------------------------------------------------
-
-using namespace kalep;
-
-namespace
-{
-
-// A failure leaves the caller's size.
-template <auto Body, typename Buffer>
-i16 move_segment(HandleRecord& record, u16* status, i32* size, Buffer* buffer)
-{
-    u32 moved = *size;
-    const i16 result = Body(record, status, &moved, buffer);
-    if (result == RC_OK) *size = static_cast<i32>(moved);
-    return result;
-}
-
-} // namespace
-
 KALEP_EXPORT i16 KALEP_CALL cnc_svdtstartrd(u16 handle, i16 number)
 {
-    return framed<cnc_svdtstartrd_impl>(handle, number);
+    return framed<start>(handle, READ, number);
 }
 KALEP_EXPORT i16 KALEP_CALL cnc_svdtrddata(u16 handle, u16* status, i32* size, void* buffer)
 {
-    return framed<move_segment<cnc_svdtrddata_impl, void>>(handle, status, size, buffer);
+    return framed(handle, {status, size, buffer}, [&](HandleRecord& record) -> i16 {
+        if (!is_last(record, READ)) return RC_NOT_AVAILABLE;
+        u32 moved = *size;
+        const i16 read = upload_data(record, &moved, buffer);
+        const u16 came = record.transfer.last.at_end ? SVDT_END_OF_DATA : SVDT_READ;
+        const i16 result = with_status(read, status, came, SVDT_END_OF_DATA);
+        if (result == RC_OK) *size = static_cast<i32>(moved);
+        return result;
+    });
 }
 KALEP_EXPORT i16 KALEP_CALL cnc_svdtendrd(u16 handle)
 {
-    return framed<cnc_svdtendrd_impl>(handle);
+    return framed(handle, {}, [](HandleRecord& record) -> i16 {
+        if (!is_last(record, READ)) return RC_NOT_AVAILABLE;
+        upload_end(record);
+        return end(record, END_READ);
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_svdtstartwr(u16 handle, i16 number)
 {
-    return framed<cnc_svdtstartwr_impl>(handle, number);
+    return framed<start>(handle, WRITE, number);
 }
 KALEP_EXPORT i16 KALEP_CALL cnc_svdtwrdata(u16 handle, u16* status, i32* size, const void* buffer)
 {
-    return framed<move_segment<cnc_svdtwrdata_impl, const void>>(handle, status, size, buffer);
+    return framed(handle, {status, size, buffer}, [&](HandleRecord& record) {
+        u32 moved = *size;
+        const i16 written =
+            is_last(record, WRITE) ? download_data(record, &moved, buffer) : i16{RC_NOT_AVAILABLE};
+        const i16 result = with_status(written, status, SVDT_WRITTEN, SVDT_ENDED_EARLIER);
+        if (result == RC_OK) *size = static_cast<i32>(moved);
+        return result;
+    });
 }
 KALEP_EXPORT i16 KALEP_CALL cnc_svdtendwr(u16 handle)
 {
-    return framed<cnc_svdtendwr_impl>(handle);
+    return framed(handle, {}, [](HandleRecord& record) -> i16 {
+        u16& command = record.transfer.last.command;
+        if (command == END_WRITE) return end(record, END_WRITE);
+        if (!is_last(record, WRITE) || !has_open_stream(record)) return RC_NOT_AVAILABLE;
+        download_end(record); // the controller tells with the second end what became of the data
+        command = END_WRITE;
+        return RC_BUSY;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_svdtstopexec(u16 handle)
 {
-    return framed<cnc_svdtstopexec_impl>(handle);
+    return framed(handle, {}, [](HandleRecord& record) { return ask(record, {.command = STOP}); });
 }

@@ -53,11 +53,6 @@ i16 read_rest_of_word(HandleRecord& record, u32& bytes, std::byte* buffer)
 
 } // namespace
 
-i16 cnc_rdsoc_wave_start_impl(HandleRecord& record, i16 value)
-{
-    return start_wave(record, {.command = WAVE, .arg1 = value, .type = DATA_WORDS});
-}
-
 i16 cnc_rdsoc_wave_start2_impl(HandleRecord& record, i16 value, const u32* params)
 {
     return start_wave(record, {.command = WAVE2, .arg1 = value, .data = std::span(params, 4)});
@@ -82,11 +77,6 @@ i16 cnc_rdsoc_wave_end_impl(HandleRecord& record)
     return is_wave(record) ? upload_end(record) : i16{RC_NOT_AVAILABLE};
 }
 
-i16 cnc_soc_wave_setchnl_impl(HandleRecord& record, u32 channel)
-{
-    return ask(record, {.command = 0x2286, .arg1 = channel, .type = DATA_WORDS});
-}
-
 } // namespace kalep
 
 // ---- Exported functions ------------------------------------------------------------------------------
@@ -100,7 +90,9 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdsoc_curdat(u16 handle, i16 group, SocCurrentDa
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdsoc_wave_start(u16 handle, i16 value)
 {
-    return framed<cnc_rdsoc_wave_start_impl, Gate::capability>(handle, value);
+    return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) {
+        return start_wave(record, {.command = WAVE, .arg1 = value, .type = DATA_WORDS});
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdsoc_wave_start2(u16 handle, i16 value, const u32* params)
@@ -120,5 +112,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdsoc_wave_end(u16 handle)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_soc_wave_setchnl(u16 handle, u32 channel)
 {
-    return framed<cnc_soc_wave_setchnl_impl, Gate::capability>(handle, channel);
+    return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) {
+        return ask(record, {.command = 0x2286, .arg1 = channel, .type = DATA_WORDS});
+    });
 }
