@@ -296,11 +296,6 @@ i16 cnc_rdalmmsg3_impl(HandleRecord& record, i16 type, std::span<AlarmMessageRec
 
 // ---- Clearing ----------------------------------------------------------------------------------------
 
-i16 cnc_clearalm_impl(HandleRecord& record, i16 flag)
-{
-    return ask(record, {.command = 0x2148, .arg1 = flag != 0, .type = DATA_WORDS});
-}
-
 i16 cnc_clralm_impl(HandleRecord& record, i16 kind)
 {
     if (kind != 0 && kind != 2) return RC_ATTRIBUTE;
@@ -308,7 +303,7 @@ i16 cnc_clralm_impl(HandleRecord& record, i16 kind)
     return ask(record, {.command = command, .arg1 = kind});
 }
 
-// ---- System alarms -----------------------------------------------------------------------------------
+// ---- Requests ----------------------------------------------------------------------------------------
 
 static i16 request_alarm(HandleRecord& record, i16 first, i16 second)
 {
@@ -318,31 +313,6 @@ static i16 request_alarm(HandleRecord& record, i16 first, i16 second)
 i16 cnc_pwoff_alarm_impl(HandleRecord& record)
 {
     return request_alarm(record, 0, 0);
-}
-
-i16 cnc_delsysalm_impl(HandleRecord& record)
-{
-    return ask(record, {.command = 0x21A7});
-}
-
-i16 cnc_rdsysalm_impl(HandleRecord& record, i32 kind, u16 number, std::span<char> text)
-{
-    constexpr u32 LONGEST = 1723;
-    if (text.empty()) return RC_LENGTH;
-    if (number == 0) return refuse(record, RC_DATA, 2);
-    if (kind != 1 && kind != 2) return refuse(record, RC_DATA, 1);
-    const u32 room = std::min<u32>(text.size() - 1, LONGEST);
-    u32 length = 0;
-    char answer[QUEUE_DATA_BYTES];
-    if (room > 0) {
-        const std::span wanted(answer, std::min(text.size(), sizeof answer));
-        const Reply reply =
-            ask(record, {.command = 0x21A8, .arg1 = kind << 16 | number, .arg3 = wanted.size()}, wanted);
-        if (reply != RC_OK) return reply;
-        length = strnlen(answer, std::min(reply.bytes, room));
-    }
-    *std::copy_n(answer, length, text.data()) = '\0';
-    return RC_OK;
 }
 
 } // namespace kalep
@@ -368,7 +338,9 @@ KALEP_EXPORT i16 KALEP_CALL cnc_alarm2(u16 handle, u32* kinds)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_clearalm(u16 handle, i16 flag)
 {
-    return framed<cnc_clearalm_impl, Gate::capability>(handle, flag);
+    return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) {
+        return ask(record, {.command = 0x2148, .arg1 = flag != 0, .type = DATA_WORDS});
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_clralm(u16 handle, i16 kind)
@@ -388,16 +360,40 @@ KALEP_EXPORT i16 KALEP_CALL cnc_req_alarm(u16 handle, i16 first, i16 second)
     return framed<request_alarm, Gate::capability>(handle, first, second);
 }
 
+namespace
+{
+
+i16 read_system_alarm(HandleRecord& record, i16 kind, u16 number, i16 length, char* text)
+{
+    constexpr u32 LONGEST = 1723;
+    if (length < 1) return RC_LENGTH;
+    if (number == 0) return refuse(record, RC_DATA, 2);
+    if (kind != 1 && kind != 2) return refuse(record, RC_DATA, 1);
+    const u32 room = std::min<u32>(length - 1, LONGEST);
+    u32 characters = 0;
+    char answer[QUEUE_DATA_BYTES];
+    if (room > 0) {
+        const std::span wanted(answer, std::min<u32>(length, sizeof answer));
+        const Reply reply =
+            ask(record, {.command = 0x21A8, .arg1 = kind << 16 | number, .arg3 = wanted.size()}, wanted);
+        if (reply != RC_OK) return reply;
+        characters = strnlen(answer, std::min(reply.bytes, room));
+    }
+    *std::copy_n(answer, characters, text) = '\0';
+    return RC_OK;
+}
+
+} // namespace
+
 KALEP_EXPORT i16 KALEP_CALL cnc_rdsysalm(u16 handle, i16 kind, i16 number, i16 length, char* text)
 {
-    return framed<Gate::capability>(handle, {text}, [=](HandleRecord& record) {
-        return cnc_rdsysalm_impl(record, kind, number, std::span(text, std::max<i16>(length, 0)));
-    });
+    return framed<read_system_alarm, Gate::capability>(handle, kind, number, length, text);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_delsysalm(u16 handle)
 {
-    return framed<cnc_delsysalm_impl, Gate::capability>(handle);
+    const auto clear = [](HandleRecord& record) { return ask(record, {.command = 0x21A7}); };
+    return framed<Gate::capability>(handle, {}, clear);
 }
 
 // ---- Records of alarms -------------------------------------------------------------------------------

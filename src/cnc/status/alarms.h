@@ -43,14 +43,8 @@ i16 cnc_rdalmmsg3_impl(HandleRecord& record, i16 type, std::span<AlarmMessageRec
 
 // ---- Clearing ----------------------------------------------------------------------------------------
 
-i16 cnc_clearalm_impl(HandleRecord& record, i16 flag);
 i16 cnc_clralm_impl(HandleRecord& record, i16 kind);
 
 i16 cnc_pwoff_alarm_impl(HandleRecord& record);
-
-// ---- System alarms -----------------------------------------------------------------------------------
-
-i16 cnc_delsysalm_impl(HandleRecord& record);
-i16 cnc_rdsysalm_impl(HandleRecord& record, i32 kind, u16 number, std::span<char> text);
 
 } // namespace kalep

@@ -319,48 +319,6 @@ i16 cnc_statinfo_bg_impl(HandleRecord& record, StatInfoRecord* status)
     return RC_OK;
 }
 
-i16 cnc_rdcmstatdata_impl(HandleRecord& record, u32* bits)
-{
-    const u32 path = record.path_index;
-    i32 run_state, edit_code;
-    u32 status_bits;
-    u8 machine;
-    if (read_run_state(record, path, run_state) || read_edit_code(record, path, edit_code) ||
-        read_status_bits(record, path, status_bits) || read_machine_state(record, path, machine))
-        return RC_UNKNOWN;
-    const bool state[] = {
-        has_bit(status_bits, 7),
-        has_bit(status_bits, 5),
-        has_bit(status_bits, 6),
-        has_bit(machine, 0),
-        has_bit(machine, 3),
-        has_bit(machine, 4),
-        run_state == 8 || has_bit(status_bits, 4),
-        edit_code == 1,
-    };
-    *bits = 0;
-    for (std::size_t i = 0; i < std::size(state); ++i) *bits |= u32{state[i]} << i;
-    return RC_OK;
-}
-
-i16 cnc_rdmovestate_impl(HandleRecord& record, i16 axis, i16* count, u8* states)
-{
-    const i16 room = *count;
-    const i16 max_axes = static_cast<i16>(record.node_work_area->system.max_axes);
-    if (room < 1) return RC_LENGTH;
-    if (axis != -1 && (axis < 1 || axis > max_axes)) return RC_ATTRIBUTE;
-
-    const i32 first = axis == -1 ? 0 : axis - 1;
-    const u32 wanted = axis == -1 ? std::min(max_axes, room) : 1;
-    *count = 0;
-    MappedAxes axes;
-    if (map_path_axes(record, record.path_index, axis_numbering(record), first, wanted, axes) != 0 ||
-        read_axis_rows(record, read_axis_movement.table, axes, states) != 0)
-        return RC_NO_OPTION;
-    *count = static_cast<i16>(axes.count);
-    return axes.count > 0 ? RC_OK : RC_ATTRIBUTE;
-}
-
 i16 read_path_flag164(HandleRecord& record, u8* flag)
 {
     *flag = 0;
@@ -410,14 +368,61 @@ KALEP_EXPORT i16 KALEP_CALL cnc_statinfo_bg(u16 handle, StatInfoRecord* status)
     });
 }
 
+namespace
+{
+
+i16 read_state_bits(HandleRecord& record, u32* bits)
+{
+    const u32 path = record.path_index;
+    i32 run_state, edit_code;
+    u32 status_bits;
+    u8 machine;
+    if (read_run_state(record, path, run_state) || read_edit_code(record, path, edit_code) ||
+        read_status_bits(record, path, status_bits) || read_machine_state(record, path, machine))
+        return RC_UNKNOWN;
+    const bool state[] = {
+        has_bit(status_bits, 7),
+        has_bit(status_bits, 5),
+        has_bit(status_bits, 6),
+        has_bit(machine, 0),
+        has_bit(machine, 3),
+        has_bit(machine, 4),
+        run_state == 8 || has_bit(status_bits, 4),
+        edit_code == 1,
+    };
+    *bits = 0;
+    for (std::size_t i = 0; i < std::size(state); ++i) *bits |= u32{state[i]} << i;
+    return RC_OK;
+}
+
+i16 read_movement(HandleRecord& record, i16 axis, i16* count, u8* states)
+{
+    const i16 room = *count;
+    const i16 max_axes = static_cast<i16>(record.node_work_area->system.max_axes);
+    if (room < 1) return RC_LENGTH;
+    if (axis != -1 && (axis < 1 || axis > max_axes)) return RC_ATTRIBUTE;
+
+    const i32 first = axis == -1 ? 0 : axis - 1;
+    const u32 wanted = axis == -1 ? std::min(max_axes, room) : 1;
+    *count = 0;
+    MappedAxes axes;
+    if (map_path_axes(record, record.path_index, axis_numbering(record), first, wanted, axes) != 0 ||
+        read_axis_rows(record, read_axis_movement.table, axes, states) != 0)
+        return RC_NO_OPTION;
+    *count = static_cast<i16>(axes.count);
+    return axes.count > 0 ? RC_OK : RC_ATTRIBUTE;
+}
+
+} // namespace
+
 KALEP_EXPORT i16 KALEP_CALL cnc_rdcmstatdata(u16 handle, u32* bits)
 {
-    return framed<cnc_rdcmstatdata_impl>(handle, bits);
+    return framed<read_state_bits>(handle, bits);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdmovestate(u16 handle, i16 axis, i16* count, u8* states)
 {
-    return framed<cnc_rdmovestate_impl, Gate::capability>(handle, axis, count, states);
+    return framed<read_movement, Gate::capability>(handle, axis, count, states);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_statinfo_kvt(u16 handle, u16* words)

@@ -15,8 +15,6 @@ i16 read_statinfo_words(HandleRecord& record, StatInfoRecord* status); // from `
 
 i16 cnc_statinfo2_impl(HandleRecord& record, StatInfo2Record* status);  // from `mode` on
 i16 cnc_statinfo_bg_impl(HandleRecord& record, StatInfoRecord* status); // from `mode` on
-i16 cnc_rdcmstatdata_impl(HandleRecord& record, u32* bits);
-i16 cnc_rdmovestate_impl(HandleRecord& record, i16 axis, i16* count, u8* states);
 
 i16 read_path_flag164(HandleRecord& record, u8* flag);
 

@@ -271,11 +271,6 @@ i16 cnc_rdioassigned_impl(HandleRecord& record, u16* a, u16* b)
     return RC_OK;
 }
 
-i16 cnc_dtsvinfo_impl(HandleRecord& record, u16* state)
-{
-    return read_dtsv_state(record, *state) == 0 ? RC_OK : RC_NO_OPTION;
-}
-
 i16 cnc_chkversion_impl(HandleRecord& record, u32* bits)
 {
     u32& known = record.node_work_area->config.capability_bits;
@@ -403,7 +398,9 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdmdlconfig2(u16 handle, void* record)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_dtsvinfo(u16 handle, u16* state)
 {
-    return framed<cnc_dtsvinfo_impl, Gate::capability>(handle, state);
+    return framed<Gate::capability>(handle, {state}, [&](HandleRecord& record) -> i16 {
+        return read_dtsv_state(record, *state) == 0 ? RC_OK : RC_NO_OPTION;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_chkversion(u16 handle, u32* functions)

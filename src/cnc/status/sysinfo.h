@@ -55,7 +55,6 @@ i16 cnc_chglang_impl(HandleRecord& record, i8 language);
 i16 cnc_rdipltp_impl(HandleRecord& record, u8* a, u8* b);
 i16 cnc_rdipltp_bg_impl(HandleRecord& record, u8* a, u8* b);
 i16 cnc_rdioassigned_impl(HandleRecord& record, u16* a, u16* b);
-i16 cnc_dtsvinfo_impl(HandleRecord& record, u16* state);
 i16 cnc_chkversion_impl(HandleRecord& record, u32* bits);
 bool macroinfo_model_check(HandleRecord& record);
 

@@ -87,11 +87,6 @@ i16 cnc_reset2_impl(HandleRecord& record)
     return ask(record, {.command = 0x0065, .type = DATA_WORDS});
 }
 
-i16 cnc_sendkey_impl(HandleRecord& record, const u8* key)
-{
-    return ask(record, {.command = 0x2143, .data = std::span(key, 8)});
-}
-
 i16 cnc_rdmenuswitch_impl(HandleRecord& record, u32* switches)
 {
     u32 states[MENU_SWITCHES];
@@ -185,5 +180,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrmenuswitch(u16 handle, i16 mask, i16 switches)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_sendkey(u16 handle, const u8* key)
 {
-    return framed<cnc_sendkey_impl, Gate::capability>(handle, key);
+    return framed<Gate::capability>(handle, {key}, [&](HandleRecord& record) {
+        return ask(record, {.command = 0x2143, .data = std::span(key, 8)});
+    });
 }

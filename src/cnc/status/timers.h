@@ -21,8 +21,6 @@ i16 cnc_start_impl(HandleRecord& record);
 i16 cnc_reset_impl(HandleRecord& record);
 i16 cnc_reset2_impl(HandleRecord& record);
 
-i16 cnc_sendkey_impl(HandleRecord& record, const u8* key); // 8 bytes, as if pressed on the keyboard
-
 i16 cnc_rdmenuswitch_impl(HandleRecord& record, u32* switches);
 i16 cnc_wrmenuswitch_impl(HandleRecord& record, u32 mask, u32 switches);
 
