@@ -115,14 +115,6 @@ i16 tlife_read_current_indexes(HandleRecord& record, u32* first, u32* last, u32*
     return tlife_result(result);
 }
 
-i16 cnc_rdcnttype_impl(HandleRecord& record, i16 group, u32* type)
-{
-    TlifeQueryResult found;
-    const i32 result = tlife_query_tool(record, record.path_index, group, 0, TLQ_COUNT_TYPE, found);
-    if (result == 0) *type = found.count_type == 2;
-    return tlife_result(result);
-}
-
 i16 cnc_rdtlgrp_impl(HandleRecord& record, u16 start, i16* count, TlifeGroupDetail* groups)
 {
     if (static_cast<i16>(start) < 1) return RC_NUMBER;
@@ -202,9 +194,7 @@ i16 read_exchange_groups(HandleRecord& record, u32 start, i16* count, u32 at_lea
     });
 }
 
-} // namespace
-
-i16 cnc_rdexchgtgrp_impl(HandleRecord& record, u32 start, i16* count, TlifeExchangeGroup* groups)
+i16 read_exchange_from(HandleRecord& record, u32 start, i16* count, TlifeExchangeGroup* groups)
 {
     const i32 there = tlife_group_count(record);
     if (*count >= 1 && there == 0) return RC_NO_OPTION;
@@ -223,19 +213,11 @@ i16 cnc_rdexchgtgrp_impl(HandleRecord& record, u32 start, i16* count, TlifeExcha
     return result == RC_NUMBER ? i16{RC_LENGTH} : result;
 }
 
+} // namespace
+
 i16 tlife_read_exchange_from1(HandleRecord& record, i16* count, TlifeExchangeGroup* groups)
 {
-    return cnc_rdexchgtgrp_impl(record, 1, count, groups);
-}
-
-i16 cnc_rdtoolchggrp_impl(HandleRecord& record, i16 start, i16 count, u32* groups)
-{
-    if (count < 1) return ask(record, {.command = 0x10AF, .arg1 = start, .arg2 = count, .type = DATA_WORDS});
-    std::vector<u32> read(count);
-    const i16 result =
-        read_exchange_groups(record, start, &count, 1, [&](u32 place, u32 group) { read[place] = group; });
-    if (result == RC_OK) std::ranges::copy(read, groups);
-    return result;
+    return read_exchange_from(record, 1, count, groups);
 }
 
 // ---- The path ----------------------------------------------------------------------------------------
@@ -340,10 +322,11 @@ i16 read_group_value(HandleRecord& record, i16 group, u32 TlifeGroupRow::*value,
 
 i16 read_count_type(HandleRecord& record, i16 group, TlifeGroupValue* found)
 {
-    u32 type;
-    if (i16 failed = cnc_rdcnttype_impl(record, group, &type)) return failed;
+    TlifeQueryResult read;
+    const i32 missing = tlife_query_tool(record, record.path_index, group, 0, TLQ_COUNT_TYPE, read);
+    if (i16 failed = tlife_result(missing)) return failed;
     found->group = group;
-    found->value = type;
+    found->value = read.count_type == 2;
     return RC_OK;
 }
 
@@ -448,7 +431,7 @@ i16 read_groups_to_exchange(HandleRecord& record, i16* count, TlifeExchangeGroup
     const Pieces pieces{.of = IN_WORK_AREA<TlifeExchangeGroup>, .end = ANY_REFUSAL};
     return in_pieces(count, pieces, [&](u32 done, u32 n) -> Piece {
         i16 came = n;
-        if (i16 failed = cnc_rdexchgtgrp_impl(record, start, &came, groups + done)) return {failed, 0};
+        if (i16 failed = read_exchange_from(record, start, &came, groups + done)) return {failed, 0};
         if (came > 0) start = groups[done + came - 1].group + 1;
         return {RC_OK, static_cast<u32>(came)};
     });
@@ -566,5 +549,13 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdexchgtgrp(u16 handle, i16* count, TlifeExchang
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdtoolchggrp(u16 handle, i16 start, i16 count, u32* groups)
 {
-    return framed<cnc_rdtoolchggrp_impl, Gate::capability>(handle, start, count, groups);
+    return framed<Gate::capability>(handle, {groups}, [&](HandleRecord& record) -> i16 {
+        if (count < 1)
+            return ask(record, {.command = 0x10AF, .arg1 = start, .arg2 = count, .type = DATA_WORDS});
+        std::vector<u32> read(count);
+        const i16 result = read_exchange_groups(record, start, &count, 1,
+                                                [&](u32 place, u32 group) { read[place] = group; });
+        if (result == RC_OK) std::ranges::copy(read, groups);
+        return result;
+    });
 }

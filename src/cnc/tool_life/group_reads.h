@@ -30,8 +30,6 @@ struct TlifeGroupRow {
 i16 tlife_read_group_rows(HandleRecord& record, u32* first, u32* last, u32* count, TlifeGroupRow* groups);
 i16 tlife_read_current_indexes(HandleRecord& record, u32* first, u32* last, u32* count, u32* tools);
 
-i16 cnc_rdcnttype_impl(HandleRecord& record, i16 group, u32* type);
-
 struct TlifeGroupDetail {
     u32 tools, info1_tools;
     u32 life, count;
@@ -55,9 +53,7 @@ i16 cnc_rdgrpinfo4_impl(HandleRecord& record, i16 start, i16 direction, i16 room
 // ---- Exchange ----------------------------------------------------------------------------------------
 
 // Groups whose tools are due to be exchanged. `count`: the room, then the groups read.
-i16 cnc_rdexchgtgrp_impl(HandleRecord& record, u32 start, i16* count, TlifeExchangeGroup* groups);
 i16 tlife_read_exchange_from1(HandleRecord& record, i16* count, TlifeExchangeGroup* groups);
-i16 cnc_rdtoolchggrp_impl(HandleRecord& record, i16 start, i16 count, u32* groups);
 
 // ---- The path ----------------------------------------------------------------------------------------
 
