@@ -105,6 +105,40 @@ i16 pmc_get_current_pmc_unit_impl(HandleRecord& record, u32* type)
 
 // ---- Programs ----------------------------------------------------------------------------------------
 
+namespace
+{
+
+i16 read_program_number(HandleRecord& record, i32 place, u32* number)
+{
+    const PmcPath* path = pmc_enter(record);
+    if (!path) return RC_NOT_AVAILABLE;
+    if (place < 0 || place >= path->program_count) return RC_NUMBER;
+    *number = programs_of(record, *path)[place].number;
+    return RC_OK;
+}
+
+i16 find_program(HandleRecord& record, u32 number, u32* place)
+{
+    const PmcPath* path = pmc_enter(record);
+    if (!path) return RC_NOT_AVAILABLE;
+    const std::span programs = programs_of(record, *path);
+    const auto found = std::ranges::find(programs, number, &PmcProgramRecord::number);
+    if (found == programs.end()) return RC_NUMBER;
+    *place = found - programs.begin();
+    return RC_OK;
+}
+
+i16 select_program(HandleRecord& record, i32 place)
+{
+    const PmcPath* path = pmc_enter(record);
+    if (!path) return RC_NOT_AVAILABLE;
+    if (place < 0 || place >= path->program_count) return RC_NUMBER;
+    record.pmc_handle_area->program = static_cast<u16>(place);
+    return RC_OK;
+}
+
+} // namespace
+
 i16 pmc_get_number_of_ladder_impl(HandleRecord& record, u32* count)
 {
     const PmcPath* path = pmc_enter(record);
@@ -122,76 +156,16 @@ i16 pmc_get_divided_ladders_impl(HandleRecord& record, u32* numbers, u32* count)
     return RC_OK;
 }
 
-i16 pmc_get_divided_ladder_impl(HandleRecord& record, i32 place, u32* number)
-{
-    const PmcPath* path = pmc_enter(record);
-    if (!path) return RC_NOT_AVAILABLE;
-    if (place < 0 || place >= path->program_count) return RC_NUMBER;
-    *number = programs_of(record, *path)[place].number;
-    return RC_OK;
-}
-
-i16 pmc_search_divided_ladder_impl(HandleRecord& record, u32 number, u32* place)
-{
-    const PmcPath* path = pmc_enter(record);
-    if (!path) return RC_NOT_AVAILABLE;
-    const std::span programs = programs_of(record, *path);
-    const auto found = std::ranges::find(programs, number, &PmcProgramRecord::number);
-    if (found == programs.end()) return RC_NUMBER;
-    *place = found - programs.begin();
-    return RC_OK;
-}
-
-i16 pmc_select_program_number_impl(HandleRecord& record, i32 place)
-{
-    const PmcPath* path = pmc_enter(record);
-    if (!path) return RC_NOT_AVAILABLE;
-    if (place < 0 || place >= path->program_count) return RC_NUMBER;
-    record.pmc_handle_area->program = static_cast<u16>(place);
-    return RC_OK;
-}
-
 i16 pmc_select_divided_ladder_impl(HandleRecord& record, u32 number)
 {
     u32 place;
-    if (i16 failed = pmc_search_divided_ladder_impl(record, number, &place)) return failed;
-    return pmc_select_program_number_impl(record, place);
-}
-
-i16 pmc_get_current_program_number_impl(HandleRecord& record, u32* place)
-{
-    if (!pmc_enter(record)) return RC_NOT_AVAILABLE;
-    *place = record.pmc_handle_area->program;
-    return RC_OK;
+    if (i16 failed = find_program(record, number, &place)) return failed;
+    return select_program(record, place);
 }
 
 i16 pmc_get_current_divided_ladder_impl(HandleRecord& record, u32* number)
 {
-    return pmc_get_divided_ladder_impl(record, record.pmc_handle_area->program, number);
-}
-
-i16 pmc_local_program_number_to_global_impl(HandleRecord& record, i32 index, i32 place, u32* global)
-{
-    pmc_enter(record);
-    const PmcPath* path = index < 0 ? nullptr : pmc_path(record, index);
-    if (!path) return RC_NOT_AVAILABLE;
-    if (place < 0 || place >= path->program_count) return RC_NUMBER;
-    *global = path->first_program + place;
-    return RC_OK;
-}
-
-i16 pmc_global_program_number_to_local_impl(HandleRecord& record, i32 global, u32* index, u32* place)
-{
-    pmc_enter(record);
-    const std::span paths = paths_of(record);
-    if (paths.empty()) return RC_NOT_AVAILABLE;
-    const auto path = std::ranges::find_if(paths, [&](const PmcPath& path) {
-        return global >= path.first_program && global < path.first_program + path.program_count;
-    });
-    if (path == paths.end()) return RC_NUMBER;
-    *index = path->index;
-    *place = global - path->first_program;
-    return RC_OK;
+    return read_program_number(record, record.pmc_handle_area->program, number);
 }
 
 // ---- Versions and alarms -----------------------------------------------------------------------------
@@ -203,27 +177,12 @@ i16 pmc_read_pmc_software_version_impl(HandleRecord& record, u8* version)
     return pmc_ask(record, {.code = 1, .params = {path->index}}, std::span(version, 12));
 }
 
-i16 pmc_get_instruction_set_version_impl(HandleRecord& record, u32* version)
-{
-    const PmcPath* path = pmc_enter(record);
-    if (!path) return RC_NOT_AVAILABLE;
-    return pmc_ask(record, {.code = 165, .params = {path->index}}, *version);
-}
-
 i16 pmc_get_alarm_status_impl(HandleRecord& record, i32 index, u32* status)
 {
     pmc_enter(record);
     const PmcPath* path = pmc_path(record, index);
     if (!path) return RC_NOT_AVAILABLE;
     return pmc_ask(record, {.code = 3, .params = {path->index}}, *status);
-}
-
-i16 pmc_get_common_memory_group_impl(HandleRecord& record, i32 index, u32* group)
-{
-    pmc_enter(record);
-    const PmcPath* path = index < -1 ? nullptr : pmc_path(record, index);
-    if (!path) return RC_NOT_AVAILABLE;
-    return pmc_ask(record, {.code = 170, .params = {path->index}}, *group);
 }
 
 i16 pmc_rdalmmsg_impl(HandleRecord& record, i32 start, u16* count, u16* next, char (*messages)[128])
@@ -254,29 +213,6 @@ i16 pmc_rdalmmsg_impl(HandleRecord& record, i32 start, u16* count, u16* next, ch
     return RC_OK;
 }
 
-i16 pmc_read_alarm_number_impl(HandleRecord& record, i32 count, u32* read, u32* numbers)
-{
-    pmc_enter(record);
-    if (count < 1) return RC_LENGTH;
-    *read = 0;
-    struct {
-        u32 count;
-        u32 numbers[PMC_SCRATCH_SIZE / 4 - 1];
-    } answer;
-    const PmcReply reply = pmc_ask_up_to(record, {.code = 180, .params = {count}}, answer);
-    if (reply != RC_OK) return reply;
-    if (reply.length < 4 || reply.length < 4 * (std::uint64_t{answer.count} + 1)) return RC_SYSTEM;
-    std::copy_n(answer.numbers, std::min<u32>(count, answer.count), numbers);
-    *read = answer.count;
-    return RC_OK;
-}
-
-i16 pmc_read_iochain_alarm_info_impl(HandleRecord& record, u8* info)
-{
-    if (!pmc_enter(record)) return RC_NOT_AVAILABLE;
-    return pmc_ask(record, {.code = 204}, std::span(info, 192));
-}
-
 // ---- The handle's state ------------------------------------------------------------------------------
 
 i16 pmc_set_language_impl(HandleRecord& record, u32 language)
@@ -285,13 +221,6 @@ i16 pmc_set_language_impl(HandleRecord& record, u32 language)
     if (paths_of(record).empty()) return RC_NOT_AVAILABLE;
     if (language >= LANGUAGES) return RC_NUMBER;
     record.pmc_handle_area->language = language;
-    return RC_OK;
-}
-
-i16 pmc_getdtailerr_impl(HandleRecord& record, u16* details)
-{
-    details[0] = record.pmc_handle_area->detail1;
-    details[1] = record.pmc_handle_area->detail2;
     return RC_OK;
 }
 
@@ -353,17 +282,17 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_divided_ladders(u16 handle, u32* numbers, u3
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_divided_ladder(u16 handle, i32 place, u32* number)
 {
-    return framed<pmc_get_divided_ladder_impl>(handle, place, number);
+    return framed<read_program_number>(handle, place, number);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_search_divided_ladder(u16 handle, u32 number, u32* place)
 {
-    return framed<pmc_search_divided_ladder_impl>(handle, number, place);
+    return framed<find_program>(handle, number, place);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_select_program_number(u16 handle, i32 place)
 {
-    return framed<pmc_select_program_number_impl>(handle, place);
+    return framed<select_program>(handle, place);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_select_divided_ladder(u16 handle, u32 number)
@@ -373,7 +302,11 @@ KALEP_EXPORT i16 KALEP_CALL pmc_select_divided_ladder(u16 handle, u32 number)
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_current_program_number(u16 handle, u32* place)
 {
-    return framed<pmc_get_current_program_number_impl>(handle, place);
+    return framed(handle, {place}, [&](HandleRecord& record) -> i16 {
+        if (!pmc_enter(record)) return RC_NOT_AVAILABLE;
+        *place = record.pmc_handle_area->program;
+        return RC_OK;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_current_divided_ladder(u16 handle, u32* number)
@@ -383,12 +316,31 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_current_divided_ladder(u16 handle, u32* numb
 
 KALEP_EXPORT i16 KALEP_CALL pmc_local_program_number_to_global(u16 handle, i32 path, i32 place, u32* global)
 {
-    return framed<pmc_local_program_number_to_global_impl>(handle, path, place, global);
+    return framed(handle, {global}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
+        const PmcPath* found = path < 0 ? nullptr : pmc_path(record, path);
+        if (!found) return RC_NOT_AVAILABLE;
+        if (place < 0 || place >= found->program_count) return RC_NUMBER;
+        *global = found->first_program + place;
+        return RC_OK;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_global_program_number_to_local(u16 handle, i32 global, u32* path, u32* place)
 {
-    return framed<pmc_global_program_number_to_local_impl>(handle, global, path, place);
+    return framed(handle, {path, place}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
+        const std::span paths = paths_of(record);
+        if (paths.empty()) return RC_NOT_AVAILABLE;
+        const auto found = std::ranges::find_if(paths, [&](const PmcPath& candidate) {
+            const i32 first = candidate.first_program;
+            return global >= first && global < first + candidate.program_count;
+        });
+        if (found == paths.end()) return RC_NUMBER;
+        *path = found->index;
+        *place = global - found->first_program;
+        return RC_OK;
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_read_pmc_software_version(u16 handle, u8* version)
@@ -398,7 +350,11 @@ KALEP_EXPORT i16 KALEP_CALL pmc_read_pmc_software_version(u16 handle, u8* versio
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_instruction_set_version(u16 handle, u32* version)
 {
-    return framed<pmc_get_instruction_set_version_impl>(handle, version);
+    return framed(handle, {version}, [&](HandleRecord& record) -> i16 {
+        const PmcPath* path = pmc_enter(record);
+        if (!path) return RC_NOT_AVAILABLE;
+        return pmc_ask(record, {.code = 165, .params = {path->index}}, *version);
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_alarm_status(u16 handle, i32 path, u32* status)
@@ -408,7 +364,12 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_alarm_status(u16 handle, i32 path, u32* stat
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_common_memory_group(u16 handle, i32 path, u32* group)
 {
-    return framed<pmc_get_common_memory_group_impl>(handle, path, group);
+    return framed(handle, {group}, [&](HandleRecord& record) -> i16 {
+        pmc_enter(record);
+        const PmcPath* found = path < -1 ? nullptr : pmc_path(record, path);
+        if (!found) return RC_NOT_AVAILABLE;
+        return pmc_ask(record, {.code = 170, .params = {found->index}}, *group);
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_rdalmmsg(u16 handle, i16 start, u16* count, u16* next, char (*messages)[128])
@@ -416,14 +377,39 @@ KALEP_EXPORT i16 KALEP_CALL pmc_rdalmmsg(u16 handle, i16 start, u16* count, u16*
     return framed<pmc_rdalmmsg_impl>(handle, start, count, next, messages);
 }
 
+namespace
+{
+
+i16 read_alarm_numbers(HandleRecord& record, i32 count, u32* read, u32* numbers)
+{
+    pmc_enter(record);
+    if (count < 1) return RC_LENGTH;
+    *read = 0;
+    struct {
+        u32 count;
+        u32 numbers[PMC_SCRATCH_SIZE / 4 - 1];
+    } answer;
+    const PmcReply reply = pmc_ask_up_to(record, {.code = 180, .params = {count}}, answer);
+    if (reply != RC_OK) return reply;
+    if (reply.length < 4 || reply.length < 4 * (std::uint64_t{answer.count} + 1)) return RC_SYSTEM;
+    std::copy_n(answer.numbers, std::min<u32>(count, answer.count), numbers);
+    *read = answer.count;
+    return RC_OK;
+}
+
+} // namespace
+
 KALEP_EXPORT i16 KALEP_CALL pmc_read_alarm_number(u16 handle, i32 count, u32* read, u32* numbers)
 {
-    return framed<pmc_read_alarm_number_impl>(handle, count, read, numbers);
+    return framed<read_alarm_numbers>(handle, count, read, numbers);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_read_iochain_alarm_info(u16 handle, u8* info)
 {
-    return framed<pmc_read_iochain_alarm_info_impl>(handle, info);
+    return framed(handle, {info}, [&](HandleRecord& record) -> i16 {
+        if (!pmc_enter(record)) return RC_NOT_AVAILABLE;
+        return pmc_ask(record, {.code = 204}, std::span(info, 192));
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_set_language(u16 handle, u32 language)
@@ -433,7 +419,11 @@ KALEP_EXPORT i16 KALEP_CALL pmc_set_language(u16 handle, u32 language)
 
 KALEP_EXPORT i16 KALEP_CALL pmc_getdtailerr(u16 handle, u16* details)
 {
-    return framed<pmc_getdtailerr_impl>(handle, details);
+    return framed(handle, {details}, [&](HandleRecord& record) -> i16 {
+        details[0] = record.pmc_handle_area->detail1;
+        details[1] = record.pmc_handle_area->detail2;
+        return RC_OK;
+    });
 }
 
 // ---- Without a handle --------------------------------------------------------------------------------

@@ -21,28 +21,17 @@ i16 pmc_get_current_pmc_unit_impl(HandleRecord& record, u32* type);
 
 i16 pmc_get_number_of_ladder_impl(HandleRecord& record, u32* count);
 i16 pmc_get_divided_ladders_impl(HandleRecord& record, u32* numbers, u32* count);
-i16 pmc_get_divided_ladder_impl(HandleRecord& record, i32 place, u32* number);
-i16 pmc_search_divided_ladder_impl(HandleRecord& record, u32 number, u32* place);
-i16 pmc_select_program_number_impl(HandleRecord& record, i32 place);
 i16 pmc_select_divided_ladder_impl(HandleRecord& record, u32 number);
-i16 pmc_get_current_program_number_impl(HandleRecord& record, u32* place);
 i16 pmc_get_current_divided_ladder_impl(HandleRecord& record, u32* number);
-i16 pmc_local_program_number_to_global_impl(HandleRecord& record, i32 path, i32 place, u32* global);
-i16 pmc_global_program_number_to_local_impl(HandleRecord& record, i32 global, u32* path, u32* place);
 
 // ---- Versions and alarms -----------------------------------------------------------------------------
 
 i16 pmc_read_pmc_software_version_impl(HandleRecord& record, u8* version);
-i16 pmc_get_instruction_set_version_impl(HandleRecord& record, u32* version);
 i16 pmc_get_alarm_status_impl(HandleRecord& record, i32 path, u32* status);
-i16 pmc_get_common_memory_group_impl(HandleRecord& record, i32 path, u32* group);
 i16 pmc_rdalmmsg_impl(HandleRecord& record, i32 start, u16* count, u16* next, char (*messages)[128]);
-i16 pmc_read_alarm_number_impl(HandleRecord& record, i32 count, u32* read, u32* numbers);
-i16 pmc_read_iochain_alarm_info_impl(HandleRecord& record, u8* info);
 
 // ---- The handle's state ------------------------------------------------------------------------------
 
 i16 pmc_set_language_impl(HandleRecord& record, u32 language);
-i16 pmc_getdtailerr_impl(HandleRecord& record, u16* details);
 
 } // namespace kalep

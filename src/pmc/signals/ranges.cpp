@@ -106,9 +106,7 @@ i16 run_item(HandleRecord& record, const PmcRangeItem& item)
     return pmc_wrpmcrng_impl(record, range, values, PmcWriteClass::usual);
 }
 
-} // namespace
-
-i16 pmc_rdwrpmcrng_impl(HandleRecord& record, i16 count, PmcRangeItem* first)
+i16 run_items(HandleRecord& record, i16 count, PmcRangeItem* first)
 {
     pmc_enter(record);
     if (count < 1 || count > MOST_ITEMS) return RC_NUMBER;
@@ -122,6 +120,8 @@ i16 pmc_rdwrpmcrng_impl(HandleRecord& record, i16 count, PmcRangeItem* first)
         if (item.result == RC_OK) item.result = run_item(record, item);
     return RC_OK;
 }
+
+} // namespace
 
 // ---- Areas -------------------------------------------------------------------------------------------
 
@@ -146,19 +146,6 @@ i16 pmc_get_address_entry_impl(HandleRecord& record, i32 first, i32 count, PmcAd
     if (first < 0 || count < 0 || std::uint64_t(first) + count > path->areas.size()) return RC_NUMBER;
     for (const PmcAreaEntry& area : path->areas.subspan(first, count))
         *entries++ = {area.letter, area.attribute, area.letter_start, area.size};
-    return RC_OK;
-}
-
-i16 pmc_get_pmc_address_map_impl(HandleRecord& record, u32 unit_type, u16 letter, u32 byte,
-                                 PmcAreaEntry* area)
-{
-    pmc_enter(record);
-    const PmcPath* path = pmc_path_of_unit(record, unit_type);
-    if (!path) return RC_NOT_AVAILABLE;
-    if (!letter) return RC_ATTRIBUTE; // some areas have none
-    PmcPlace place;
-    if (i16 failed = pmc_find_area_by_letter(*path, letter, byte, 0, place)) return failed;
-    *area = *place.area;
     return RC_OK;
 }
 
@@ -253,10 +240,22 @@ i16 read_info(HandleRecord& record, u16 area, PmcInfoRecord* info)
     return RC_OK;
 }
 
+i16 find_address(HandleRecord& record, u32 unit_type, u16 letter, u32 byte, PmcAreaEntry* area)
+{
+    pmc_enter(record);
+    const PmcPath* path = pmc_path_of_unit(record, unit_type);
+    if (!path) return RC_NOT_AVAILABLE;
+    if (!letter) return RC_ATTRIBUTE; // some areas have none
+    PmcPlace place;
+    if (i16 failed = pmc_find_area_by_letter(*path, letter, byte, 0, place)) return failed;
+    *area = *place.area;
+    return RC_OK;
+}
+
 i16 read_address(HandleRecord& record, u16 unit_type, u16 letter, u32 byte, PmcAddressRecord* address)
 {
     PmcAreaEntry area;
-    if (i16 failed = pmc_get_pmc_address_map_impl(record, unit_type, letter, byte, &area)) return failed;
+    if (i16 failed = find_address(record, unit_type, letter, byte, &area)) return failed;
     *address = {area.letter, area.attribute, area.second_address, area.letter_start, area.size};
     return RC_OK;
 }
@@ -281,7 +280,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_wrpmcrng2(u16 handle, u16 length, const PmcRange
 
 KALEP_EXPORT i16 KALEP_CALL pmc_rdwrpmcrng(u16 handle, i16 count, PmcRangeItem* items)
 {
-    return framed<pmc_rdwrpmcrng_impl>(handle, count, items);
+    return framed<run_items>(handle, count, items);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_rdpmcinfo(u16 handle, u16 area, PmcInfoRecord* info)
@@ -303,7 +302,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_address_entry(u16 handle, i32 first, i32 cou
 KALEP_EXPORT i16 KALEP_CALL pmc_get_pmc_address_map(u16 handle, u16 unit_type, u16 letter, u32 byte,
                                                     PmcAreaEntry* area)
 {
-    return framed<pmc_get_pmc_address_map_impl>(handle, unit_type, letter, byte, area);
+    return framed<find_address>(handle, unit_type, letter, byte, area);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_rdpmcaddr(u16 handle, u16 unit_type, u16 letter, u32 byte,

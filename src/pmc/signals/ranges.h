@@ -25,13 +25,9 @@ enum class PmcWriteClass {
 i16 pmc_wrpmcrng_impl(HandleRecord& record, const PmcRange& range, std::span<const std::byte> data,
                       PmcWriteClass write_class);
 
-i16 pmc_rdwrpmcrng_impl(HandleRecord& record, i16 count, PmcRangeItem* items);
-
 i16 pmc_rdpmcinfo_impl(HandleRecord& record, u16 area, PmcAreaList& list);
 i16 pmc_get_number_of_address_entries_impl(HandleRecord& record, u32* count);
 i16 pmc_get_address_entry_impl(HandleRecord& record, i32 first, i32 count, PmcAddressEntryRecord* entries);
-i16 pmc_get_pmc_address_map_impl(HandleRecord& record, u32 unit_type, u16 letter, u32 byte,
-                                 PmcAreaEntry* area);
 
 i16 pmc_read_cnc_dido_impl(HandleRecord& record, u16 path, u16 direction, i32 first, i32 length, u8* signals);
 i16 pmc_write_cnc_dido_impl(HandleRecord& record, u16 path, u16 direction, i32 first, i32 length,
