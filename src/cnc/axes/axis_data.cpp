@@ -140,7 +140,7 @@ i16 read_position_data(HandleRecord& record, PositionReader<Position>* read, Axi
     const AxisCache& cache = record.axis_cache;
     u8 attribute;
     u32 status[MAX_AXES], all;
-    if (i16 failed = read_path_flag164(record, &attribute)) return failed;
+    if (i16 failed = get_position_attribute(record, &attribute)) return failed;
     if (i16 failed = read_axis_status_in(record, numbering, ALL_AXES, status, all)) return failed;
 
     return fill_rows(types, cache.axes, count, data, [&](u16 number, std::span<Record> row) -> i16 {

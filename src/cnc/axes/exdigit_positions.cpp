@@ -34,7 +34,7 @@ constexpr i32 WHOLE_NUMBER_DIGITS = 9;
 i16 check_feature(HandleRecord& record)
 {
     u16 features;
-    if (read_path_half164_4(record, record.path_index, features) != 0) return RC_UNKNOWN;
+    if (read_exdigit_features(record, record.path_index, features) != 0) return RC_UNKNOWN;
     return features & 1 ? RC_OK : RC_NO_OPTION;
 }
 

@@ -41,7 +41,7 @@ i16 read_axis_figures(HandleRecord& record, i16 kind, std::span<u16> decimals,
     if (read_one_more(record, one_more) != 0) return RC_UNKNOWN;
     if (kind == FIGURES_OF_AXES_SHOWN && read_param_bit(record, MACHINE_AS_PROGRAMS, 1, as_programs) != RC_OK)
         return RC_UNKNOWN;
-    const bool tenfold = read_pos_mode_bit1(record) && !record.options[OPTION_ALL_FIGURES];
+    const bool tenfold = corrects_tenfold_units(record) && !record.options[OPTION_ALL_FIGURES];
 
     const bool one_axis = kind < 0;
     const i32 first = one_axis ? -kind - 1 : 0;

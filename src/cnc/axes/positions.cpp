@@ -153,7 +153,7 @@ i32 show_doubles(HandleRecord& record, u16 symbol, const MappedAxes& axes, const
     constexpr f64 HIGHEST = 999'999'999;
     AxisUnits units;
     if (i32 absent = read_axis_units(record, symbol, axes, units)) return absent;
-    const bool corrects_tenfold = read_pos_mode_bit1(record);
+    const bool corrects_tenfold = corrects_tenfold_units(record);
     for (u32 i = 0; i < axes.count; ++i) {
         const bool tenfold = corrects_tenfold && is_tenfold(units.codes[i]);
         const f64 value = tenfold ? std::trunc(values[i] / 10) : values[i];
@@ -215,7 +215,7 @@ i32 read_source(HandleRecord& record, const Source& source, AxisNumbering number
     if (i32 absent = map_path_axes(record, record.path_index, numbering, range.first, range.count, axes))
         return absent;
 
-    if (source.has(PAIR) || !read_pos_mode_bit0(record)) {
+    if (source.has(PAIR) || !has_double_positions(record)) {
         if (i32 failed = read_entries(record, source, axes, positions, byte)) return failed;
     } else {
         f64 values[MAX_AXES];

@@ -40,7 +40,7 @@ i16 rdaxisdata_speed_item2(HandleRecord& record, i16 axis, ValuePair& speed, u16
 {
     if (axis < 0 || axis > record.node_work_area->system.max_axes) return RC_ATTRIBUTE;
     u32 values[3];
-    const i32 missing = read_axis_triple43(record, record.path_index, std::max(axis - 1, 0), values);
+    const i32 missing = read_manual_feed(record, record.path_index, std::max(axis - 1, 0), values);
     if (missing) return missing == INDEX_OUT_OF_RANGE ? RC_ATTRIBUTE : RC_NO_OPTION;
     *word = static_cast<u16>(values[0]);
     speed = {static_cast<i32>(values[1]), static_cast<i32>(values[2])};
@@ -69,7 +69,7 @@ i16 rdaxisdata_speed_item5(HandleRecord& record, ValuePair& speed, u8* flag)
 i16 cnc_rdspcss_impl(HandleRecord& record, i32* values)
 {
     u32 read[3];
-    if (read_path_triple72(record, record.path_index, read) != 0) return RC_NO_OPTION;
+    if (read_spcss_values(record, record.path_index, read) != 0) return RC_NO_OPTION;
     std::ranges::copy(read, values);
     return RC_OK;
 }

@@ -24,10 +24,10 @@ constexpr SpindleField<i32> VALUES[] = {
     {read_spindle_monitor_row.table, 4},
     {read_spindle_monitor_row.table, 8},
     {},
-    {read_spindle_word48.table},
-    {read_spindle_pair50.table, 0}, // 5
+    {read_spindle_load.table},
+    {read_spindle_speeds.table, 0}, // 5
     {read_spindle_word49.table},
-    {read_spindle_pair50.table, 4},
+    {read_spindle_speeds.table, 4},
     {read_spindle_entry283.table, 4},
     {read_spindle_entry283.table, 8},
     {read_spindle_entry283.table, 12}, // 10

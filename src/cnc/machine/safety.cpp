@@ -30,16 +30,14 @@ CountType counted(i16 type)
 
 i32 read_values(HandleRecord& record, i16 kind, i16 type, i32 index, i32 (&values)[2])
 {
-    constexpr Table OF_SERVOS[] = {read_axis_safety141.table, read_axis_safety143.table,
-                                   read_axis_safety144.table};
     if (kind == 1 && type == SAFETY_OF_SPINDLES)
-        return read_spindle_safety142(record, record.path_index, index, values);
+        return read_spindle_safety(record, record.path_index, index, values);
     if (kind < 1 || kind > 3 || (kind == 1 && type != SAFETY_OF_SERVOS)) return BAD_ARGUMENT;
     MappedAxes servo;
     if (i32 absent = map_path_axes(record, record.path_index, axis_numbering(record), index, 1, servo))
         return absent;
     return servo.count == 0 ? INDEX_OUT_OF_RANGE
-                            : read_axis_rows(record, OF_SERVOS[kind - 1], servo, &values);
+                            : read_axis_rows(record, SERVO_SAFETY[kind - 1], servo, &values);
 }
 
 } // namespace

@@ -71,7 +71,7 @@ i16 find_stored_offsets(HandleRecord& record, OffsetData data, u32 numbers, i16 
                                          room, found.values);
     if (wrong) return wrong;
     const AxisRange& range = found.values.axes;
-    found.corrects_tenfold = data == OffsetData::current && read_pos_mode_bit1(record);
+    found.corrects_tenfold = data == OffsetData::current && corrects_tenfold_units(record);
     if (map_path_axes(record, record.path_index, numbering, range.first, range.count, found.axes) != 0 ||
         read_axis_rows(record, AXIS_UNITS, found.axes, found.units) != 0 ||
         read_inches(record, found.axes, numbering, found.inches) != 0)

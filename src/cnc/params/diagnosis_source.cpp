@@ -101,7 +101,7 @@ i16 read_diag_value(HandleRecord& record, DiagBatch<Pair>& batch, u32 number, i8
     if (element == NO_ELEMENT) return RC_OK;
     i32 stored = 0;
     const i32 missing =
-        read_special_param(record, record.path_index, number, element, axis_numbering(record), stored);
+        read_special_diagnosis(record, record.path_index, number, element, axis_numbering(record), stored);
     if (missing == INDEX_OUT_OF_RANGE) return RC_ATTRIBUTE;
     value.value = stored;
     if (missing == 0) return RC_OK;

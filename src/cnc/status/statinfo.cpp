@@ -285,7 +285,7 @@ i16 cnc_statinfo2_impl(HandleRecord& record, StatInfo2Record* status)
     const u32 path = record.path_index;
     u16 restart[MAX_PATHS] = {};
     u16 state38, word172, confirm;
-    if (read_restart_words164(record, std::span(restart).first(record.node_work_area->system.path_count)) ||
+    if (read_restart_words(record, std::span(restart).first(record.node_work_area->system.path_count)) ||
         read_path_state38(record, path, state38) || read_word172(record, word172) ||
         read_restart_confirm_state(record, path, confirm))
         return RC_UNKNOWN;
@@ -319,11 +319,11 @@ i16 cnc_statinfo_bg_impl(HandleRecord& record, StatInfoRecord* status)
     return RC_OK;
 }
 
-i16 read_path_flag164(HandleRecord& record, u8* flag)
+i16 get_position_attribute(HandleRecord& record, u8* flag)
 {
     *flag = 0;
     if (nwa_path_row(record).path_word48 != 5) return RC_OK;
-    return read_path_byte164_6(record, record.path_index, *flag) == 0 ? RC_OK : RC_UNKNOWN;
+    return read_position_attribute(record, record.path_index, *flag) == 0 ? RC_OK : RC_UNKNOWN;
 }
 
 } // namespace kalep

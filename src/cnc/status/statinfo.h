@@ -16,6 +16,6 @@ i16 read_statinfo_words(HandleRecord& record, StatInfoRecord* status); // from `
 i16 cnc_statinfo2_impl(HandleRecord& record, StatInfo2Record* status);  // from `mode` on
 i16 cnc_statinfo_bg_impl(HandleRecord& record, StatInfoRecord* status); // from `mode` on
 
-i16 read_path_flag164(HandleRecord& record, u8* flag);
+i16 get_position_attribute(HandleRecord& record, u8* flag);
 
 } // namespace kalep

@@ -274,7 +274,7 @@ i16 cnc_rdioassigned_impl(HandleRecord& record, u16* a, u16* b)
 i16 cnc_chkversion_impl(HandleRecord& record, u32* bits)
 {
     u32& known = record.node_work_area->config.capability_bits;
-    read_capability_bits250(record, known);
+    read_capability_bits(record, known);
     *bits = known;
     return RC_OK;
 }

@@ -177,8 +177,7 @@ i16 load_param_statistics(HandleRecord& record)
 
 i16 load_diagnosis_statistics(HandleRecord& record)
 {
-    return read_param_table_header(record, record.node_work_area->config.diag_stats) == 0 ? RC_OK
-                                                                                          : RC_UNKNOWN;
+    return read_diagnosis_range(record, record.node_work_area->config.diag_stats) == 0 ? RC_OK : RC_UNKNOWN;
 }
 
 // Where in the diagnosis table the numbers begin that callers mostly ask for.
@@ -256,7 +255,7 @@ i16 load_combined_flags(HandleRecord& record)
 
 i16 load_function64_gate(HandleRecord& record)
 {
-    record.node_work_area->config.function64_gate = read_pos_mode_bit0(record);
+    record.node_work_area->config.function64_gate = has_double_positions(record);
     return RC_OK;
 }
 

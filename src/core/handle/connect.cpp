@@ -129,7 +129,7 @@ u16 load_addinfo(HandleRecord& record, u8 system_kind)
     SystemWords& system = record.node_work_area->system;
     u8 layout_flags = 0;
     read_connect_layout_flags(record, layout_flags);
-    const u8 high = read_sysconfig_byte4(record);
+    const u8 high = read_addinfo_high(record);
     system.table153_flag6 = read_sysconfig_byte6(record) != 0;
     system.table153_flag7 = read_sysconfig_byte7(record) != 0;
     if (nwa_model_code(record) == PROGRAM_MODEL && high == PROGRAM_MODEL_ADDINFO)

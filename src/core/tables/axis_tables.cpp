@@ -51,13 +51,13 @@ u8 read_axis_safety_byte(HandleRecord& record, u32 path, i32 axis, AxisNumbering
     return byte;
 }
 
-i32 read_axis_param_byte163(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, u32 parameter,
-                            u8& value)
+i32 read_axis_diagnosis(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, u32 number,
+                        u8& value)
 {
-    if (parameter != 308 && parameter != 309) return TABLE_ABSENT;
+    if (number != 308 && number != 309) return TABLE_ABSENT;
     const auto check = numbering == AxisNumbering::standard ? check_axis_index : check_axis_index_alt;
     if (i32 outside = check(record, path, axis)) return outside;
-    const NumberedAxisField<u8> read_byte{{.symbol = 163, .row = 4}, static_cast<u16>(parameter - 308)};
+    const NumberedAxisField<u8> read_byte{{.symbol = 163, .row = 4}, static_cast<u16>(number - 308)};
     return read_byte(record, path, axis, numbering, value);
 }
 

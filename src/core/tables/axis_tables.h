@@ -51,17 +51,17 @@ i32 read_axis_pair28b(HandleRecord& record, u32 path, i32 axis, AxisNumbering nu
 // ---- States ------------------------------------------------------------------------------------------
 
 inline constexpr AxisField<u8> read_axis_movement{{.symbol = 211, .row = 1}}; // how it moves
-inline constexpr AxisField<u32[3]> read_axis_triple43{{.symbol = 43, .row = 12}};
+inline constexpr AxisField<u32[3]> read_manual_feed{{.symbol = 43, .row = 12}};
 inline constexpr AxisField<u16> read_allowable_cond{{.symbol = 224, .row = 8}};
 // 0 also when it cannot be read.
 u8 read_axis_safety_byte(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering);
-inline constexpr AxisField<i32[2]> read_axis_safety141{{.symbol = 141, .row = 8}};
-inline constexpr AxisField<i32[2]> read_axis_safety143{{.symbol = 143, .row = 8}};
-inline constexpr AxisField<i32[2]> read_axis_safety144{{.symbol = 144, .row = 8}};
+// Two values of each servo, by the kind that callers ask for, from 1 on.
+inline constexpr Table SERVO_SAFETY[] = {
+    {.symbol = 141, .row = 8}, {.symbol = 143, .row = 8}, {.symbol = 144, .row = 8}};
 
-// The value that parameter 308 or 309 stands for.
-i32 read_axis_param_byte163(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, u32 parameter,
-                            u8& value);
+// Diagnosis 308 or 309.
+i32 read_axis_diagnosis(HandleRecord& record, u32 path, i32 axis, AxisNumbering numbering, u32 number,
+                        u8& value);
 
 struct Pressure {
     u32 words[2];

@@ -78,7 +78,7 @@ namespace
 {
 
 // Of the path's laser unit.
-i32 read_param_906_8505(HandleRecord& record, u32 path, u32 number, i32& value)
+i32 read_laser_diagnosis(HandleRecord& record, u32 path, u32 number, i32& value)
 {
     constexpr i32 LASER_UNIT = 15030; // parameter: 0 or 1 the first, 2 the second
     constexpr RowField<i16> read_906{{.symbol = 202, .row = 16}, 6};
@@ -99,26 +99,25 @@ i32 read_param_906_8505(HandleRecord& record, u32 path, u32 number, i32& value)
 
 } // namespace
 
-i32 read_special_param(HandleRecord& record, u32 path, u32 number, i32 axis, AxisNumbering numbering,
-                       i32& value)
+i32 read_special_diagnosis(HandleRecord& record, u32 path, u32 number, i32 axis, AxisNumbering numbering,
+                           i32& value)
 {
     switch (number) {
     case 308:
     case 309: {
         u8 byte;
-        if (i32 missing = read_axis_param_byte163(record, path, axis, numbering, number, byte))
-            return missing;
+        if (i32 missing = read_axis_diagnosis(record, path, axis, numbering, number, byte)) return missing;
         value = byte;
         return 0;
     }
     case 4900: {
         u32 word;
-        if (i32 absent = read_word238(record, word)) return absent;
+        if (i32 absent = read_diagnosis_4900(record, word)) return absent;
         value = static_cast<i32>(word);
         return 0;
     }
     default:
-        return read_param_906_8505(record, path, number, value);
+        return read_laser_diagnosis(record, path, number, value);
     }
 }
 

@@ -9,7 +9,7 @@ namespace kalep
 
 inline constexpr Table DIAGNOSES{.symbol = 68, .row = 72};
 
-inline constexpr NodeField<NumberRange> read_param_table_header{DIAGNOSES, 4};
+inline constexpr NodeField<NumberRange> read_diagnosis_range{DIAGNOSES, 4};
 
 struct DiagDescriptor {
     i32 number;
@@ -28,7 +28,7 @@ i32 find_diag_descriptor(HandleRecord& record, u32 number, u32 row, DiagDescript
 i32 find_diag_row_hint(const HandleRecord& record, i32 number, u32& row);
 
 // A diagnosis of the path, or of its axis, that needs no request; -1 for nearly all numbers.
-i32 read_special_param(HandleRecord& record, u32 path, u32 number, i32 axis, AxisNumbering numbering,
-                       i32& value);
+i32 read_special_diagnosis(HandleRecord& record, u32 path, u32 number, i32 axis, AxisNumbering numbering,
+                           i32& value);
 
 } // namespace kalep

@@ -80,11 +80,11 @@ constexpr NodeFieldOrZero<u8> read_pos_mode{SYSTEM_CONFIGURATION, 5};
 
 }
 
-bool read_pos_mode_bit0(HandleRecord& record)
+bool has_double_positions(HandleRecord& record)
 {
     return read_pos_mode(record) & 1;
 }
-bool read_pos_mode_bit1(HandleRecord& record)
+bool corrects_tenfold_units(HandleRecord& record)
 {
     return read_pos_mode(record) & 2;
 }
@@ -97,7 +97,7 @@ i32 read_dtsv_state(HandleRecord& record, u16& state)
     return 0;
 }
 
-i32 read_capability_bits250(HandleRecord& record, u32& bits)
+i32 read_capability_bits(HandleRecord& record, u32& bits)
 {
     u32 more;
     if (i32 absent = NodeField<u32>{{.symbol = 250}}(record, more)) return absent;

@@ -44,11 +44,11 @@ inline constexpr NodeField<i32> read_max_paths{LIMITS, 4};
 // ---- How it is configured ----------------------------------------------------------------------------
 
 inline constexpr NodeFieldOrZero<u16> read_transfer_mode{SYSTEM_CONFIGURATION, 0};
-inline constexpr NodeFieldOrZero<u8> read_sysconfig_byte4{SYSTEM_CONFIGURATION, 4};
+inline constexpr NodeFieldOrZero<u8> read_addinfo_high{SYSTEM_CONFIGURATION, 4};
 inline constexpr NodeFieldOrZero<u8> read_sysconfig_byte6{SYSTEM_CONFIGURATION, 6};
 inline constexpr NodeFieldOrZero<u8> read_sysconfig_byte7{SYSTEM_CONFIGURATION, 7};
-bool read_pos_mode_bit0(HandleRecord& record);         // position tables hold doubles
-bool read_pos_mode_bit1(HandleRecord& record);         // axes with tenfold units are corrected
+bool has_double_positions(HandleRecord& record);
+bool corrects_tenfold_units(HandleRecord& record);
 i32 read_dtsv_state(HandleRecord& record, u16& state); // -1 also without a data server
 
 inline constexpr NodeField<u16> read_layout_version{KERNEL_LAYOUT, 0};
@@ -56,7 +56,7 @@ inline constexpr NodeField<u8> read_connect_layout_flags{KERNEL_LAYOUT, 2};
 inline constexpr NodeField<u32[4]> read_config_words_269{{.symbol = 269}};
 inline constexpr NodeField<u16[10]> read_paxis_path_table{{.symbol = 249}};
 inline constexpr NodeFieldOrZero<u8> read_zofs_option_byte{{.symbol = 306}};
-i32 read_capability_bits250(HandleRecord& record, u32& bits); // adds bits to those that are known
+i32 read_capability_bits(HandleRecord& record, u32& bits); // adds bits to those that are known
 
 // ---- Macro variables that the kernel shares ----------------------------------------------------------
 
@@ -84,6 +84,6 @@ inline constexpr NodeField<u32> read_vc_program_number{{.symbol = 311}};
 inline constexpr NodeField<u16> read_sysfolder_num{{.symbol = 165}};
 inline constexpr NodeField<u32> read_axis_generation{{.symbol = 71}};
 inline constexpr NodeField<u16> read_word172{{.symbol = 172}};
-inline constexpr NodeField<u32> read_word238{{.symbol = 238}};
+inline constexpr NodeField<u32> read_diagnosis_4900{{.symbol = 238}};
 
 } // namespace kalep

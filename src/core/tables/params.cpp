@@ -528,7 +528,8 @@ i32 param_real_to_fixed(ParamCursor& cursor, u32 attribute, i32 element, f64 sto
     RealPair real;
     if (i32 failed = param_real_to_fixed64(cursor, attribute, element, stored, real)) return failed;
     const bool per_axis = param_kind(attribute) == PARAM_PER_AXIS;
-    if (per_axis && unit_decimals(cursor.axis_units[element]) == 6 && read_pos_mode_bit1(*cursor.record)) {
+    if (per_axis && unit_decimals(cursor.axis_units[element]) == 6 &&
+        corrects_tenfold_units(*cursor.record)) {
         --real.decimals;
         real.value /= 10;
     }

@@ -32,7 +32,7 @@ i32 read_machine_state(HandleRecord& record, u32 path, u8& state)
     return 0;
 }
 
-i32 read_restart_words164(HandleRecord& record, std::span<u16> words)
+i32 read_restart_words(HandleRecord& record, std::span<u16> words)
 {
     for (u32 path = 0; path < words.size(); ++path)
         if (i32 absent = read_row(record, RESTART, path, 0, words[path])) return absent;

@@ -48,9 +48,9 @@ inline constexpr PathField<u16> read_restart_state{{.symbol = 308, .row = 2}};
 inline constexpr PathField<char[27]> read_tcode_message{{.symbol = 225, .row = 27}};
 
 inline constexpr PathField<u16> read_restart_confirm_state{RESTART, 2};
-inline constexpr PathField<u16> read_path_half164_4{RESTART, 4};
-inline constexpr PathField<u8> read_path_byte164_6{RESTART, 6};
-i32 read_restart_words164(HandleRecord& record, std::span<u16> words); // one for each path from 0 on
+inline constexpr PathField<u16> read_exdigit_features{RESTART, 4};
+inline constexpr PathField<u8> read_position_attribute{RESTART, 6};
+i32 read_restart_words(HandleRecord& record, std::span<u16> words); // one for each path from 0 on
 
 // The axes of 5-axis machining of a kind, which counts from 1; -2 when the path doesn't have all of them.
 i32 read_5ax_data_triplet(HandleRecord& record, u32 path, u32 kind, u16 (&axes)[5]);
@@ -60,7 +60,7 @@ i32 read_5ax_data_triplet(HandleRecord& record, u32 path, u32 kind, u16 (&axes)[
 inline constexpr PathField<ValuePair> read_path_actual_feed{{.symbol = 8, .row = 8}};
 inline constexpr PathField<ValuePair> read_path_pair89{{.symbol = 89, .row = 8}};
 inline constexpr PathField<ValuePair> read_path_pair155{{.symbol = 155, .row = 8}};
-inline constexpr PathField<u32[3]> read_path_triple72{{.symbol = 72, .row = 12}};
+inline constexpr PathField<u32[3]> read_spcss_values{{.symbol = 72, .row = 12}};
 
 struct PathSpeed {
     i32 value;

@@ -28,9 +28,9 @@ inline constexpr SpindleField<i32> read_spindle_kind_word{{.symbol = 3, .row = 8
 inline constexpr SpindleField<u16> read_spindle_load_meter{{.symbol = 24, .row = 4}};
 inline constexpr SpindleField<i32[3]> read_spindle_monitor_row{{.symbol = 36, .row = 12}};
 inline constexpr SpindleField<i32> read_spindle_load_torque{{.symbol = 38, .row = 4}};
-inline constexpr SpindleField<i32> read_spindle_word48{{.symbol = 48, .row = 4}};
+inline constexpr SpindleField<i32> read_spindle_load{{.symbol = 48, .row = 4}};
 inline constexpr SpindleField<i32> read_spindle_word49{{.symbol = 49, .row = 4}};
-inline constexpr SpindleField<i32[2]> read_spindle_pair50{{.symbol = 50, .row = 8}};
+inline constexpr SpindleField<i32[2]> read_spindle_speeds{{.symbol = 50, .row = 8}};
 inline constexpr SpindleField<i32[2]> read_spindle_pair335{{.symbol = 335, .row = 8}};
 
 struct SpindleValues {
@@ -57,7 +57,7 @@ i32 read_smrtlm_spindle_data(HandleRecord& record, u32 path, i32 spindle, Smrtlm
 
 inline constexpr SpindleField<u32> read_spindle_opmode{{.symbol = 30, .row = 4}};
 inline constexpr SpindleField<u32> read_spindle_alarm{{.symbol = 34, .row = 4}};
-inline constexpr SpindleField<i32[2]> read_spindle_safety142{{.symbol = 142, .row = 8}};
+inline constexpr SpindleField<i32[2]> read_spindle_safety{{.symbol = 142, .row = 8}};
 inline constexpr SpindleField<u8[4]> read_spindle_control_di{SPINDLE_SIGNALS, 0};
 inline constexpr SpindleField<u8[4]> read_spindle_control_do{SPINDLE_SIGNALS, 4};
 

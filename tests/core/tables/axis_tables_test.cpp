@@ -30,7 +30,7 @@ TEST(AxisTables, ValuesAreHalvedOrDoubledByTheAxissWord)
         EXPECT_EQ(scale_by_axis(value, word, 30), scaled) << word << ", " << value;
 }
 
-TEST(AxisTables, TwoParametersStandInATable)
+TEST(AxisTables, TwoDiagnosesStandInATable)
 {
     Machine machine;
     HandleRecord& record = machine.record();
@@ -39,12 +39,12 @@ TEST(AxisTables, TwoParametersStandInATable)
     machine.controller.set<i32>(264, 4 * 32, 1, 2);
     machine.controller.set<u32>(265, 4, 1);
     u8 value;
-    EXPECT_EQ(read_axis_param_byte163(record, 1, 0, STANDARD, 308, value), 0);
+    EXPECT_EQ(read_axis_diagnosis(record, 1, 0, STANDARD, 308, value), 0);
     EXPECT_EQ(value, 8);
-    EXPECT_EQ(read_axis_param_byte163(record, 1, 0, ALTERNATIVE, 309, value), 0);
+    EXPECT_EQ(read_axis_diagnosis(record, 1, 0, ALTERNATIVE, 309, value), 0);
     EXPECT_EQ(value, 19);
-    EXPECT_EQ(read_axis_param_byte163(record, 1, 1, ALTERNATIVE, 309, value), INDEX_OUT_OF_RANGE);
-    EXPECT_EQ(read_axis_param_byte163(record, 1, 0, STANDARD, 310, value), TABLE_ABSENT);
+    EXPECT_EQ(read_axis_diagnosis(record, 1, 1, ALTERNATIVE, 309, value), INDEX_OUT_OF_RANGE);
+    EXPECT_EQ(read_axis_diagnosis(record, 1, 0, STANDARD, 310, value), TABLE_ABSENT);
     EXPECT_EQ(value, 19);
 }
 

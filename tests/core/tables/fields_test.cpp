@@ -132,11 +132,11 @@ TEST_F(Fields, OfTheNode)
     node<u32>(read_vc_program_number, 311, 0);
     node<u16>(read_sysfolder_num, 165, 0);
     node<u32>(read_axis_generation, 71, 0);
-    node<u32>(read_word238, 238, 0);
+    node<u32>(read_diagnosis_4900, 238, 0);
     node<u16[10]>(read_paxis_path_table, 249, 0);
     node<u32>(read_alt_axis_map_counter, 263, 0);
     node<u32[4]>(read_config_words_269, 269, 0);
-    node<NumberRange>(read_param_table_header, 68, 4);
+    node<NumberRange>(read_diagnosis_range, 68, 4);
     node<TlifeLayout>(read_tlife_layout, 139, 0);
 }
 
@@ -173,14 +173,14 @@ TEST_F(Fields, OfAPath)
     path<u32>(read_aux_status, 219, 4, 0);
     path<u32>(read_laser_status_word, 234, 8, 0);
     path<u16>(read_restart_confirm_state, 164, 8, 2);
-    path<u16>(read_path_half164_4, 164, 8, 4);
-    path<u8>(read_path_byte164_6, 164, 8, 6);
+    path<u16>(read_exdigit_features, 164, 8, 4);
+    path<u8>(read_position_attribute, 164, 8, 6);
 
     path<ValuePair>(read_path_actual_feed, 8, 8, 0);
     path<PathSpeed>(read_path_speed186, 186, 8, 0);
     path<ValuePair>(read_path_pair155, 155, 8, 0);
     path<ValuePair>(read_path_pair89, 89, 8, 0);
-    path<u32[3]>(read_path_triple72, 72, 12, 0);
+    path<u32[3]>(read_spcss_values, 72, 12, 0);
 
     path<TlifePathLimits>(read_tlife_path_limits, 138, 8, 0);
     path<TlifePathRow>(read_tlife_path_row, 140, 44, 0);
@@ -203,7 +203,7 @@ TEST_F(Fields, OfAnAxis)
     axis<i32>(read_axis_loop_gain, 27, 4, 0);
     axis<i32>(read_axis_servo_speed, 29, 4, 0);
     axis<u8>(read_axis_movement, 211, 1, 0);
-    axis<u32[3]>(read_axis_triple43, 43, 12, 0);
+    axis<u32[3]>(read_manual_feed, 43, 12, 0);
     axis<u32>(read_axis_name_is_long, 44, 16, 4);
     numbered_axis<u8>(read_axis_name_cut, 279, 4, 0);
     path<u8>(read_node_axis_name_cut, 279, 4, 0);
@@ -223,9 +223,9 @@ TEST_F(Fields, OfASpindle)
     spindle<u8[4]>(read_spindle_control_do, 35, 8, 4);
     spindle<i32[3]>(read_spindle_monitor_row, 36, 12, 0);
     spindle<i32>(read_spindle_load_torque, 38, 4, 0);
-    spindle<i32>(read_spindle_word48, 48, 4, 0);
+    spindle<i32>(read_spindle_load, 48, 4, 0);
     spindle<i32>(read_spindle_word49, 49, 4, 0);
-    spindle<i32[2]>(read_spindle_pair50, 50, 8, 0);
+    spindle<i32[2]>(read_spindle_speeds, 50, 8, 0);
     spindle<SpindleCommand>(read_spindle_command, 327, 16, 0);
     spindle<i32[2]>(read_spindle_pair335, 335, 8, 0);
     spindle<SpindleValues>(read_spindle_entry283, 283, 16, 0);

@@ -46,17 +46,17 @@ TEST(NodeTables, TheSystemConfigurationMayBeAbsent)
     HandleRecord& record = machine.record();
     u16 state = 7;
     EXPECT_EQ(read_transfer_mode(record), 0);
-    EXPECT_FALSE(read_pos_mode_bit0(record));
+    EXPECT_FALSE(has_double_positions(record));
     EXPECT_EQ(read_dtsv_state(record, state), TABLE_ABSENT);
 
     machine.controller.set<u16>(153, 0, 2, -1);
     machine.controller.set<u8>(153, 4, 4, 2, 6, 7);
     EXPECT_EQ(read_transfer_mode(record), 2);
-    EXPECT_EQ(read_sysconfig_byte4(record), 4);
+    EXPECT_EQ(read_addinfo_high(record), 4);
     EXPECT_EQ(read_sysconfig_byte6(record), 6);
     EXPECT_EQ(read_sysconfig_byte7(record), 7);
-    EXPECT_FALSE(read_pos_mode_bit0(record));
-    EXPECT_TRUE(read_pos_mode_bit1(record));
+    EXPECT_FALSE(has_double_positions(record));
+    EXPECT_TRUE(corrects_tenfold_units(record));
     EXPECT_EQ(read_dtsv_state(record, state), TABLE_ABSENT);
     EXPECT_EQ(state, 7);
     machine.controller.set<u16>(153, 2, 3);
@@ -71,10 +71,10 @@ TEST(NodeTables, CapabilitiesAreAdded)
 {
     Machine machine;
     u32 bits = 8;
-    EXPECT_EQ(read_capability_bits250(machine.record(), bits), TABLE_ABSENT);
+    EXPECT_EQ(read_capability_bits(machine.record(), bits), TABLE_ABSENT);
     EXPECT_EQ(bits, 8u);
     machine.controller.set<u32>(250, 0, 0xFFFFFFFF);
-    EXPECT_EQ(read_capability_bits250(machine.record(), bits), 0);
+    EXPECT_EQ(read_capability_bits(machine.record(), bits), 0);
     EXPECT_EQ(bits, 0xFF007FFFu);
 }
 

@@ -74,7 +74,7 @@ TEST(PathTables, ARestartWordForEachPath)
     Machine machine;
     for (u32 path = 0; path < 3; ++path) machine.controller.set<u16>(164, 8 * path, 10 + path, 99);
     u16 words[4] = {0, 0, 0, 7};
-    EXPECT_EQ(read_restart_words164(machine.record(), std::span(words).first(3)), 0);
+    EXPECT_EQ(read_restart_words(machine.record(), std::span(words).first(3)), 0);
     EXPECT_EQ(std::vector(words, words + 4), (std::vector<u16>{10, 11, 12, 7}));
 }
 
