@@ -16,14 +16,12 @@ namespace kalep
 namespace
 {
 
-constexpr i32 LIBOPT_SAMPLING_FLAG = 67;
-
 // From the second form of a start to the next end, the controllers have no current values. Of all nodes.
 constinit std::atomic<bool> without_current_values = false;
 
 u8 request_flags(const HandleRecord& record)
 {
-    return record.options[LIBOPT_SAMPLING_FLAG] ? 4 : 0;
+    return record.options[OPTION_SAMPLING_FLAG] ? 4 : 0;
 }
 
 Sampling& sampling_of(const HandleRecord& record)

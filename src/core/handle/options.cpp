@@ -154,7 +154,7 @@ bool node_allows(const HandleRecord& record, i32 option)
     const NodeConfig& config = record.node_work_area->config;
     const bool other_axes = config.hidden_path_flag || config.alt_axis_feature;
     switch (option) {
-    case 14:
+    case OPTION_OTHER_EXECUTOR_SIZE:
         return config.feature_14_30;
     case LIBOPT_ALT_AXIS_MODE:
         return other_axes;
@@ -168,7 +168,7 @@ bool node_allows(const HandleRecord& record, i32 option)
 bool value_allowed(i32 option, u32 value)
 {
     switch (option) {
-    case 31:
+    case OPTION_CONDENSE_WAY:
         return static_cast<u8>(value) <= 2;
     case LIBOPT_MA_OPT:
         return static_cast<u8>(value) != 0;

@@ -12,9 +12,6 @@ namespace kalep
 namespace
 {
 
-constexpr i32 OPTION_CONVERT = 4; // without a PC code page: convert by the language alone, else copy
-constexpr i32 OPTION_LANGUAGE = 6;
-
 enum Language : i32 { CYRILLIC = 8, TURKISH = 16, CHINESE = 32, CENTRAL_EUROPEAN = 64, NORDIC = 128 };
 
 // The byte that names a code page in a text for cnc_text_to_wide. Such a text begins in 932.
@@ -285,7 +282,7 @@ bool write(Character character, Output& output)
 u32 convert(const HandleRecord& record, std::string_view source, Output& output, u8& set)
 {
     const bool by_language = record.code_page == 0;
-    if (by_language && !record.options[OPTION_CONVERT]) {
+    if (by_language && !record.options[OPTION_CONVERT_TEXT]) {
         output.count = std::min(source.size(), output.room.size());
         std::char_traits<char>::move(output.room.data(), source.data(), output.count);
         return output.count;

@@ -67,7 +67,7 @@ struct AxesMachine : test::LaserMachine {
             return answer_of<i32>({value_of(entry.arg1)}, DATA_BYTES_4);
         });
         record().options[LIBOPT_ALT_AXIS_MODE] = 1;
-        record().options[68] = at_one_moment;
+        record().options[OPTION_POSITIONS_AT_ONCE] = at_one_moment;
     }
 
 private:

@@ -94,7 +94,7 @@ TEST(AxisData, StandInARowForEachType)
 TEST(AxisData, OfPositionsComeFromTheTablesOfTheirTypes)
 {
     Machine machine;
-    machine.record().options[5] = 1;
+    machine.record().options[OPTION_UNSCALED_POSITIONS] = 1;
     const u32 tables[] = {5, 6, 4, 7, 18, 18, 12, 13, 15, 16, 75, 74, 51, 10, 11, 22, 222, 223, 318};
     for (const u32 table : tables) machine.controller.set<i32>(table, 0, table, 3);
     machine.controller.set<i32>(156, 0, 156, 3);
@@ -175,7 +175,7 @@ TEST(AxisData, KeepTheNamesOfTheirPath)
                                {3132, simulator::BYTE | simulator::PER_AXIS, {0}},
                                {3115, simulator::BIT | simulator::PER_AXIS, {0}},
                                {8169, simulator::BIT | simulator::PER_AXIS, {0x10, 0}}});
-    record.options[4096] = 1;
+    record.options[OPTION_SECOND_NAMES] = 1;
     EXPECT_EQ(names(machine), "QYZ");
 }
 

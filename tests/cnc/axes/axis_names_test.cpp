@@ -114,7 +114,7 @@ TEST(AxisNames, BelongToTheAxisThatIsShown)
     machine.controller.set<i32>(264, 4 * 32, 5, 3, 4);
     machine.controller.set<u32>(265, 4, 3);
     HandleRecord& record = machine.record();
-    record.options[LIBOPT_ALT_AXIS_MODE] = record.options[4096] = 1;
+    record.options[LIBOPT_ALT_AXIS_MODE] = record.options[OPTION_SECOND_NAMES] = 1;
     EXPECT_EQ(names_of(record, read_axis_names, NAME_ABSOLUTE), "C Q2 Z");
     EXPECT_EQ(names_of(record, read_axis_names, NAME_RELATIVE), "H U2 P");
     EXPECT_EQ(names_of(record, read_axis_names, SECOND_NAMES + NAME_MACHINE), "C Q N5");
@@ -185,9 +185,9 @@ TEST(AxisNames, MayBeReplacedOrSecondNames)
     }
     EXPECT_EQ(names_of(record, read_axis_names, NAME_EACH), "X X X X Y Y Y Y Z B B B");
     EXPECT_EQ(names_of(record, read_axis_names, SECOND_NAMES), std::to_string(RC_ATTRIBUTE))
-        << "without option 4096";
+        << "without OPTION_SECOND_NAMES";
 
-    record.options[4096] = 1;
+    record.options[OPTION_SECOND_NAMES] = 1;
     EXPECT_EQ(names_of(record, read_axis_names, SECOND_NAMES + NAME_EACH), "X N1 X N1 Y Y N2 Y Z B B B");
     EXPECT_EQ(names_of(record, read_axis_names, SECOND_NAMES + NAME_MACHINE), "X N2 B");
     EXPECT_EQ(names_of(record, read_axis_names, NAME_MACHINE), "X Y B") << "the second names only on demand";

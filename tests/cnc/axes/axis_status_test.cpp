@@ -25,7 +25,7 @@ TEST(AxisStatus, TellsWhatAnAxisShows)
     HandleRecord& record = machine.record();
     const struct {
         double display; // parameter 3115
-        i32 mode, option24;
+        i32 mode, hides_marked;
         u32 scale_word, status;
     } cases[] = {
         {0, 1, 0, 0, 7},
@@ -46,7 +46,7 @@ TEST(AxisStatus, TellsWhatAnAxisShows)
         machine.controller.set_parameters({{3115, simulator::BIT | simulator::PER_AXIS, {0, c.display, 0}}});
         machine.controller.set<i32>(PATH_STATUS, 12, c.mode);
         machine.controller.set<u32>(SCALES, 4, c.scale_word);
-        record.options[24] = c.option24;
+        record.options[OPTION_HIDE_MARKED_AXES] = c.hides_marked;
         u32 word = 77, count;
         EXPECT_EQ(read_axis_status(record, AXES, 2, {&word, 1}, count), RC_OK);
         EXPECT_EQ(word, c.status) << c.display << ", mode " << c.mode << ", " << c.scale_word;

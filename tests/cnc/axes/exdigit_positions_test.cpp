@@ -45,7 +45,7 @@ TEST(ExDigitPositions, AreWrittenForThePathsAxes)
     const struct {
         i16(KALEP_CALL* call)(u16, ExDigitPositionRecord*);
         u32 symbol;
-        i32 option46;
+        i32 others;
     } cases[] = {{cnc_absolute2_exdgt, 286, 0},
                  {cnc_machine_exdgt, 287, 0},
                  {cnc_relative2_exdgt, 288, 0},
@@ -56,7 +56,7 @@ TEST(ExDigitPositions, AreWrittenForThePathsAxes)
     for (const auto& c : cases) {
         SCOPED_TRACE(c.symbol);
         ExDigitPositionRecord positions[4] = {{OLD, 0, 0}, {OLD, 0, 0}, {OLD, 0, 0}, {OLD, 0, 0}};
-        record.options[46] = c.option46;
+        record.options[OPTION_OTHER_ABSOLUTES] = c.others;
         record.options[LIBOPT_ALT_AXIS_MODE] = 0;
         machine.controller.set<u16>(FEATURES, 4, 1);
         EXPECT_EQ(c.call(machine.handle(), positions), RC_NO_OPTION);
@@ -155,7 +155,7 @@ TEST(ExDigitPositions, MayBeWholeNumbersOfTheMachine)
     machine.controller.set<u32>(SCALES, 0, 0, 1u << 22, 0);
     machine.controller.set<i32>(173, 8, -5, 2);
     set_rows(machine, 287, 11);
-    machine.record().options[1024] = 1;
+    machine.record().options[OPTION_OTHER_MACHINE_POSITIONS] = 1;
 
     ExDigitPositionRecord positions[3];
     EXPECT_EQ(cnc_machine_exdgt(machine.handle(), positions), RC_OK);

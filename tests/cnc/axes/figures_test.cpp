@@ -41,7 +41,7 @@ TEST(Figures, AxesHaveTheDecimalPlacesOfTheirUnits)
     const struct {
         u32 programs, machine; // whether they have one more place
         u8 tenfold;            // bit 1
-        i32 option11;
+        i32 all_figures;
         i16 type;
         Words decimals, machine_decimals;
     } cases[] = {
@@ -54,7 +54,7 @@ TEST(Figures, AxesHaveTheDecimalPlacesOfTheirUnits)
         SCOPED_TRACE(&c - cases);
         machine.controller.set<u32>(40, 20, c.programs, c.machine);
         machine.controller.set<u8>(153, 5, c.tenfold);
-        machine.record().options[11] = c.option11;
+        machine.record().options[OPTION_ALL_FIGURES] = c.all_figures;
         Figures figures;
         EXPECT_EQ(figures.read(machine, c.type), RC_OK);
         EXPECT_EQ(figures.digits, 9);

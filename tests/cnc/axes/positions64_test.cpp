@@ -40,7 +40,7 @@ TEST(Positions64, ComeFromTheTablesOfTheirKinds)
     const std::map<i16, u32> tables = {{0, 5},   {1, 6},   {2, 4},   {3, 7},   {4, 5},    {5, 6},
                                        {6, 4},   {8, 51},  {9, 10},  {10, 11}, {11, 18},  {12, 18},
                                        {13, 12}, {14, 13}, {17, 75}, {18, 74}, {23, 151}, {37, 22}};
-    const std::map<i16, u32> option46 = {{0, 294}, {4, 294}, {17, 295}};
+    const std::map<i16, u32> other_tables = {{0, 294}, {4, 294}, {17, 295}};
     const std::vector<i16> never_scaled = {5, 8, 9, 10, 11, 12, 13, 14, 23, 37};
     for (const u32 table : {4, 5, 6, 7, 10, 11, 12, 13, 18, 22, 51, 74, 75, 151, 294, 295})
         machine.controller.set<f64>(table, 0, 10 * table, 10 * table + 2);
@@ -52,8 +52,8 @@ TEST(Positions64, ComeFromTheTablesOfTheirKinds)
             continue;
         }
         for (const i32 option : {0, 1}) {
-            record.options[46] = option;
-            const u32 table = option && option46.contains(kind) ? option46.at(kind) : tables.at(kind);
+            record.options[OPTION_OTHER_ABSOLUTES] = option;
+            const u32 table = option && other_tables.contains(kind) ? other_tables.at(kind) : tables.at(kind);
             const bool scaled = std::ranges::count(never_scaled, kind) == 0;
             const Read all = read(machine, kind, ALL_AXES);
             ASSERT_EQ(all.positions.size(), MAX_AXES_HERE);
@@ -62,9 +62,9 @@ TEST(Positions64, ComeFromTheTablesOfTheirKinds)
             EXPECT_EQ(all.positions[1].decimals, 3);
             EXPECT_EQ(all.positions[3].value, 0);
             EXPECT_EQ(read(machine, kind, 2).positions.at(0).value, 10 * table + 2);
-            record.options[5] = 1;
+            record.options[OPTION_UNSCALED_POSITIONS] = 1;
             EXPECT_EQ(read(machine, kind, 1).positions.at(0).value, 10 * table);
-            record.options[5] = 0;
+            record.options[OPTION_UNSCALED_POSITIONS] = 0;
         }
     }
 }
@@ -97,7 +97,7 @@ TEST(Positions64, ComeFromAnotherTableWhereTheAxisSaysSo)
     Machine machine;
     HandleRecord& record = machine.record();
     record.node_work_area->config.function64_gate = 1;
-    record.options[1024] = 1;
+    record.options[OPTION_OTHER_MACHINE_POSITIONS] = 1;
     machine.controller.set<f64>(6, 0, 1, 2, 3);
     machine.controller.set<f64>(173, 0, 10, 20, 30);
     machine.controller.set<u32>(65, 4, 1u << 22);

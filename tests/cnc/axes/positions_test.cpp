@@ -146,7 +146,7 @@ TEST(PositionKinds, AreReadFromTheirTables)
 {
     Machine machine;
     HandleRecord& record = machine.record();
-    record.options[5] = 1; // the kinds as they are
+    record.options[OPTION_UNSCALED_POSITIONS] = 1; // the kinds as they are
     machine.controller.set<i32>(264, 0, 4, 2, 1, -1);
     machine.controller.set<u32>(UNITS, 0, 0x10, 0x10, 0x21, 0x10, 0x10);
     for (u32 axis = 0; axis < 5; ++axis)
@@ -203,7 +203,7 @@ TEST(PositionKinds, ChangeWithOptions)
     for (u32 axis = 0; axis < 5; ++axis)
         machine.controller.set<u32>(SCALES, 4 * axis, HALVES_28 | DOUBLES_31);
     const struct {
-        i32 option5, option46;
+        i32 unscaled, others;
         std::map<i16, i16> becomes; // all others stay
     } cases[] = {
         {1, 0, {}},
@@ -226,15 +226,15 @@ TEST(PositionKinds, ChangeWithOptions)
     };
     for (const auto& c : cases)
         for (i16 kind = 0; kind <= 46; ++kind) {
-            record.options[5] = c.option5;
-            record.options[46] = c.option46;
+            record.options[OPTION_UNSCALED_POSITIONS] = c.unscaled;
+            record.options[OPTION_OTHER_ABSOLUTES] = c.others;
             const Read got = read(machine, kind);
             const auto other = c.becomes.find(kind);
-            record.options[5] = 1;
-            record.options[46] = 0;
+            record.options[OPTION_UNSCALED_POSITIONS] = 1;
+            record.options[OPTION_OTHER_ABSOLUTES] = 0;
             const Read expected = read(machine, other == c.becomes.end() ? kind : other->second);
             EXPECT_EQ(got.result, expected.result) << kind;
-            EXPECT_EQ(got.positions, expected.positions) << kind << ", options " << c.option5 << c.option46;
+            EXPECT_EQ(got.positions, expected.positions) << kind << ", options " << c.unscaled << c.others;
         }
 }
 
@@ -244,7 +244,7 @@ TEST(Positions, DoublesBecomeWholeNumbers)
 {
     Machine machine;
     HandleRecord& record = machine.record();
-    record.options[5] = 1;
+    record.options[OPTION_UNSCALED_POSITIONS] = 1;
     const struct {
         u8 modes;
         u32 unit, one_more;
@@ -310,8 +310,8 @@ TEST(Positions, ComeFromAnotherTableWhereTheAxisSaysSo)
     constexpr u32 OTHER = 1u << 22;
     set_pairs(machine, 6, {{11, 3}, {12, 3}, {13, 3}});
     machine.controller.set<u32>(SCALES, 0, 0, OTHER | DOUBLES_31, DOUBLES_31);
-    record.options[1024] = 1;
-    record.options[5] = 1;
+    record.options[OPTION_OTHER_MACHINE_POSITIONS] = 1;
+    record.options[OPTION_UNSCALED_POSITIONS] = 1;
     EXPECT_EQ(read(machine, POS_MACHINE).result, RC_NO_OPTION); // without the other table
 
     set_pairs(machine, 173, {{21, 2}, {22, 2}, {23, 2}});
@@ -321,16 +321,16 @@ TEST(Positions, ComeFromAnotherTableWhereTheAxisSaysSo)
     };
     EXPECT_EQ(first_three(POS_MACHINE), (std::vector<ValuePair>{{11, 3}, {22, 2}, {13, 3}}));
     EXPECT_EQ(read(machine, POS_MACHINE, 2).positions[0], (ValuePair{22, 2}));
-    record.options[5] = 0;
+    record.options[OPTION_UNSCALED_POSITIONS] = 0;
     EXPECT_EQ(first_three(POS_MACHINE), (std::vector<ValuePair>{{11, 3}, {44, 2}, {26, 3}}));
-    record.options[1024] = 0;
+    record.options[OPTION_OTHER_MACHINE_POSITIONS] = 0;
     EXPECT_EQ(first_three(POS_MACHINE), (std::vector<ValuePair>{{11, 3}, {24, 3}, {26, 3}}));
 }
 
 TEST(Positions, OfAllAxesAreOfOneMoment)
 {
     Machine machine;
-    machine.record().options[68] = 1;
+    machine.record().options[OPTION_POSITIONS_AT_ONCE] = 1;
     set_pairs(machine, 5, {{1, 3}, {1, 3}, {1, 3}});
     machine.controller.set<u8>(SEQ, 5, 3); // the kernel writes
     machine.at_next_sleep([&] {
@@ -345,7 +345,7 @@ TEST(Positions, OfAllAxesAreOfOneMoment)
     machine.controller.set<u8>(SEQ, 5, 5);
     EXPECT_EQ(read(machine, POS_ABSOLUTE).result, RC_NO_OPTION); // the kernel never ends
     EXPECT_EQ(read(machine, POS_ABSOLUTE, 1).result, RC_OK);
-    machine.record().options[68] = 0;
+    machine.record().options[OPTION_POSITIONS_AT_ONCE] = 0;
     EXPECT_EQ(read(machine, POS_ABSOLUTE).result, RC_OK);
 
     fill_tables(machine, BASIC_KINDS, false);
@@ -407,7 +407,7 @@ TEST(BackgroundPositions, AreScaledByTheirAxes)
     EXPECT_EQ(read(POS_ABSOLUTE_BG), RC_NOT_AVAILABLE);
     EXPECT_EQ(read(POS_ABSOLUTE), RC_NUMBER);
     const struct {
-        i32 option5;
+        i32 unscaled;
         double parameter;
         i16 kind;
         u32 symbol, flags;
@@ -423,7 +423,7 @@ TEST(BackgroundPositions, AreScaledByTheirAxes)
     };
     machine.controller.set<u32>(SCALES, 0, HALVES_28);
     for (const auto& c : cases) {
-        record.options[5] = c.option5;
+        record.options[OPTION_UNSCALED_POSITIONS] = c.unscaled;
         record.node_work_area->paths[0].axis_mask_1006 = c.halves;
         machine.controller.set_parameters({{3194, simulator::BIT, {c.parameter}}});
         machine.controller.set<u32>(FLAGS, 0, c.flags);
@@ -506,7 +506,7 @@ TEST(PositionExports, AnswerByTheirArguments)
     Machine machine;
     HandleRecord& record = machine.record();
     const u16 handle = machine.handle();
-    record.options[5] = 1;
+    record.options[OPTION_UNSCALED_POSITIONS] = 1;
     const struct {
         i16(KALEP_CALL* call)(u16, i16, i16, AxisPositionRecord*);
         u32 symbol;
@@ -674,7 +674,7 @@ TEST(PositionExports, OfTheNextBlockTellWhyTheyFail)
     }
 
     NextDistance next;
-    machine.record().options[5] = 1;
+    machine.record().options[OPTION_UNSCALED_POSITIONS] = 1;
     EXPECT_EQ(cnc_nextdistance(handle, 2, 12, &next), RC_OK);
     EXPECT_EQ(next.data[0], 31);
 }

@@ -103,7 +103,7 @@ TEST(ControllerServices, WorkZerosAreWrittenAndSet)
     EXPECT_EQ(cnc_workzero(h, 8, &y), RC_OK);
     EXPECT_EQ(read_digits(machine, 17003, 3), (std::vector<i32>{0, 77, 0}));
     machine.posted();
-    machine.record().options[13] = 1;
+    machine.record().options[OPTION_KEEP_WORK_ZEROS] = 1;
     machine.expect(cnc_workzero(h, 16, &all), "21C2(0, 2)");
 
     const struct {

@@ -71,7 +71,7 @@ TEST(InterferenceChecks, AreSentWithTheDecimalsOfTheirAxes)
     controller.set_parameters(
         {{1022, simulator::BYTE | simulator::PER_AXIS, {3, 1, 0, 3, 1}}, {1031, simulator::BYTE, {3}}});
     controller.set<u32>(2, 0, 0x00, 0x10, 0x20, 0x30, 0x40); // 2 to 6 decimals
-    controller.set<u32>(40, 24, 1);                          // one more on the mill, for option 12
+    controller.set<u32>(40, 24, 1); // one more on the mill, for OPTION_CHECK_AS_MACHINE
     const u16 h = machine.handle();
 
     constexpr struct {
@@ -93,7 +93,7 @@ TEST(InterferenceChecks, AreSentWithTheDecimalsOfTheirAxes)
     for (const auto& c : CASES) {
         const testing::ScopedTrace trace(__FILE__, __LINE__, c.sent);
         ASSERT_EQ(cnc_setpath(h, c.path), RC_OK);
-        ASSERT_EQ(cnc_setlibopt(h, 12, &c.option, sizeof c.option), RC_OK);
+        ASSERT_EQ(cnc_setlibopt(h, OPTION_CHECK_AS_MACHINE, &c.option, sizeof c.option), RC_OK);
         written.type = c.type;
         machine.expect(cnc_wrintchk(h, sizeof written, reinterpret_cast<IntChkRecord*>(&written)), c.sent);
     }

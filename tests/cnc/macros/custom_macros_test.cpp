@@ -90,7 +90,7 @@ TEST(CustomMacros, RangesTakeSeveralRequests)
     EXPECT_EQ(read[431].value, 77);
 
     const u32 option = 1;
-    EXPECT_EQ(cnc_setlibopt(handle, 2048, &option, 4), RC_OK);
+    EXPECT_EQ(cnc_setlibopt(handle, OPTION_WRITE_FLAG, &option, 4), RC_OK);
     EXPECT_EQ(cnc_wrmacro(handle, 500, 10, 1, 0), RC_OK);
     EXPECT_EQ(machine.controller.posted.back().entry.flags & 0x40, 0x40);
 }

@@ -197,7 +197,9 @@ TEST(Pmacros, OfAnyNumberAreAskedForWhenTheControllerChecksThem)
         for (u32 number = entry.arg1; number <= entry.arg2; ++number) values.push_back(number);
         return answer_of(values);
     });
-    const auto set_option = [&](u32 value) { return cnc_setlibopt(machine.handle(), 63, &value, 4); };
+    const auto set_option = [&](u32 value) {
+        return cnc_setlibopt(machine.handle(), OPTION_CHECK_PMACROS, &value, 4);
+    };
     Doubles values(40);
     const auto read = [&](u32 start, u32 count) {
         return cnc_rdpmacror2(machine.handle(), start, &count, 2, values.data());

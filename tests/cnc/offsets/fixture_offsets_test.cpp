@@ -93,14 +93,14 @@ TEST(FixtureOffsets, TravelAsEntries)
 
         // Eight axes have values; the others keep theirs.
         machine.record().options[LIBOPT_AXIS_LIMIT_8] = 1;
-        machine.record().options[2048] = 1;
+        machine.record().options[OPTION_WRITE_FLAG] = 1;
         offsets = {.first = 2, .axis = -1, .last = 2, .data = {1, 2, 3, 4, 5, 6, 7, 8, 666, 666}};
         machine.expect(
             family.write(h, 40, &offsets),
             family.writes +
                 "(flags 40, type 6) 1 3 2 0 2 3 2 1 3 3 2 2 4 3 2 3 5 3 2 4 6 3 2 5 7 3 2 6 8 3 2 7");
         machine.record().options[LIBOPT_AXIS_LIMIT_8] = 0;
-        machine.record().options[2048] = 0;
+        machine.record().options[OPTION_WRITE_FLAG] = 0;
     }
 }
 

@@ -22,7 +22,7 @@ TEST(QuickSetting, TakesNumbersThatOffsetsCanHave)
         machine.expect(cnc_setzofsnum_qset(h, number), "", RC_DATA);
 
     const u32 on = 1;
-    ASSERT_EQ(cnc_setlibopt(h, 2048, &on, sizeof on), RC_OK);
+    ASSERT_EQ(cnc_setlibopt(h, OPTION_WRITE_FLAG, &on, sizeof on), RC_OK);
     machine.expect(cnc_settolnum_qset(h, 1), "108F(1, flags 40)");
     machine.expect(cnc_setzofsnum_qset(h, 54), "1090(54)");
 }
@@ -70,6 +70,6 @@ TEST(QuickSetting, WritesOneMeasuredValue)
     machine.expect(cnc_wrtofsdrctinp64(h, 9, 1, &value64), "", RC_NO_OPTION);
     machine.record().node_work_area->config.function64_gate = 1;
     const u32 on = 1;
-    ASSERT_EQ(cnc_setlibopt(h, 2048, &on, sizeof on), RC_OK);
+    ASSERT_EQ(cnc_setlibopt(h, OPTION_WRITE_FLAG, &on, sizeof on), RC_OK);
     machine.expect(cnc_wrtofsdrctinp64(h, 9, 1, &value64), "20E7(9, 1, 1, flags 40, type 9) 1.5 3 4 0*77");
 }

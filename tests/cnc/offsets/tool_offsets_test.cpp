@@ -114,7 +114,7 @@ TEST(ToolOffsets, SendSmallValuesAsWords)
     PathAnswers& answers = answers_of(machine);
     answers.tofs_type_word = 3;
     answers.tofs_flag_b = 0;
-    machine.record().options[2048] = 1;
+    machine.record().options[OPTION_WRITE_FLAG] = 1;
     machine.expect(cnc_wrtofsr(h, bytes(5), &range), "2003(7, 7, 19, path 2, flags 60, type 5) 3 3; "
                                                      "2003(7, 7, 7, path 2, flags 60, type 5) 458755 3; "
                                                      "2003(7, 7, 8, path 2, flags 60, type 5) 3 3; "
@@ -303,6 +303,6 @@ TEST(ToolMeasurement, AsksAndTells)
     u8 enabled = 0;
     machine.expect(cnc_rdtofsenbl(h, &enabled), "0061()");
     EXPECT_EQ(enabled, 3);
-    machine.record().options[2048] = 1;
+    machine.record().options[OPTION_WRITE_FLAG] = 1;
     machine.expect(cnc_wrtofsms(h, 5, 6), "2098(5, 6, flags 40)");
 }

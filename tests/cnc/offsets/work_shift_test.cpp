@@ -84,7 +84,7 @@ TEST(WorkShift, IsSentWithItsSetAmongTheFlags)
     machine.expect(cnc_wrwkcdshft3(h, 1, 8, &z), "2073(path 2, flags 20, type 6) 30 3 0 1");
     machine.expect(cnc_wrwkcdsfms(h, 8, &z), "20E8(path 2, type 6) 30 3 0 1");
 
-    machine.record().options[2048] = 1;
+    machine.record().options[OPTION_WRITE_FLAG] = 1;
     machine.expect(cnc_wrwkcdsfms2(h, 0, 8, &z), "20E8(path 2, flags 40, type 6) 30 3 0 1");
     machine.expect(cnc_wrwkcdsfms3(h, 1, 8, &z), "20E8(path 2, flags 60, type 6) 30 3 0 1");
 

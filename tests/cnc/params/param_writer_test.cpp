@@ -218,7 +218,7 @@ TEST(ParamWriter, RequestsTellWhatIsWritten)
     const std::string value = " 5 0 1 " + std::to_string(0x101FF);
     machine.expect(cnc_wrparam(h, 5, &record), "2017(flags 20, type 6)" + value);
     machine.expect(cnc_wrset(h, 5, &record), "2017(flags A0, type 6)" + value);
-    machine.record().options[2048] = 1;
+    machine.record().options[OPTION_WRITE_FLAG] = 1;
     machine.expect(cnc_wrparam(h, 5, &record), "2017(flags 60, type 6)" + value);
     machine.expect(cnc_wrset(h, 5, &record), "2017(flags E0, type 6)" + value);
 }

@@ -64,7 +64,7 @@ TEST(ActiveProgram, IsAskedFor)
     machine.expect(cnc_pdf_rdactpt(h, path.data(), &pointer), "20B0(flags 80)");
     EXPECT_STREQ(path.data(), "//STORAGE/O12");
     EXPECT_EQ(pointer, 77u);
-    record.options[10] = 1;
+    record.options[OPTION_PADDED_NAMES] = 1;
     EXPECT_EQ(cnc_pdf_rdactpt(h, path.data(), &pointer), RC_OK);
     EXPECT_STREQ(path.data(), "//STORAGE/O0012");
     machine.posted();
@@ -120,7 +120,7 @@ TEST(ActiveProgram, IsReadWhereTheKernelTellsIt)
     EXPECT_EQ(cnc_pdf_rdactpt(h, path.data(), &pointer), RC_REJECTED);
     EXPECT_EQ(cnc_pdf_rdprgname(h, path.data()), RC_OK);
     EXPECT_STREQ(path.data(), "");
-    machine.record().options[33] = 1;
+    machine.record().options[OPTION_EMPTY_POINTER] = 1;
     EXPECT_EQ(cnc_pdf_rdactpt(h, path.data(), &pointer), RC_OK);
 
     // While the kernel writes the name, the call waits.
@@ -179,7 +179,7 @@ TEST(UvActivePoint, IsReadWithItsProgram)
     simulator::Controller& controller = machine.controller;
     controller.set_parameters(cases[0].parameters);
     const u16 h = machine.handle();
-    machine.record().options[10] = 1;
+    machine.record().options[OPTION_PADDED_NAMES] = 1;
     UvActivePoint point{};
     EXPECT_EQ(cnc_rduvactpt2(h, &point), -1) << "no table";
     name_program(machine, EXECUTED, "//STORAGE/O12", 77, true);
@@ -209,7 +209,7 @@ TEST(ActiveProgram, IsSetByPathAndNumber)
     machine.expect(cnc_pdf_wractpt(h, "//STORAGE/O12", 3, &pointer),
                    "20B1(3, 77, flags 80, type 4) //STORAGE/O12[244]");
     EXPECT_EQ(pointer, 80u);
-    machine.record().options[61] = 1;
+    machine.record().options[OPTION_POINTER_FLAG] = 1;
     machine.expect(cnc_wractpt(h, 12, 3, &pointer), "20B1(3, 80, flags E0, type 4) O12[244]");
     machine.expect(cnc_pdf_wractpt_bg(h, "O12", 3, &pointer), "20F8(3, 80, type 4) O12[244]");
     machine.expect(cnc_pdf_wractpt_bgedt(h, "O12", 3, &pointer), "2116(3, 80, type 4) O12[244]");

@@ -78,7 +78,7 @@ TEST(Directory, ArrivesWholeAcrossAllPieces)
 
     ProgDirEntry3 programs[60];
     i16 count = 60;
-    machine.record().options[47] = 1;
+    machine.record().options[OPTION_FOLDERS_FLAG] = 1;
     machine.expect(cnc_rdprogdir4(h, 2, 117, &count, programs),
                    "2071(117, 42, 13, flags 20); 2071(201, 18, 13, flags 20)"); // nothing follows the piece
     EXPECT_EQ(count, 42);

@@ -167,7 +167,7 @@ TEST(ExecText, IsReadFromItsRing)
     EXPECT_EQ(length, 5);
     EXPECT_EQ(blocks, 2);
     EXPECT_EQ(current, 2);
-    machine.record().options[256] = 1;
+    machine.record().options[OPTION_MARKED_BLOCKS] = 1;
     length = sizeof text;
     EXPECT_EQ(cnc_rdexecprog(h, &length, &blocks, text), RC_OK);
     EXPECT_STREQ(text, " N1\n>N2\n N3\n");

@@ -100,7 +100,7 @@ TEST(ProgramFolders, TellTheirFolders)
 
     machine.posted();
     machine.controller.answer(0x208A, simulator::answer_of<u32>({0x10003, 4}));
-    machine.record().options[47] = 1;
+    machine.record().options[OPTION_FOLDERS_FLAG] = 1;
     u16 counts[2];
     machine.expect(cnc_rdpdf_subdirn(h, "//CNC_MEM/", counts), "208A(flags 20, type 4) //CNC_MEM/[212]");
     EXPECT_EQ(counts[0], 3);
@@ -133,7 +133,7 @@ TEST(ProgramFolders, TellAllThatIsInThem)
     EXPECT_STREQ(entries[29].text1, "A COMMENT");
     EXPECT_EQ(entries[29].reserved[0], 0);
 
-    machine.record().options[10] = 1; // numbers with leading zeros, but only those of programs
+    machine.record().options[OPTION_PADDED_NAMES] = 1; // only those of programs
     wanted.kind = 2;
     count = 2;
     machine.expect(cnc_rdpdf_alldir(h, &count, &wanted, entries), "22C8(2, 0, 2, type 4) //CNC_MEM/[212]");
@@ -208,16 +208,16 @@ TEST(ProgramFolders, AreChangedByPaths)
     machine.expect(cnc_pdf_slctmain(h, PATH), "2081(type 4) //STORAGE/PARTS/O12[244]");
     machine.expect(cnc_pdf_relsmain(h), "21F4()");
     machine.expect(cnc_pdf_del(h, PATH), "207B(type 4) //STORAGE/PARTS/O12[244]");
-    for (const i32 option : {19, 57}) record.options[option] = 1;
+    for (const i32 option : {OPTION_DELETE_ARGUMENT, OPTION_MAIN_PROGRAM_FLAG}) record.options[option] = 1;
     machine.expect(cnc_pdf_slctmain(h, PATH), "2081(flags 40, type 4) //STORAGE/PARTS/O12[244]");
     machine.expect(cnc_pdf_del(h, PATH), "207B(1, type 4) //STORAGE/PARTS/O12[244]");
 
     machine.expect(cnc_pdf_cond(h, PATH), "2082(type 4) //STORAGE/PARTS/O12[244]");
     record.node_work_area->config.condense_choice = 4;
     machine.expect(cnc_pdf_cond(h, nullptr), "2082(1, 1, type 4) 00*244");
-    record.options[31] = 2;
+    record.options[OPTION_CONDENSE_WAY] = 2;
     machine.expect(cnc_pdf_cond(h, nullptr), "2082(1, type 4) 00*244");
-    record.options[31] = 1;
+    record.options[OPTION_CONDENSE_WAY] = 1;
     machine.expect(cnc_pdf_cond(h, PATH), "2082(0, 1, type 4) //STORAGE/PARTS/O12[244]");
 }
 
@@ -299,7 +299,7 @@ TEST(ProgramFolders, TellWhatIsCurrent)
     machine.expect(cnc_pdf_rdmain(h, read.path), "208B()");
     EXPECT_STREQ(read.path, PATH);
     machine.controller.set_text(317, 0, "//STORAGE/O13");
-    machine.record().options[10] = 1;
+    machine.record().options[OPTION_PADDED_NAMES] = 1;
     machine.expect(cnc_pdf_rdmain(h, read.path), "");
     EXPECT_STREQ(read.path, "//STORAGE/O0013");
 

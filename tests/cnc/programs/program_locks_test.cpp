@@ -26,14 +26,15 @@ TEST(ProgramLocks, AreSetAndResetByPathAndNumber)
     machine.expect(cnc_setpglock(h, 12), "211B(flags 20, type 4) O12[244]");
     machine.expect(cnc_resetpdf_pglock(h, PATH), "211C(type 4) //STORAGE/O12[244]");
     machine.expect(cnc_resetpglock(h, 12), "211C(flags 20, type 4) O12[244]");
-    record.options[64] = 1;
+    record.options[OPTION_LOCK_FLAG] = 1;
     machine.expect(cnc_setpglock(h, 12), "211B(flags 60, type 4) O12[244]");
     machine.expect(cnc_setpdf_pglockexec(h, PATH), "211B(flags C0, type 4) //STORAGE/O12[244]");
 
-    for (const i32 option : {25, 42, 43}) record.options[option] = 1;
+    for (const i32 option : {OPTION_LOCK_ONCE, OPTION_LOCK_ARGUMENT2, OPTION_LOCK_ARGUMENT4})
+        record.options[option] = 1;
     machine.expect(cnc_resetpglock(h, 12), "211C(7, flags 20, type 4) O12[244]");
     machine.expect(cnc_resetpglock(h, 12),
-                   "211C(6, flags 20, type 4) O12[244]"); // option 25 is for one request
+                   "211C(6, flags 20, type 4) O12[244]"); // OPTION_LOCK_ONCE is for one request
 
     // What can't be a program is not asked for.
     for (const u32 number : {0u, 10000u, 0xFFFFFFFFu}) {

@@ -96,14 +96,14 @@ TEST(ProgramText, IsReadInTheWaysThatCallersKnow)
     expect(by_path(cnc_rdpdf_line), "208F(2, 9, flags C0, type 4) //STORAGE/O12[244]");
     expect(by_path(cnc_rdpdf_line_bgedt), "2112(2, 9, flags 40, type 4) //STORAGE/O12[244]");
     expect(by_path(cnc_rdpdf_execline), "208F(2, 9, 1, flags C0, type 4) //STORAGE/O12[244]");
-    record.options[1] = 0;
+    record.options[OPTION_LINES_FLAG] = 0;
     expect(by_number(cnc_rdprogline), "208F(2, 9, flags A0, type 4) O12[244]");
     for (const auto function : {cnc_rdprogline2, cnc_rdprogdata}) {
         expect(by_number(function), "208F(2, 9, flags A0, type 4) O12[244]");
-        EXPECT_EQ(record.options[1], 1);
+        EXPECT_EQ(record.options[OPTION_LINES_FLAG], 1);
     }
     expect(by_path(cnc_rdpdf_line2), "208F(2, 9, flags 80, type 4) //STORAGE/O12[244]");
-    EXPECT_EQ(record.options[1], 1);
+    EXPECT_EQ(record.options[OPTION_LINES_FLAG], 1);
 
     // The controller marks some texts of executed programs.
     machine.controller.on(0x208F, [send = simulator::stream_of("%")](KernelQueueEntry& entry) {

@@ -72,7 +72,9 @@ TEST(WordSearch, SendsTheWord)
 
     machine.expect(cnc_pdf_searchword(h, PATH, 5, 1, 0, 3, "X0"),
                    "20AE(5, 1, 3, flags 80, type 4) //STORAGE/O12[256] X0");
-    for (const i32 option : {9, 54, 55, 56}) record.options[option] = 1;
+    for (const i32 option : {OPTION_SEARCH_FLAG, OPTION_SEARCH_KIND_100, OPTION_DATA_SEARCH_KIND_200,
+                             OPTION_DATA_SEARCH_KIND_400})
+        record.options[option] = 1;
     machine.expect(cnc_searchword(h, 12, 5, 1, 0, 3, "X0"),
                    "20AE(5, 65537, 3, flags E0, type 4) O12[256] X0");
     machine.expect(cnc_pdf_dssearch(h, "O12", 5, 2, 1, 0, nullptr, 0), // needs no word

@@ -238,7 +238,7 @@ TEST(Samplings, StartWithTheirArgumentsAndTheKey)
     machine.controller.answer(0x229E, simulator::answer_of<u32>({77}));
     machine.expect(cnc_sdstartocp(h, 5), "229E(5)");
     const u32 on = 1;
-    ASSERT_EQ(cnc_setlibopt(h, 67, &on, 4), RC_OK);
+    ASSERT_EQ(cnc_setlibopt(h, OPTION_SAMPLING_FLAG, &on, 4), RC_OK);
     ASSERT_EQ(cnc_setpath(h, 2), RC_OK);
     machine.expect(machine.declare(h, {{1, 1, {}, 10, USED, 5}}), "2092(77, path 2) 1 1 10 1024 5");
     machine.expect(cnc_sdstartsmpl(h, 3, 9, words), "", RC_PATH);

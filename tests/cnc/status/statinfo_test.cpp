@@ -91,7 +91,7 @@ TEST(StatInfo, ShowsTheMostUrgentAlarm)
     machine.controller.set<u32>(STATUS, 40, 0x10000);
     set_state(machine, {1, 0, 0, 0, 0});
     EXPECT_EQ(statinfo(machine).alarm, 0);
-    EXPECT_EQ(cnc_setlibopt(machine.handle(), 37, &on, 4), RC_OK);
+    EXPECT_EQ(cnc_setlibopt(machine.handle(), OPTION_MESSAGES_AS_ALARMS, &on, 4), RC_OK);
     EXPECT_EQ(statinfo(machine).alarm, 11);
 }
 
@@ -99,7 +99,7 @@ TEST(StatInfo, RotatesThroughPendingAlarms)
 {
     Machine machine;
     u32 on = 1;
-    EXPECT_EQ(cnc_setlibopt(machine.handle(), 35, &on, 4), RC_OK);
+    EXPECT_EQ(cnc_setlibopt(machine.handle(), OPTION_ALARMS_IN_TURN, &on, 4), RC_OK);
     set_state(machine, {1, 0, 0, 0, 0x00200008});
     for (i16 alarm : {9, 4, 9, 4}) {
         platform::sleep(1001);

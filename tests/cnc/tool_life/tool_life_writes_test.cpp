@@ -84,7 +84,7 @@ TEST_F(ToolLifeWrites, ValuesOfATool)
     machine.expect(write(cnc_wr1radius, {1, 0, 0, 0}), "2036(1) 0"); // of the tool in use: always
     machine.expect(write(cnc_wrt1info, {1, 0, 14, 2}), "", RC_ATTRIBUTE);
 
-    machine.record().options[16] = 0x20;
+    machine.record().options[OPTION_TOOL_LIFE_FLAG] = 0x20;
     machine.expect(write(cnc_wr2length, {1, 2, 5}), "");
     machine.expect(write(cnc_wr2radius, {1, 3, 6}), "2036(1, 0, 3, flags A0) 6");
     machine.expect(write(cnc_wrt2info, {1, 0, 1}), "");

@@ -93,7 +93,7 @@ TEST(Handles, StartWithDefaultsWhateverTheirPlaceHeld)
     u16 handle;
     ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
     u32 value = 5;
-    EXPECT_EQ(cnc_setlibopt(handle, 53, &value, 4), RC_OK);
+    EXPECT_EQ(cnc_setlibopt(handle, LIBOPT_REQUEST_TIMEOUT, &value, 4), RC_OK);
     EXPECT_EQ(cnc_setmactype(handle, 3), RC_OK);
     EXPECT_EQ(cnc_setpath(handle, 2), RC_OK);
     EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);

@@ -129,7 +129,7 @@ TEST(Results, AnOptionHidesTheDetailOfTheMainProgram)
     HandleRecord record{};
     const KernelRequest request{.command = 0x2081, .status = 9};
     EXPECT_EQ(outcome_of(record, request), (Outcome{5, 1}));
-    record.options[57] = 1;
+    record.options[OPTION_MAIN_PROGRAM_FLAG] = 1;
     EXPECT_EQ(outcome_of(record, request), (Outcome{5, 0}));
 }
 

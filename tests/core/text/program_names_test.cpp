@@ -92,7 +92,7 @@ TEST(ProgramNames, LeadingZerosAtTheEndOfPaths)
         {1, "//ABCDEF/O1", "//ABCDEF/O1"}, // no room
     };
     for (const auto& [wanted, path, padded] : cases) {
-        record.options[10] = wanted;
+        record.options[OPTION_PADDED_NAMES] = wanted;
         char field[14] = {};
         copy_text(path, field);
         pad_last_o_number(record, field);

@@ -186,7 +186,7 @@ TEST(DataServer, ListsFiles)
     Machine machine;
     const u16 h = machine.handle();
     serve_folder(machine.controller, 8);
-    machine.record().options[10] = 1;
+    machine.record().options[OPTION_PADDED_NAMES] = 1;
     const DsFolderRecord wanted{
         .path = "/PARTS/", .value1 = 21, .value2 = 22, .count = 32, .kind = 3, .value3 = 1};
     DsFolderEntry folder;
@@ -197,7 +197,7 @@ TEST(DataServer, ListsFiles)
     EXPECT_EQ(folder.value4, 6u);
     EXPECT_STREQ(folder.name, "PARTS");
     EXPECT_EQ(files[7].value1, 7u);
-    EXPECT_STREQ(files[7].name, "O0012") << "with option 10, programs have all their digits";
+    EXPECT_STREQ(files[7].name, "O0012") << "padded, programs have all their digits";
     EXPECT_STREQ(files[6].name, "O12");
     EXPECT_STREQ(files[8].name, "");
 
@@ -248,7 +248,7 @@ TEST(DataServer, ReadsAFolderOfTheHost)
     EXPECT_STREQ(files[1].name, "O12");
     EXPECT_TRUE(machine.posted("2*u16 t20"_record).starts_with("224E() 32 1 DTSVR_HOST; 20D0(1, 0, 2)"));
 
-    machine.record().options[41] = 1;
+    machine.record().options[OPTION_HOST_FILES] = 1;
     const DsFolderRecord wanted{.path = "/PARTS/"};
     machine.expect(cnc_rddsfile(h, HOST, &wanted, &folder, nullptr), "224C() /PARTS/ 0*5 DTSVR_HOST",
                    "t256 2*u32 3*u16 2*x8 t20"_record);
@@ -274,7 +274,7 @@ TEST(DataServer, RefusesWrongFolders)
     machine.expect(read(SERVER, {.count = -1}), "", RC_LENGTH);
     machine.expect(read(SERVER, {.value3 = -1}), "", RC_NUMBER);
     machine.expect(read(SERVER, {.kind = 4}), "", RC_NUMBER);
-    machine.record().options[41] = 1;
+    machine.record().options[OPTION_HOST_FILES] = 1;
     machine.expect(read(SERVER, {}), "", RC_DATA);
     machine.expect(read(HOST, {.value2 = 1}), "", RC_ATTRIBUTE);
     DsFolderRecord deep{};

@@ -49,7 +49,7 @@ TEST_F(Devices, GetDataByTheirTypes)
         {true, false, 16, "301F(16, 0, 1, flags 40, type 4) DEV 00"},
         {true, false, 44, "3074(44, 0, 1, type 4) DEV 00"},
     };
-    machine.record().options[2048] = 1;
+    machine.record().options[OPTION_WRITE_FLAG] = 1;
     answer({0x20C2, 0x20A2, 0x3073, 0x3027, 0x3070, 0x301F, 0x3074});
     for (const auto& [extended, punches, type, request] : rows) {
         controller.set<u16>(MODE, 0, extended);

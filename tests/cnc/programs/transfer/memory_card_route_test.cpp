@@ -262,7 +262,7 @@ TEST(MemoryCardRoute, SaysWhyItDoesNotStart)
         EXPECT_EQ(outcome(machine, cnc_upstart4(h, 0, c.path.c_str())), expected(c.upload));
         cnc_upend4(h);
         for (const bool detailed : {false, true}) {
-            machine.record().options[58] = detailed;
+            machine.record().options[OPTION_CARD_FAULTS] = detailed;
             const u16 detail = detailed ? c.download : 1;
             EXPECT_EQ(outcome(machine, cnc_dwnstart4(h, 0, c.path.c_str())), expected(detail));
             EXPECT_EQ(outcome(machine, cnc_dwnstart4(h, VERIFY, c.path.c_str())), expected(1));
@@ -291,7 +291,7 @@ TEST(MemoryCardRoute, SaysWhyItDoesNotWrite)
     for (const bool detailed : {true, false})
         for (auto [text, expected] : cases) {
             SCOPED_TRACE(text.substr(0, 20));
-            machine.record().options[58] = detailed;
+            machine.record().options[OPTION_CARD_FAULTS] = detailed;
             if (!detailed && expected.second > 100) expected.second = 1;
             ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
             machine.controller.posted.clear();
