@@ -78,10 +78,8 @@ struct LibraryOptions {
     i32 operator[](i32 number) const { return values[option_place(number)]; }
     i32& operator[](i32 number) { return values[option_place(number)]; }
 
-    u8 write_flags() const
-    {
-        return (*this)[OPTION_WRITE_FLAG] == 1 ? 0x40 : 0;
-    } // of the requests that write data
+    // Of the requests that write data.
+    u8 write_flags() const { return (*this)[OPTION_WRITE_FLAG] == 1 ? 0x40 : 0; }
 };
 
 void reset_options(LibraryOptions& options);
