@@ -20,6 +20,8 @@ constexpr u16 SWITCHES = 6802, TYPES = 6805; // parameters
 i16 tlife_result(i32 read)
 {
     switch (read) {
+    case 0:
+        return RC_OK;
     case GROUP_OUT_OF_RANGE:
         return RC_NUMBER;
     case BAD_ARGUMENT:
@@ -28,7 +30,7 @@ i16 tlife_result(i32 read)
     case TABLE_ABSENT:
         return RC_NO_OPTION;
     default:
-        return RC_OK;
+        return RC_UNKNOWN;
     }
 }
 
