@@ -36,11 +36,12 @@ struct SampledMachine : Machine {
         const SdStart2Params params{};
         ASSERT_EQ(cnc_sdstartsmpl2(h, 1, 0, &params), RC_OK);
     }
-    // A stream with these words, and what its word B says then.
+    // A stream with these words, and what its word B says then. State -1: the controller ends it at once.
     void send(u16 command, const std::vector<u16>& words, u32 word_b, i16 state = 1)
     {
         controller.on(command, [=](KernelQueueEntry& entry) -> std::optional<simulator::Answer> {
-            if (stream_state(entry) != StreamState::not_yet) return {};
+            if (stream_state(entry) == StreamState::ended) return simulator::Answer{};
+            if (stream_state(entry) == StreamState::ready) return {};
             entry.ring_read = entry.ring_write = 0;
             stream_ring_write(entry, std::as_bytes(std::span(words)));
             entry.stream_word_b = word_b;
@@ -229,6 +230,8 @@ TEST(SampleReading, TellsAnEndOnlyWhenNothingCameBeforeIt)
         machine.declare(h, {{1, 1, {}, 9, USED, 5}, {2, 2, {}, 9, USED, 5}});
         machine.send(0x005C, expected.words, expected.word_b, expected.state);
         machine.start(h);
+        machine.controller.serve();
+        EXPECT_EQ(cnc_sdendsmpl(h), RC_REJECTED) << "nothing has been read yet";
         Buffers buffers(2, 5);
         u16 status = 77;
         EXPECT_EQ(cnc_sdreadsmpl(h, &status, 5, buffers.list.data()), RC_OK);
