@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <thread>
 
 #include <kalep/kalep.h>
@@ -292,16 +293,22 @@ TEST(Threads, LeaveNoHandleBehind)
 {
     Machine machine;
     const u16 kept = machine.open();
-    u16 left = 0;
-    std::thread([&] { ASSERT_EQ(cnc_allclibhndl2(0, &left), RC_OK); }).join();
-    EXPECT_FALSE(handle_table()[left - 1].call.in_use);
+    u16 left[3] = {};
+    const auto allocate = [&] {
+        for (u16& handle : left) ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+    };
+    const auto count_used = [&] {
+        return std::ranges::count_if(left, [](u16 h) { return handle_table()[h - 1].call.in_use; });
+    };
+    std::thread(allocate).join();
+    EXPECT_EQ(count_used(), 0);
 
-    // The same while another thread holds the library lock: the next holder closes it.
+    // The same while another thread holds the library lock: the next holder closes them.
     {
         std::thread thread;
         std::atomic<bool> allocated = false, may_end = false;
         thread = std::thread([&] {
-            ASSERT_EQ(cnc_allclibhndl2(0, &left), RC_OK);
+            allocate();
             allocated = true;
             while (!may_end) std::this_thread::yield();
         });
@@ -309,10 +316,12 @@ TEST(Threads, LeaveNoHandleBehind)
         LibraryLock lock;
         may_end = true;
         thread.join();
-        EXPECT_TRUE(handle_table()[left - 1].call.in_use);
-        handle_table()[left - 1].call.owner_thread = platform::thread_id(); // numbers are given again
-        EXPECT_EQ(get_handle_record(left), nullptr);
+        EXPECT_EQ(count_used(), 3);
+        for (const u16 handle : left) {
+            handle_table()[handle - 1].call.owner_thread = platform::thread_id(); // numbers are given again
+            EXPECT_EQ(get_handle_record(handle), nullptr);
+        }
     }
     EXPECT_EQ(state_of(kept), RC_OK);
-    EXPECT_FALSE(handle_table()[left - 1].call.in_use);
+    EXPECT_EQ(count_used(), 0);
 }
