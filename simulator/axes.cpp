@@ -44,6 +44,8 @@ constexpr i32 CORNERS[2][4][3] = {
 };
 constexpr i32 TIME_TO_CORNER = 4000; // milliseconds
 
+constexpr i32 LARGEST_POSITION = 999'999'999;
+
 constexpr u16 WRONG_DATA = 9; // as a status
 
 } // namespace
@@ -121,13 +123,16 @@ void Controller::answer_preset(u16 command, u32 table)
         if (entry.path_index >= axes_.size() || first > last || last >= axes_[entry.path_index].size() ||
             entry.data_type != DATA_PAIRS || entry.data_length != static_cast<i32>(last - first + 1))
             return {.status = WRONG_DATA};
+        std::map<u32, i32> shifts = shifts_[table];
         for (u32 i = first; i <= last; ++i) {
             i32 value[2]; // and its decimals
             std::memcpy(value, entry.data + sizeof value * (i - first), sizeof value);
-            if (value[1] != DECIMALS) return {.status = WRONG_DATA};
+            if (value[1] != DECIMALS || value[0] < -LARGEST_POSITION || value[0] > LARGEST_POSITION)
+                return {.status = WRONG_DATA};
             const u32 axis = axes_before(entry.path_index) + i;
-            shifts_[table][axis] += value[0] - get<i32>(table, 8 * axis);
+            shifts[axis] += value[0] - get<i32>(table, 8 * axis);
         }
+        shifts_[table] = shifts;
         move_axes(0);
         return {};
     });

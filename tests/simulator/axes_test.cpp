@@ -72,3 +72,21 @@ TEST(StandardController, LoadsTheDrivesOfARunningProgram)
     EXPECT_EQ(monitor(cnc_rdspmonitor, 0), (std::vector<i32>{500}));
     EXPECT_EQ(monitor(cnc_rdspmonitor, 1), (std::vector<i32>{25}));
 }
+
+TEST(StandardController, RefusesPositionsThatNoAxisCanHave)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    constexpr i32 MOST = 999'999'999;
+    for (const i32 position : {MOST, -MOST, MOST}) { // from one end to the other
+        const AxisPresetRecord preset{.axis = -1, .data = {position, position, position}};
+        EXPECT_EQ(cnc_wrrelpos(handle, 16, &preset), RC_OK);
+    }
+    for (const i32 position : {MOST + 1, INT32_MAX, INT32_MIN}) {
+        const AxisPresetRecord preset{.axis = -1, .data = {1, 2, position}};
+        EXPECT_EQ(cnc_wrrelpos(handle, 16, &preset), RC_DATA);
+    }
+    AxisPositionRecord positions;
+    EXPECT_EQ(cnc_relative(handle, 1, 8, &positions), RC_OK);
+    EXPECT_EQ(positions.data[0], MOST);
+}
