@@ -7,6 +7,7 @@
  */
 #include <stdio.h>
 #include <stdlib.h>
+#include <string.h>
 
 #include <kalep/kalep.h>
 
@@ -127,6 +128,18 @@ static int16_t show_tool(uint16_t handle)
     return RC_OK;
 }
 
+static int16_t show_program(uint16_t handle)
+{
+    char program[256], text[256];
+    uint16_t length = sizeof text;
+    int16_t blocks;
+    int16_t result = cnc_exeprgname2(handle, program);
+    if (result == RC_OK) result = cnc_rdexecprog(handle, &length, &blocks, text);
+    if (result != RC_OK) return result;
+    printf("            %s  %.*s\n", program, (int)strcspn(text, "\n"), text); /* only the running block */
+    return RC_OK;
+}
+
 static int16_t show_path(uint16_t handle, uint16_t path)
 {
     SysInfoRecord info;
@@ -138,7 +151,8 @@ static int16_t show_path(uint16_t handle, uint16_t path)
     printf("Path %u      %.2s axes, %s%s%s\n", path, info.axis_digits,
            status.run_state == STARTED ? "a program runs" : "no program runs",
            status.emergency == EMERGENCY_STOP ? ", EMERGENCY" : "", status.alarm ? ", ALARM" : "");
-    result = show_alarms(handle);
+    result = show_program(handle);
+    if (result == RC_OK) result = show_alarms(handle);
     if (result == RC_OK) result = show_tool(handle);
     if (result == RC_OK) result = show_axes(handle);
     return result == RC_OK ? show_spindles(handle) : result;

@@ -37,12 +37,32 @@ constexpr i32 PITCH = 10'000;   // a turn of the motor moves an axis so far
 constexpr i32 DECIMALS = 3;
 constexpr i32 WORK_ORIGIN = -200'000; // where the machine has the origin of the program, on every axis
 
-// The programs go round these corners: X, Y and Z of the mill, X and Z of a lathe. Other axes stand still.
+// All programs go round these corners: X, Y and Z of the mill, X and Z of a lathe. Other axes stand still.
 constexpr i32 CORNERS[2][4][3] = {
     {{0, 0, 5'000}, {80'000, 0, -2'000}, {80'000, 50'000, -2'000}, {0, 50'000, -2'000}},
     {{40'000, 2'000}, {40'000, -60'000}, {44'000, -60'000}, {60'000, 2'000}},
 };
-constexpr i32 TIME_TO_CORNER = 4000; // milliseconds
+
+// Those that the stand-in stores command it, too.
+constexpr struct {
+    u32 number;
+    const char* text;
+} PROGRAMS[] = {
+    {1000, "O1000(CONTOUR)\n"
+           "N10 G90 G54 G17 F1200 S500 M3\n"
+           "N100 G1 X80. Z-2.\n"
+           "N110 Y50.\n"
+           "N120 X0.\n"
+           "N130 Y0. Z5.\n"
+           "N140 M99\n"},
+    {2000, "O2000(SHAFT)\n"
+           "N5 G98 F1200 S500 M3\n"
+           "N10 G1 Z-60.\n"
+           "N20 X44.\n"
+           "N30 X60. Z2.\n"
+           "N40 X40.\n"
+           "N50 M99\n"},
+};
 
 constexpr i32 LARGEST_POSITION = 999'999'999;
 
@@ -79,6 +99,15 @@ void Controller::run_program(u32 path, bool runs)
     set<i32>(SPINDLE_TORQUES, 4 * path, load);
 }
 
+void Controller::store_programs()
+{
+    for (u32 path = 0; path < axes_.size(); ++path) {
+        const auto& [number, text] = PROGRAMS[path > 0];
+        programs[number] = text;
+        select_program(path, number);
+    }
+}
+
 void Controller::move_axes(u32 milliseconds)
 {
     u32 axis = 0;
@@ -87,7 +116,9 @@ void Controller::move_axes(u32 milliseconds)
         const bool runs = get<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path + RUN_STATE) == STARTED;
         if (runs) {
             use_tool(path, (time % 1000 + milliseconds) / 1000);
+            const u32 ways = time / TIME_TO_CORNER;
             time += milliseconds;
+            if (time / TIME_TO_CORNER != ways) show_block(path);
         }
         const auto& corners = CORNERS[path > 0];
         const auto& from = corners[time / TIME_TO_CORNER % std::size(corners)];

@@ -132,6 +132,7 @@ Controller::Controller(const Setup& setup)
     furnish_macros();
     furnish_parameters();
     furnish_programs();
+    furnish_running_programs();
     furnish_data_server();
     furnish_tool_offsets();
     furnish_tools();

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <cstring>
 #include <functional>
@@ -162,6 +163,18 @@ public:
         return read<T>(table_place(symbol, offset));
     }
 
+    // Changes what clients may be reading. The counter is odd meanwhile, and tells them.
+    template <PlainData Counter, typename Change>
+    void change_under(u32 symbol, u32 offset, Change change)
+    {
+        const Counter before = get<Counter>(symbol, offset);
+        set<Counter>(symbol, offset, before | 1);
+        std::atomic_thread_fence(std::memory_order_seq_cst);
+        change();
+        std::atomic_thread_fence(std::memory_order_seq_cst);
+        set<Counter>(symbol, offset, (before | 1) + 1);
+    }
+
     // The address of a table's byte, for other tables that point to it. Adds the table when it is missing.
     CncAddress table(u32 symbol, u32 offset = 0);
     void remove_table(u32 symbol);
@@ -186,6 +199,10 @@ public:
     // The axes of a path move while its program runs, and whoever wants them to move lets time pass.
     void run_program(u32 path, bool runs);
     void move_axes(u32 milliseconds);
+
+    // The path tells which of `programs` it runs, and the running block.
+    void select_program(u32 path, u32 number);
+    void store_programs(); // selects a program for each path: it commands what the axes do in any case
 
     // What a block commands. G codes are counted within their groups, and bit 7 is their flag.
     void set_gcode(const ProgramBlock& block, u32 group, u8 code);
@@ -299,6 +316,8 @@ private:
     void furnish_macros();
     void furnish_parameters();
     void furnish_programs();
+    void furnish_running_programs();
+    void show_block(u32 path);
     void furnish_data_server();
     void stream_server_file();
     void furnish_tool_offsets();
@@ -312,8 +331,10 @@ private:
     void publish_alarms(u32 path);
 
     u16 node_;
+    static constexpr i32 TIME_TO_CORNER = 4000;      // milliseconds, of an axis
     std::vector<std::string> axes_;                  // of the paths
     std::map<u32, u32> run_times_;                   // of the paths' programs
+    std::map<u32, u32> running_blocks_;              // lines of their texts
     std::map<u32, std::map<u32, i32>> shifts_;       // by preset positions, for each table and axis
     std::map<u32, std::vector<Alarm>> alarms_;       // by path
     std::map<u32, std::map<u32, Message>> messages_; // by path and type

@@ -95,6 +95,7 @@ int main(int count, char** arguments)
         simulator::Controller controller({.node = *node});
         controller.set_clock(local_time());
         // So that there is something to see.
+        controller.store_programs();
         controller.run_program(0, true);
         controller.set_tool_groups(0, {{1, 3600, {101, 102}}, {2, 1800, {201}}});
         controller.raise_alarm(1, {.kind = 4,

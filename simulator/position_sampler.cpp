@@ -1,7 +1,5 @@
 #include "simulator/position_sampler.h"
 
-#include <atomic>
-
 #include "simulator/controller.h"
 #include "simulator/stream.h"
 
@@ -14,17 +12,6 @@ namespace
 constexpr u32 POSITIONS[] = {6, 5, 4, 7}; // tables: of the machine, absolute, relative, and what is left
 
 constexpr u32 CHANGES = 148; // its bytes are odd while what they stand for is written
-
-template <typename Write>
-void write_between_changes(Controller& controller, u32 byte, Write write)
-{
-    const u8 before = controller.get<u8>(CHANGES, byte);
-    controller.set<u8>(CHANGES, byte, before | 1);
-    std::atomic_thread_fence(std::memory_order_seq_cst);
-    write();
-    std::atomic_thread_fence(std::memory_order_seq_cst);
-    controller.set<u8>(CHANGES, byte, (before | 1) + 1);
-}
 
 } // namespace
 
@@ -93,7 +80,7 @@ void PositionSampler::serve()
 void PositionSampler::write_long(const std::vector<GrpPosRecord>& sample)
 {
     constexpr u32 TABLE = 192, FULL = 3456, RECORD = 36;
-    write_between_changes(controller_, 20, [&] {
+    controller_.change_under<u8>(CHANGES, 20, [&] {
         for (u32 axis = 0; axis < sample.size(); ++axis) {
             const auto& [values, word, byte, unused] = sample[axis];
             controller_.set<u32>(TABLE, RECORD * axis, values[0], values[1], values[2], values[3], //
@@ -106,7 +93,7 @@ void PositionSampler::write_long(const std::vector<GrpPosRecord>& sample)
 void PositionSampler::write_short(const std::vector<GrpPosRecord>& sample)
 {
     constexpr u32 TABLE = 302, FULL = 0, RECORDS = 4;
-    write_between_changes(controller_, 13, [&] {
+    controller_.change_under<u8>(CHANGES, 13, [&] {
         for (u32 axis = 0; axis < sample.size(); ++axis)
             controller_.set<GrpPosRecord>(TABLE, RECORDS + sizeof(GrpPosRecord) * axis, sample[axis]);
         controller_.set<u8>(TABLE, FULL, 1);

@@ -196,8 +196,7 @@ void Controller::furnish_programs()
 
     on(0x200B, [this](const KernelQueueEntry& entry) -> Answer {
         if (!programs.contains(entry.arg1)) return refused(RC_DATA);
-        set<u32>(PATH_STATUS.symbol, PATH_STATUS.row * entry.path_index, entry.arg1);
-        set<u32>(PATH_STATUS.symbol, PATH_STATUS.row * entry.path_index + 8, entry.arg1); // the main program
+        select_program(entry.path_index, entry.arg1);
         return {};
     });
     on(0x200C, [this](const KernelQueueEntry& entry) -> Answer {
@@ -262,6 +261,26 @@ void Controller::furnish_programs()
         text.erase(start_of(text, entry.arg1), lines_of(text, entry.arg1, entry.arg2).size());
     });
     for (const u16 command : {0x2091, 0x2239}) on(command, delete_lines);
+
+    // The next line with a word, or the last one before.
+    const auto found = std::make_shared<u32>();
+    on(0x20AE, [=, this](const KernelQueueEntry& entry) -> Answer {
+        constexpr i32 NAME = 256;
+        constexpr u32 FORWARD[] = {0, 1, 2, 11}, BACKWARD[] = {3, 4, 5, 12}; // modes of searching
+        const auto program = programs.find(number_at(entry, 0));
+        if (program == programs.end()) return {.status = NO_SUCH_PROGRAM};
+        const std::string& text = program->second;
+        const std::string_view word(reinterpret_cast<const char*>(entry.data) + NAME,
+                                    std::max(entry.data_length - NAME, 0));
+        std::size_t place = text.npos;
+        if (std::ranges::count(FORWARD, entry.arg2)) place = text.find(word, start_of(text, entry.arg1));
+        if (std::ranges::count(BACKWARD, entry.arg2))
+            place = text.substr(0, start_of(text, entry.arg1 + 1)).rfind(word);
+        if (place == text.npos) return {.status = WRONG_DATA};
+        *found = std::count(text.begin(), text.begin() + place, '\n');
+        return {};
+    });
+    on(0x20AF, [=](const KernelQueueEntry&) { return answer_of<u32>({*found}); });
 }
 
 } // namespace kalep::simulator
