@@ -30,6 +30,7 @@ constexpr u32 SERVO_SPEEDS = 29;
 constexpr u32 SERVO_CURRENTS = 28; // with decimals
 constexpr u32 SERVO_LOADS = 25, SERVO_TORQUES = 37;
 constexpr u32 SPINDLE_LOADS = 24, SPINDLE_MONITORS = 36, SPINDLE_TORQUES = 38;
+constexpr u32 SHOWN_LOADS = 48, SHOWN_SPEEDS = 50; // of spindles, for screens
 
 constexpr i32 HOLDING_LOAD = 4; // percent, of an axis that stands
 constexpr i32 PITCH = 10'000;   // a turn of the motor moves an axis so far
@@ -92,8 +93,11 @@ void Controller::run_program(u32 path, bool runs)
 {
     set<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path + RUN_STATE, runs ? STARTED : STOPPED);
     set<i32>(FEED, 8 * path, runs ? 1200 : 0, 0);
-    set<i32>(SPEED, 8 * path, runs ? 500 : 0, 0); // each path has a spindle
+    const u32 speed = runs ? 500 : 0; // each path has a spindle
     const u16 load = runs ? 25 + 10 * path : 0;
+    set<i32>(SPEED, 8 * path, speed, 0);
+    set<i32>(SHOWN_SPEEDS, 8 * path, speed);
+    set<i32>(SHOWN_LOADS, 4 * path, load);
     set<u16>(SPINDLE_LOADS, 4 * path, load);
     set<i32>(SPINDLE_MONITORS, 12 * path, load);
     set<i32>(SPINDLE_TORQUES, 4 * path, load);

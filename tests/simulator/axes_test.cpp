@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <kalep/axis_data.h>
 #include <kalep/positions.h>
 #include <kalep/servo.h>
 #include <kalep/status.h>
@@ -71,6 +72,11 @@ TEST(StandardController, LoadsTheDrivesOfARunningProgram)
     EXPECT_EQ(monitor(cnc_rdsvmonitor, 1), (std::vector<i32>{28, 4, 6}));
     EXPECT_EQ(monitor(cnc_rdspmonitor, 0), (std::vector<i32>{500}));
     EXPECT_EQ(monitor(cnc_rdspmonitor, 1), (std::vector<i32>{25}));
+    LoadElementRecord spindle[2]; // its load and its speed
+    i16 count = 1;
+    EXPECT_EQ(cnc_rdspmeter(handle, -1, &count, spindle), RC_OK);
+    EXPECT_EQ(spindle[0].data, 25);
+    EXPECT_EQ(spindle[1].data, 500);
 }
 
 TEST(StandardController, RefusesPositionsThatNoAxisCanHave)

@@ -78,7 +78,7 @@ TEST(SpindleData, AreRefusedForWrongArguments)
         i16 result;
     } cases[] = {
         {13, 1, 8, RC_ATTRIBUTE}, {-1, 1, 8, RC_ATTRIBUTE}, {4, 9, 8, RC_NUMBER},  {4, -2, 8, RC_NUMBER},
-        {4, -1, 7, RC_LENGTH},    {4, 1, 0, RC_LENGTH},     {5, 1, 8, RC_UNKNOWN}, // its table is missing
+        {4, -1, 7, RC_LENGTH},    {4, 1, 0, RC_LENGTH},     {6, 1, 8, RC_UNKNOWN}, // its table is missing
     };
     for (const auto& [kind, spindle, room, result] : cases)
         EXPECT_EQ(read_spindles(machine, kind, spindle, room).result, result) << kind << ' ' << spindle;
