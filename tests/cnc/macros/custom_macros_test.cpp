@@ -345,7 +345,9 @@ TEST(MacroNames, MayBeShort)
         return std::pair(result, count);
     };
     macros[0].reserved[0] = 'R';
+    EXPECT_EQ(cnc_wrmacro(machine.handle(), 540, 10, 25, 1), RC_OK);
     EXPECT_EQ(read(540, 10), (std::pair<i16, u32>{RC_OK, 10}));
+    EXPECT_EQ(macros[0].value, 2.5);
     EXPECT_STREQ(macros[0].name, "12345678");
     EXPECT_EQ(macros[0].reserved[0], 'R');
     EXPECT_STREQ(macros[9].name, "LAST");
@@ -446,8 +448,9 @@ TEST(MacroInfo, ReadsTheLocalVariablesOfACallLevel)
     controller.set<u8>(VALUES, level_9 + 2, 2);
     EXPECT_EQ(cnc_rdmacrolclevel(handle, &level), RC_OK);
     EXPECT_EQ(level, 2);
+    values[3] = 77;
     EXPECT_EQ(cnc_rdmacrolcval(handle, 9, 4, 6, values), RC_OK);
-    EXPECT_EQ(Doubles(values, values + 3), (Doubles{0, 2.5, 0}));
+    EXPECT_EQ(Doubles(values, values + 4), (Doubles{0, 2.5, 0, 77}));
     controller.set<u8>(148, 12, 1); // the kernel writes there
     EXPECT_EQ(cnc_rdmacrolcval(handle, 9, 4, 6, values), RC_SYSTEM);
     EXPECT_EQ(cnc_rdmacrolcval(handle, 8, 4, 6, values), RC_OK);

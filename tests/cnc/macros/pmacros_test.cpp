@@ -1,4 +1,5 @@
 #include <cmath>
+#include <numeric>
 #include <thread>
 #include <vector>
 
@@ -116,7 +117,11 @@ TEST(Pmacros, AreWrittenUpToTheFirstThatIsRefused)
     for (u32 i = 0; i < 400; ++i) range[i].value = i + 1;
     EXPECT_EQ(cnc_wrpmacror(machine.handle(), 8 * 400 + 10, range.get()), RC_OK);
     EXPECT_EQ(asked(machine, 0x2072), (Asked{{100, 131}, {132, 163}, {141, 172}}));
-    EXPECT_EQ(machine.controller.posted.back().data<MacroValue>().front(), (MacroValue{42, 0}));
+    for (const u32 request : {0, 1, 2}) {
+        const Posted& posted = machine.controller.posted[machine.controller.posted.size() - 3 + request];
+        EXPECT_EQ(posted.data<MacroValue>().front(),
+                  (MacroValue{static_cast<i32>(posted.entry.arg1) - 99, 0}));
+    }
 
     EXPECT_EQ(cnc_wrpmacro(machine.handle(), 100, 0, -1), RC_OK);
     EXPECT_EQ(machine.controller.posted.back().data<MacroValue>(), (Values{{0, 1}}));
@@ -133,10 +138,10 @@ TEST(Pmacros, InMemoryAreIntegersOrDoubles)
     for (u32 i = 0; i < 40; ++i) machine.controller.set<f64>(MEMORY, DOUBLES + 8 * i, i + 0.5);
     Range range;
     EXPECT_EQ(cnc_setpmactype(machine.handle(), 1), RC_OK); // not for integers
-    EXPECT_EQ(cnc_rdpmacror(machine.handle(), 10005, 10100, sizeof range.memory, range.get()), RC_OK);
+    EXPECT_EQ(cnc_rdpmacror(machine.handle(), 10000, 10100, sizeof range.memory, range.get()), RC_OK);
     EXPECT_EQ(range->last, 10009);
-    EXPECT_EQ(range[4].value, -9);
-    EXPECT_EQ(range[4].decimals, 0);
+    EXPECT_EQ(range[9].value, -9);
+    EXPECT_EQ(range[9].decimals, 0);
     EXPECT_EQ(cnc_rdpmacror(machine.handle(), 20000, 20100, sizeof range.memory, range.get()), RC_OK);
     EXPECT_EQ(range->last, 20039);
     EXPECT_NEAR(std::ldexp(range[39].value, -range[39].decimals), 39.5, 1e-6);
@@ -231,11 +236,13 @@ TEST(Pmacros, AreWrittenAsDoubles)
             return {.status = 5, .type = DATA_DOUBLES, .length = -3}; // the last that it takes
         return {.type = DATA_DOUBLES, .length = static_cast<i16>(-entry.data_length)};
     });
-    const Doubles values(50, 1.5);
+    Doubles values(50);
+    std::iota(values.begin(), values.end(), 1.5);
     u32 count = 50;
     EXPECT_EQ(cnc_wrpmacror2(machine.handle(), 500, &count, 0, values.data()), RC_OK);
     EXPECT_EQ(count, 35u);
     EXPECT_EQ(asked(machine, 0x20E2), (Asked{{500, 531}, {532, 549}}));
+    EXPECT_EQ(machine.controller.posted.back().data<f64>(), Doubles(values.begin() + 32, values.end()));
     machine.controller.answer(0x20E2, {.status = 5});
     EXPECT_EQ(cnc_wrpmacror2(machine.handle(), 500, &count, 0, values.data()), RC_LENGTH);
     EXPECT_EQ(count, 0u);
@@ -263,8 +270,8 @@ TEST(Pmacros, HaveACopyForTheBackground)
     EXPECT_EQ(exchange(cnc_wrpmacror_bg, 90000, 2, values), RC_OK);
     EXPECT_EQ(exchange(cnc_rdpmacror_bg, 90001, 1, read), RC_OK);
     EXPECT_EQ(read[0], 8);
-    EXPECT_EQ(exchange(cnc_wrpmacror_bg, 10000, 2, values), RC_OK);
-    EXPECT_EQ(machine.controller.posted.back().data<f64>(), values);
+    machine.posted();
+    machine.expect(exchange(cnc_wrpmacror_bg, 10000, 2, values), "222F(10000, 10001, 2, type 2) 7 8");
     EXPECT_EQ(exchange(cnc_wrpmacror_bg, 30000, 2, values), RC_NUMBER);
     EXPECT_EQ(exchange(cnc_rdpmacror_bg, 98000, 2, read), RC_NUMBER);
     EXPECT_EQ(exchange(cnc_rdpmacror_bg, 10000, 0, read), RC_LENGTH);

@@ -115,6 +115,7 @@ TEST(RtmAddresses, AreReadAndWritten)
     EXPECT_EQ(cnc_wrrtmiowrenbl(handle, &range, &count, flags.data()), RC_OK);
     EXPECT_EQ(count, 40u);
     EXPECT_EQ(controller.posted.back().entry.arg1, 3u);
+    EXPECT_EQ(controller.posted.back().entry.arg2, 42u);
     EXPECT_EQ(controller.posted.back().data<u8>(), std::vector<u8>(8, 42));
 
     controller.answer(0x10AA, answer_of<u8>({1, 2, 3}, DATA_BYTES_4));
