@@ -62,7 +62,7 @@ TEST(QuickSetting, WritesOneMeasuredValue)
     machine.controller.answer(0x20E7, {});
     const MeasuredValue value{-12, 3};
     machine.expect(cnc_wrtofsdrctinp(h, 9, 3, &value), "20E7(9, 3, 1, type 5) -12 3 0*14");
-    machine.expect(cnc_wrtofsdrctinp(h, 9, 5, &value), "20E7(9, 2, type 5) -12 3 0*14");
+    machine.expect(cnc_wrtofsdrctinp(h, 9, 4, &value), "20E7(9, 1, type 5) -12 3 0*14");
     machine.expect(cnc_wrtofsdrctinp(h, 9, 0, &value), "", RC_ATTRIBUTE);
     machine.expect(cnc_wrtofsdrctinp(h, 9, 7, &value), "", RC_ATTRIBUTE);
 

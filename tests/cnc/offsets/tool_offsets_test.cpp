@@ -128,6 +128,17 @@ TEST(ToolOffsets, SendSmallValuesAsWords)
     range.values.words[1] = 0;
     EXPECT_EQ(cnc_rdtofsr(h, 1, 0, 2, 12, &range), RC_OK);
     EXPECT_EQ(range.values.words[1], 9);
+
+    answers.tofs_count = 400;
+    machine.controller.answer(0x2003, {});
+    Range many; // in pieces of 384
+    many->first = 1;
+    many->last = 385;
+    i16* const words = many->values.words;
+    words[384] = 7;
+    EXPECT_EQ(cnc_wrtofsr(h, 8 + 2 * 385, many.get()), RC_OK);
+    machine.controller.posted.erase(machine.controller.posted.begin(), machine.controller.posted.end() - 1);
+    EXPECT_EQ(machine.posted(), "2003(385, 385, 19, path 2, flags 40, type 5) 7 3");
 }
 
 TEST(ToolOffsets, StandForTheItemsThatThePathHas)

@@ -168,7 +168,7 @@ TEST(ParamWriter, TheControllerGetsAValueForEachElement)
     machine.handle();
 
     using Entries = std::vector<std::array<i32, 4>>; // value, decimals, number; then path, type and element
-    const std::vector<ValuePair> three = {{7, 5}, {8, -1}, {9, -1}};
+    const std::vector<ValuePair> three = {{7, 5}, {8, -1}, {9, 0}};
     const struct {
         i32 number, axis, type;
         i32 option; // that is on
@@ -177,7 +177,7 @@ TEST(ParamWriter, TheControllerGetsAValueForEachElement)
         {1, 0, OWN_TYPE, 0, {{7, 0, 1, 0x0103FF}}},
         {1, ALL, PARAM_WORD, 0, {{7, 0, 1, 0x0102FF}}},
         {2, 3, PARAM_WORD, 0, {{7, 0, 2, 0x010202}}},
-        {3, ALL, OWN_TYPE, 0, {{7, 5, 3, 0x010400}, {8, 4, 3, 0x010401}, {9, 3, 3, 0x010402}}},
+        {3, ALL, OWN_TYPE, 0, {{7, 5, 3, 0x010400}, {8, 4, 3, 0x010401}, {9, 0, 3, 0x010402}}},
         {4, ALL, OWN_TYPE, 0, {{7, 0, 4, 0x010300}}},
         {5, 0, PARAM_BIT, 0, {{7, 0, 5, 0x0100FF}}},
         {5, ALL, PARAM_BIT, LIBOPT_PARAM_COMMON, {{7, 0, 5, 0x000000}, {8, 0, 5, 0x000001}}},
