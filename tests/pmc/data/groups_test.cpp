@@ -42,10 +42,11 @@ TEST_F(PmcDataFunctions, DivideTablesIntoGroups)
     const u32 editor = request(5, 16);
     const u32 reserved = pmc.read<u32>(pmc.path_directories[0] + 8) + 2 + 8 + 6; // bytes of the second one
     pmc.write<u16>(reserved, 7);
-    const PmcDataGroup added[2] = {{.size = 5, .address = 100}, {.size = 5, .address = 105}};
+    const PmcDataGroup added[2] = {{.parameter = 2, .size = 5, .address = 100}, {.size = 5, .address = 105}};
     EXPECT_EQ(pmc_write_data_table_group_data(h, editor, 1, 2, added, 1), RC_OK);
     PmcDataGroup all[6];
     EXPECT_EQ(pmc_read_data_table_group_data(h, 0, 0, 6, all), RC_OK);
+    EXPECT_EQ(all[1].parameter, 2);
     EXPECT_EQ(all[1].address, 100);
     EXPECT_EQ(all[3].address, 10);
     EXPECT_EQ(all[5].type, 3);
@@ -54,6 +55,9 @@ TEST_F(PmcDataFunctions, DivideTablesIntoGroups)
     EXPECT_EQ(pmc_read_data_table_group_data(h, 0, 0, 7, all), RC_NUMBER);
     EXPECT_EQ(pmc_write_data_table_group_data(h, editor, 7, 1, added, 1), RC_NUMBER); // would leave a gap
     EXPECT_EQ(pmc_write_data_table_group_data(h, editor, 9, 2, added, 0), RC_NUMBER); // there are 10 at most
+    for (const i32 count : {-1, 101}) // more than a call can have
+        EXPECT_EQ(pmc_write_data_table_group_data(h, editor, 0, count, added, 0), RC_NUMBER);
+    EXPECT_EQ(pmc_delete_data_table_group_data(h, editor, 5, 2), RC_NUMBER);
     EXPECT_EQ(pmc_delete_data_table_group_data(h, editor, 1, 2), RC_OK);
     u32 groups = 0;
     EXPECT_EQ(pmc_get_data_table_group_count(h, 0, &groups), RC_OK);
