@@ -27,7 +27,7 @@ i16 read_info(HandleRecord& record, u16 command, i16 number, Info* info)
     Info answer;
     const i16 result = ask(
         record, {.command = command, .arg1 = number, .type = DATA_BYTES, .length = sizeof answer}, answer);
-    if (result == RC_OK) convert_record<layout, layout>(answer, *info);
+    if (result == RC_OK) copy_fields<layout>(answer, *info);
     return result;
 }
 
