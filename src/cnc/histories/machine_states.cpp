@@ -42,7 +42,7 @@ i16 read_part(HandleRecord& record, u16 command, i16 sample, i16 part, Record& t
 {
     Record answer;
     const i16 result = ask_sampler(record, command, sample - 1, part - 1, answer);
-    if (result == RC_OK) convert_record<layout, layout>(answer, target);
+    if (result == RC_OK) copy_fields<layout>(answer, target);
     return result;
 }
 

@@ -91,7 +91,7 @@ template <const RecordLayout& layout, typename Zone>
 i16 send_zones(HandleRecord& record, u16 command, i16 first, u16* count, const Zone* zones)
 {
     Zone sent[std::size(TOOL_ZONES)]{};
-    for (u32 i = 0; i < *count; ++i) convert_record<layout, layout>(zones[i], sent[i]);
+    for (u32 i = 0; i < *count; ++i) copy_fields<layout>(zones[i], sent[i]);
     const Reply reply = ask_patiently(record, {.command = command,
                                                .arg1 = first,
                                                .arg2 = *count,

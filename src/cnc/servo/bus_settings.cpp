@@ -70,7 +70,7 @@ i16 read_for_caller(i16* count, Row* rows, Read read)
     return in_pieces(count, pieces, [&](u32 done, u32 n) -> Piece {
         Row work[work_area];
         if (i16 failed = read(done, &n, work)) return {failed, 0};
-        for (u32 i = 0; i < n; ++i) convert_record<fields, fields>(work[i], rows[done + i]);
+        for (u32 i = 0; i < n; ++i) copy_fields<fields>(work[i], rows[done + i]);
         return {RC_OK, n};
     });
 }
@@ -98,7 +98,7 @@ i16 write_settings(HandleRecord& record, u32 count, const Row* rows, MakeQuestio
 {
     return in_pieces(&count, {.of = in_request}, [&](u32 done, u32 n) -> Piece {
         Row sent[in_request] = {};
-        for (u32 i = 0; i < n; ++i) convert_record<settings, settings>(rows[done + i], sent[i]);
+        for (u32 i = 0; i < n; ++i) copy_fields<settings>(rows[done + i], sent[i]);
         Question asked = question(done, n);
         asked.data = std::span(sent, n);
         return {ask(record, asked), n};

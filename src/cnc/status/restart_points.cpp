@@ -42,7 +42,7 @@ i16 read_record(HandleRecord& record, const Question& question, Record* data)
 {
     Record answer;
     if (i16 failed = ask(record, question, answer)) return failed;
-    convert_record<layout, layout>(answer, *data);
+    copy_fields<layout>(answer, *data);
     return RC_OK;
 }
 
@@ -50,7 +50,7 @@ template <const RecordLayout& layout, typename Record>
 Reply write_record(HandleRecord& record, Question question, const Record* data)
 {
     Record sent{};
-    convert_record<layout, layout>(*data, sent);
+    copy_fields<layout>(*data, sent);
     question.data = sent;
     return ask(record, question);
 }
@@ -66,7 +66,7 @@ i16 read_restart_list(HandleRecord& record, u16 command, i16 start, i16* count, 
         Entry answer[IN_REQUEST];
         const Piece piece = ask_list(record, {.command = command, .arg1 = start + done, .arg2 = n},
                                      room_for(std::span(answer, n)));
-        for (u32 i = 0; i < piece.count; ++i) convert_record<layout, layout>(answer[i], list[done + i]);
+        for (u32 i = 0; i < piece.count; ++i) copy_fields<layout>(answer[i], list[done + i]);
         return piece;
     });
 }

@@ -99,7 +99,7 @@ i16 read_history(HandleRecord& record, u16 command, i16 first, i16* count, Entry
         const Question question{.command = command, .arg1 = first + done, .arg2 = n, .length = ROOM};
         const Piece piece = ask_list(record, question, std::span(answer, n));
         for (u32 i = 0; i < piece.count; ++i) {
-            convert_record<header, header>(answer[i], entries[done + i]);
+            copy_fields<header>(answer[i], entries[done + i]);
             from_controller(answer[i].tool, entries[done + i].tool, has_edge_data(record));
         }
         return piece;
