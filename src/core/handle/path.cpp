@@ -33,27 +33,11 @@ i32 count_or_zero(HandleRecord& record, const Count& read_count)
     return count;
 }
 
-void work_on(HandleRecord& record, u16 path_index)
-{
-    record.path_index = path_index;
-    record.counts = {-1, -1, -1};
-}
-
 } // namespace
 
 void select_path(HandleRecord& record)
 {
-    work_on(record, record.path_no - 1);
-}
-
-PathVisit::PathVisit(HandleRecord& record, u16 path_index) : record_(record), back_(record.path_index)
-{
-    work_on(record, path_index);
-}
-
-PathVisit::~PathVisit()
-{
-    work_on(record_, back_);
+    work_on_path(record, record.path_no - 1);
 }
 
 u16 visible_path_count(const HandleRecord& record)

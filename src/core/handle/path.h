@@ -1,27 +1,14 @@
 // The controller path that a call addresses, and what the node knows about it.
 #pragma once
 
-#include "core/handle_record.h"
 #include "core/node_work_area.h"
+#include "core/path_visit.h"
 
 namespace kalep
 {
 
 // The handle's path becomes the one that the call reads and asks. The frame does this before each body.
 void select_path(HandleRecord& record);
-
-// Another path, from 0, for the length of a block.
-class PathVisit
-{
-public:
-    PathVisit(HandleRecord& record, u16 path_index);
-    ~PathVisit();
-    PathVisit(const PathVisit&) = delete;
-
-private:
-    HandleRecord& record_;
-    u16 back_;
-};
 
 inline PathBlock& nwa_path_block(HandleRecord& record)
 {

@@ -6,8 +6,8 @@
 #include <optional>
 #include <vector>
 
-#include "core/handle/path.h"
 #include "core/link/gateway.h"
+#include "core/path_visit.h"
 #include "core/permanent.h"
 
 namespace kalep
