@@ -84,9 +84,9 @@ const Source* find_source(std::span<const Source> sources, i16 kind)
 struct Remap {
     i16 kind, becomes;
 };
-constexpr Remap SCALED_KINDS[] = {
-    {0, 24}, {1, 26}, {2, 27}, {3, 29},  {4, 24}, // unless OPTION_UNSCALED_POSITIONS
-    {5, 26}, {6, 27}, {7, 29}, {17, 25}, {18, 28}};
+// Unless the handle has OPTION_UNSCALED_POSITIONS.
+constexpr Remap SCALED_KINDS[] = {{0, 24}, {1, 26}, {2, 27}, {3, 29},  {4, 24},
+                                  {5, 26}, {6, 27}, {7, 29}, {17, 25}, {18, 28}};
 constexpr Remap SCALED_BASIC_KINDS[] = {{0, 24}, {3, 29}, {4, 24}, {7, 29}};
 constexpr Remap OTHER_KINDS[] = {{0, 41}, {4, 42}, {17, 43}, {24, 44}, {25, 45}};
 constexpr Remap OTHER_BASIC_KINDS[] = {{0, 41}, {4, 42}, {24, 44}};

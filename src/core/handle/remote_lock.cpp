@@ -25,6 +25,7 @@ i32 read_unlock_code(HandleRecord& record, u32& code)
     ParamReadRecord read;
     if (i32 absent = param_cursor_init(record, cursor, {.path = 0})) return absent;
     if (i32 missing = param_read(cursor, UNLOCK_CODE, ALL_ELEMENTS, read)) return missing;
+    if (read.count == 0) return TABLE_ABSENT;
     code = read.values[0].value;
     return 0;
 }

@@ -4,8 +4,8 @@
 // A window in shared memory that several handles use has a channel, too: hold it by its lock code, write with
 // kwrite and read with kread_direct, and wait for the controller:
 //
-//     const i16 in_vain = wait_for_answer(Patience::up_to(record, 3000), [&] { return is_answered(record);
-//     });
+//     const auto answered = [&] { return is_answered(record); };
+//     const i16 in_vain = wait_for_answer(Patience::up_to(record, 3000), answered);
 #pragma once
 
 #include "core/link/queues.h"

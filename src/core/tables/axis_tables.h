@@ -50,7 +50,7 @@ i32 read_axis_pair28b(HandleRecord& record, u32 path, i32 axis, AxisNumbering nu
 
 // ---- States ------------------------------------------------------------------------------------------
 
-inline constexpr AxisField<u8> read_axis_movement{{.symbol = 211, .row = 1}}; // how it moves
+inline constexpr AxisField<u8> read_axis_movement{{.symbol = 211, .row = 1}};
 inline constexpr AxisField<u32[3]> read_manual_feed{{.symbol = 43, .row = 12}};
 inline constexpr AxisField<u16> read_allowable_cond{{.symbol = 224, .row = 8}};
 // 0 also when it cannot be read.

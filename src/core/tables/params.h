@@ -87,7 +87,7 @@ struct ParamCursor {
 
     // The part of the index that was read last. No part reaches beyond an index of 30,000 or 40,000 numbers.
     static constexpr i32 ROWS = 200;
-    i32 first_row; // -1: none yet
+    i32 first_row; // -1: none yet, or it can't be read
     u16 rows[ROWS];
 
     // Loaded when they are first needed.

@@ -81,7 +81,7 @@ i32 read_dnc_program_name(HandleRecord& record, u32 path, char (&name)[36], i32&
 i32 read_path_mt_kind(HandleRecord& record, u32 path, u8& kind);   // 1 mill, 2 lathe
 i32 read_path_kind_flag(HandleRecord& record, u32 path, u8& kind); // 1 or 2
 
-// The same, kept in the record for its current path.
+// A TableCount that the record keeps for its current path.
 struct PathCount {
     u16 offset;
     i32 PathCounts::*kept;
@@ -92,8 +92,7 @@ struct PathCount {
 inline constexpr PathCount read_path_axis_count{8, &PathCounts::axes};
 inline constexpr PathCount read_path_servo_axis_count{12, &PathCounts::servos};
 inline constexpr PathCount read_path_spindle_count{16, &PathCounts::spindles, MAX_SPINDLES};
-inline constexpr TableCount read_alt_axis_count{
-    {.symbol = 265, .row = 4}, 0, MAX_AXES}; // alternative numbering
+inline constexpr TableCount read_alt_axis_count{{.symbol = 265, .row = 4}, 0, MAX_AXES};
 
 // Nonzero: values have one more decimal place on axes whose unit code has bit 0 clear.
 inline constexpr PathField<u32> read_programs_in_inch{PATH_CONFIGURATION, 20};

@@ -18,9 +18,8 @@ namespace kalep
 inline constexpr RowField<u16> read_qset_tofs_number{{.symbol = 101, .row = 4}};
 inline constexpr RowField<u16> read_qset_zofs_number{{.symbol = 102, .row = 4}};
 inline constexpr NodeField<u8> read_safety_status_byte{{.symbol = 188}};
-inline constexpr PathField<u8[2]> read_interpolation_types{{.symbol = 99, .row = 4}}; // interpolation type
-inline constexpr PathField<u8[2]> read_interpolation_types_bg{
-    {.symbol = 118, .row = 4}}; // of background editing
+inline constexpr PathField<u8[2]> read_interpolation_types{{.symbol = 99, .row = 4}};
+inline constexpr PathField<u8[2]> read_interpolation_types_bg{{.symbol = 118, .row = 4}};
 inline constexpr PathField<u16[2]> read_io_assignment{{.symbol = 213, .row = 4}};
 inline constexpr RowField<u8> read_edge_active{{.symbol = 220, .row = 1}};
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "core/handle/path.h"
 #include "core/handle/remote_lock.h"
 #include "core/node_work_area.h"
 #include "core/tables/params.h"
@@ -86,5 +87,14 @@ TEST(RemoteLock, HoldsWhileTheParametersCannotBeRead)
     record.node_work_area->symbols.disabled = 1;
     expect_locked();
     record.node_work_area->symbols.disabled = 0;
+
+    // A value for each axis, and no axes.
+    machine.controller.set_parameters(
+        {{10344, simulator::TWO_WORD | simulator::PER_AXIS, {12345, 12345, 12345}}});
+    machine.controller.set<u32>(40, 8, 0);
+    select_path(record);
+    expect_locked();
+    machine.controller.set<u32>(40, 8, 3);
+    select_path(record);
     EXPECT_EQ(remote_unlock(record, CODE), RC_OK);
 }
