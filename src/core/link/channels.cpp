@@ -124,6 +124,12 @@ void unlock_channel(HandleRecord& record, int lane, int kind)
     channel_lock(record, lane, kind).release();
 }
 
+bool has_channel(const HandleRecord& record, int lane, int kind)
+{
+    const NodeLock& channel = channel_lock(record, lane, kind);
+    return channel.owner == &record && channel.thread != 0;
+}
+
 void give_back_channel(HandleRecord& record, int lane, int kind)
 {
     NodeLock& channel = channel_lock(record, lane, kind);
@@ -219,6 +225,11 @@ i16 lock_channel(HandleRecord& record, u16 code, bool wait)
 void unlock_channel(HandleRecord& record, u16 code)
 {
     if (channel_lock(record, channel_of_code(code), code >> 15).give_back(record)) channels_left = true;
+}
+
+bool has_channel(const HandleRecord& record, u16 code)
+{
+    return has_channel(record, channel_of_code(code), code >> 15);
 }
 
 // ---- Waiting -----------------------------------------------------------------------------------------

@@ -81,6 +81,10 @@ i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait, Patience& 
 i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait);
 void unlock_channel(HandleRecord& record, int lane, int kind); // nothing in a thread that doesn't hold it
 
+// What a record has begun and goes on with belongs to it only as long as its channel does. That ends with the
+// thread that took it, and when others take it away.
+bool has_channel(const HandleRecord& record, int lane, int kind);
+
 // All that the record holds, and what it posted there.
 void release_channels(HandleRecord& record, Drain drain);
 
@@ -97,6 +101,7 @@ int channel_of_code(u32 code);
 i16 lock_channel(HandleRecord& record, u16 code, bool wait);
 // However often the handle has taken it; nothing when it hasn't.
 void unlock_channel(HandleRecord& record, u16 code);
+bool has_channel(const HandleRecord& record, u16 code);
 
 // A channel held for the length of a block.
 class Channel

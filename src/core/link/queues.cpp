@@ -150,6 +150,11 @@ bool works_on_request(const KernelQueueEntry& entry)
     return watched(entry.answer_toggle) != watched(entry.request_toggle);
 }
 
+bool is_cancelled(const KernelQueueEntry& entry)
+{
+    return works_on_request(entry) && watched(entry.cancel) != 0;
+}
+
 // ---- Streams -----------------------------------------------------------------------------------------
 
 StreamState stream_state(const KernelQueueEntry& entry)

@@ -89,6 +89,7 @@ u32 read_answer(const KernelQueueEntry& entry, const KernelRequest& request, Out
 // Asks the kernel to give up the request; false when it works on none.
 bool cancel_request(KernelQueueEntry& entry);
 bool works_on_request(const KernelQueueEntry& entry);
+bool is_cancelled(const KernelQueueEntry& entry); // and the kernel has yet to give it up
 
 // Whether to wait until the kernel has let go of a cancelled request. Never while a thread or the process
 // ends.

@@ -1,6 +1,6 @@
 #include "core/link/sessions.h"
 
-#include <utility>
+#include <atomic>
 
 #include "core/handle_record.h"
 #include "core/link/gateway.h"
@@ -133,6 +133,12 @@ struct OwnStream {
     }
 };
 
+// A stream has one end: whoever takes it from its owner ends it. False: somebody else does.
+bool take_stream(Session& session, HandleRecord* owner)
+{
+    return std::atomic_ref(session.owner).compare_exchange_strong(owner, nullptr);
+}
+
 // Whether the stream's request has been answered.
 bool poll_stream(HandleRecord& record, KernelRequest& request, const KernelQueueEntry& entry)
 {
@@ -150,6 +156,36 @@ i16 ended_result(HandleRecord& record, const KernelRequest& request)
 bool is_size(u32 size)
 {
     return static_cast<i32>(size) > 0;
+}
+
+i16 read_segment(HandleRecord& record, OwnStream& own, std::span<std::byte> buffer, u32& size, u16& end)
+{
+    KernelQueueEntry& entry = *own.entry;
+    // What the kernel wrote before it ended or ran dry is in the ring by now.
+    const u32 word_b = entry.stream_word_b;
+    const bool answered = poll_stream(record, own.request, entry);
+    const bool over = stream_state(entry) != StreamState::ready;
+    size = stream_ring_read(entry, buffer);
+    end = STREAM_OPEN;
+    if (size > 0) {
+        if (over && stream_pending(entry) == 0) end = STREAM_ENDED;
+        return RC_OK;
+    }
+
+    const u16 command = own.request.command;
+    if (command == SAMPLING || command == SAMPLING2 || command == WAVEFORM) {
+        if (word_b & ALL_SAMPLED) {
+            end = STREAM_FINISHED;
+            return RC_OK;
+        }
+        if (!(word_b & STILL_SAMPLING) && !answered && !over) {
+            end = STREAM_DRAINED;
+            return RC_OK;
+        }
+    }
+    if (!answered && !over) return RC_NOT_READY;
+    end = STREAM_ENDED;
+    return answered ? ended_result(record, own.request) : SESSION_ENDED;
 }
 
 } // namespace
@@ -204,31 +240,11 @@ i16 stream_read_segment(HandleRecord& record, const Question& stream, std::byte*
     OwnStream own(record, stream);
     if (!own.entry) return RC_NOT_AVAILABLE;
     if (!is_size(size)) return RC_LENGTH;
-    KernelQueueEntry& entry = *own.entry;
-    // What the kernel wrote before it ended or ran dry is in the ring by now.
-    const u32 word_b = entry.stream_word_b;
-    const bool answered = poll_stream(record, own.request, entry);
-    const bool over = stream_state(entry) != StreamState::ready;
-    size = stream_ring_read(entry, {buffer, size});
+    const i16 result = read_segment(record, own, {buffer, size}, size, end);
+    if (end == STREAM_OPEN || stream_session_owned(record, stream)) return result;
+    size = 0; // somebody has dropped it: that is no end of the data
     end = STREAM_OPEN;
-    if (size > 0) {
-        if (over && stream_pending(entry) == 0) end = STREAM_ENDED;
-        return RC_OK;
-    }
-
-    if (stream.command == SAMPLING || stream.command == SAMPLING2 || stream.command == WAVEFORM) {
-        if (word_b & ALL_SAMPLED) {
-            end = STREAM_FINISHED;
-            return RC_OK;
-        }
-        if (!(word_b & STILL_SAMPLING) && !answered && !over) {
-            end = STREAM_DRAINED;
-            return RC_OK;
-        }
-    }
-    if (!answered && !over) return RC_NOT_READY;
-    end = STREAM_ENDED;
-    return answered ? ended_result(record, own.request) : SESSION_ENDED;
+    return RC_NOT_AVAILABLE;
 }
 
 Reply stream_session_end(HandleRecord& record, const Question& stream, Ending ending)
@@ -244,7 +260,7 @@ Reply stream_session_end(HandleRecord& record, const Question& stream, Ending en
     if (ending == Ending::terminate) stream_mark_end(entry);
     const i16 in_vain =
         wait_for_answer(Patience(record), [&] { return poll_stream(record, own.request, entry); });
-    own.session = {};
+    if (!take_stream(own.session, &record)) return {RC_NOT_AVAILABLE};
     give_back_channel(record, lane, own.request.kind);
     if (in_vain) return {in_vain};
     const i16 result = if_simulator_lives(record, request_status_to_result(record, own.request));
@@ -256,11 +272,14 @@ void drop_stream(HandleRecord& record, const Question& stream)
     const KernelRequest request = request_of(stream);
     const int lane = request_lane(record, request);
     Session& session = session_of(record, request);
-    if (!session.owner || session.state != SESSION_STREAM) return;
-    if (KernelQueueEntry* entry = queue_entry(record, session.path_index, lane, request.kind))
-        free_entry(record, *entry, Drain::yes);
-    HandleRecord& owner = *std::exchange(session, {}).owner;
-    give_back_channel(owner, lane, request.kind);
+    HandleRecord* const owner = session.owner;
+    if (!owner || session.state != SESSION_STREAM) return;
+    KernelQueueEntry* const entry = queue_entry(record, session.path_index, lane, request.kind);
+    if (!take_stream(session, owner)) return;
+    if (entry) free_entry(record, *entry, Drain::no);
+    give_back_channel(*owner, lane, request.kind);
+    // From here on, somebody else may begin there.
+    if (entry) wait_for_answer(Patience::to_drain(record), [&] { return !is_cancelled(*entry); });
 }
 
 // ---- File sessions -----------------------------------------------------------------------------------
@@ -316,7 +335,7 @@ i16 file_session_end(HandleRecord& record, const Question& job, Output answer, R
     });
 }
 
-// ---- The end of a node -------------------------------------------------------------------------------
+// ---- The end of a thread, a handle, a node -----------------------------------------------------------
 
 namespace
 {
@@ -345,6 +364,14 @@ void release_session(HandleRecord& record, Session& session, int lane, int kind,
 }
 
 } // namespace
+
+void forget_lost_streams(HandleRecord& record)
+{
+    for_each_session(record, [&](Session& session, int lane, int kind) {
+        if (session.owner == &record && session.state == SESSION_STREAM && !has_channel(record, lane, kind))
+            take_stream(session, &record);
+    });
+}
 
 void leave_sessions(HandleRecord& record)
 {

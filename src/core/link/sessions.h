@@ -70,7 +70,10 @@ i16 file_session_restart(HandleRecord& record, const Question& job);
 // A session that timed out stays: its end may be called again.
 i16 file_session_end(HandleRecord& record, const Question& job, Output answer, Reply& reply);
 
-// ---- The end of a node -------------------------------------------------------------------------------
+// ---- The end of a thread, a handle, a node -----------------------------------------------------------
+
+// The streams whose channels the record has lost.
+void forget_lost_streams(HandleRecord& record);
 
 // A handle closes: nobody may collect what it has started.
 void leave_sessions(HandleRecord& record);

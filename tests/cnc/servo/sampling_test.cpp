@@ -1,5 +1,6 @@
 #include "cnc/servo/sampling.h"
 
+#include <atomic>
 #include <thread>
 
 #include "core/link/sessions.h"
@@ -392,4 +393,52 @@ TEST(DroppedSamplings, LeaveTheChannelToTheHandleThatStreamsNow)
     EXPECT_EQ(count, 8u);
     EXPECT_EQ(cnc_sdcancelsmpl(h), RC_OK);
     EXPECT_TRUE(channel_is_free());
+}
+
+TEST(DroppedSamplings, AreLeftAloneByTheirOwnersEnd)
+{
+    Sampled machine;
+    const u16 h = machine.handle();
+    ASSERT_EQ(machine.declare(h, {{1, 1, {}, 1000, USED, 5}}), RC_OK);
+    ASSERT_EQ(machine.start(h), RC_OK);
+    std::atomic<bool> drops = false, has_ended = false;
+    machine.controller.on(0x22A0, [&](const KernelQueueEntry&) {
+        machine.at_next_sleep([&] { // while the controller has yet to give the sampling up
+            drops = true;
+            while (!has_ended) std::this_thread::yield();
+        });
+        return simulator::Answer{};
+    });
+    std::thread other([] {
+        u16 h;
+        ASSERT_EQ(cnc_allclibhndl2(0, &h), RC_OK);
+        EXPECT_EQ(cnc_sdclrocp(h), RC_OK);
+        EXPECT_EQ(cnc_freelibhndl(h), RC_OK);
+    });
+    while (!drops) std::this_thread::yield();
+    EXPECT_EQ(cnc_sdcancelsmpl(h), RC_REJECTED);
+    machine.controller.serve();
+    EXPECT_EQ(machine.start(h), RC_OK);
+    has_ended = true;
+    other.join();
+    EXPECT_EQ(cnc_sdcancelsmpl(h), RC_OK) << "the next one goes on";
+}
+
+TEST(DroppedSamplings, AreNoEndForTheirReaders)
+{
+    Sampled machine;
+    const u16 h = machine.handle();
+    machine.controller.answer(0x22A0, {});
+    machine.controller.on(0x0073, [](KernelQueueEntry& entry) -> std::optional<simulator::Answer> {
+        entry.stream_state = 1; // nothing is sampled yet
+        return {};
+    });
+    ASSERT_EQ(machine.declare(h, {{1, 1, {}, 1000, USED, 5}}), RC_OK);
+    const SdStart2Params params{};
+    ASSERT_EQ(cnc_sdstartsmpl2(h, 1, 0, &params), RC_OK);
+    machine.at_next_sleep([] { in_another_thread([](u16 h) { EXPECT_EQ(cnc_sdclrocp(h), RC_OK); }); });
+    u16 status, samples[9];
+    u32 count;
+    const SdReadBuffer buffer{samples, &count};
+    EXPECT_EQ(cnc_sdreadsmpl2(h, &status, 1, &buffer), RC_REJECTED);
 }
