@@ -23,8 +23,9 @@
  * reports RC_SIMULATOR_GONE, RC_NO_SHARED_MEMORY or RC_BUSY: try again, beginning with eth_workinit.
  *
  * Threads may also take turns with a session. But a transfer, or samples, belong to the thread that began
- * them: when another one ends them, other clients wait until the first makes its next call, for whatever
- * session, or ends.
+ * them. It has to live until they end, or they are lost, and the next call answers as if there were none.
+ * When another thread ends them, other clients wait until the first makes its next call, for whatever
+ * session.
  */
 #ifndef KALEP_ETH_H
 #define KALEP_ETH_H

@@ -90,6 +90,7 @@ i32 run_in_session(void* work_area, const ErrorWords& errors, FunctionRef<i32(Ha
     i32 answer = -1;
     const auto checked = [&](HandleRecord& record) -> i16 {
         if (i16 gone = check_node_connection(record)) return gone;
+        forget_lost_transfers(record);
         answer = body(record);
         return RC_OK;
     };

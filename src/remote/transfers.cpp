@@ -272,8 +272,11 @@ i32 report_end(const ErrorWords& errors, i16 ended, const HandleRecord& record)
 i32 run_transfer(void* work_area, const ErrorWords& errors, FunctionRef<i32(ClientSession&)> body)
 {
     return run_in_session(work_area, errors, [&](HandleRecord& record) {
+        ClientSession& session = static_cast<EthWorkArea*>(work_area)->session;
+        const bool moves = record.transfer.from.use != FromFile::none || has_open_transfer(record);
+        if (!moves) session.transfer.way = OpenTransfer::none; // it was lost with its thread
         record.detail_error = record.detail_error2 = 0;
-        return body(static_cast<EthWorkArea*>(work_area)->session);
+        return body(session);
     });
 }
 

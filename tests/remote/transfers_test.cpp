@@ -262,6 +262,50 @@ TEST_F(RemoteTransfers, OfTheFlashRomMayBeEndedByAnotherThread)
     EXPECT_EQ(cnc_fromgetend(machine.handle()), RC_DATA);
 }
 
+// Somebody else may have the queue by then.
+TEST_F(RemoteTransfers, AreLostWithTheThreadThatBeganThem)
+{
+    const u16 other = machine.handle();
+    const std::string own = "%\nO1\nG0X1\n", others = "%\nO2\nG0X2\n%";
+    std::thread([&] {
+        ASSERT_EQ(remote.start_download(0, ""), "ok");
+        EXPECT_EQ(remote.send(own), "ok");
+    }).join();
+    u32 count = others.size();
+    ASSERT_EQ(cnc_dwnstart3(other, 0), RC_OK);
+    ASSERT_EQ(cnc_download3(other, &count, others.data()), RC_OK);
+    EXPECT_EQ(remote.send("G1Z-50\n"), "1 0 0");
+    EXPECT_EQ(remote.end(), "1 0 0");
+    EXPECT_EQ(remote.start_download(0, ""), "-1 1 0");
+    EXPECT_EQ(cnc_dwnend3(other), RC_OK);
+    EXPECT_EQ(machine.controller.programs, (std::map<u32, std::string>{{2, "O2\nG0X2\n"}}));
+
+    std::thread([&] { ASSERT_EQ(remote.start_upload(0, "O2"), "ok"); }).join();
+    EXPECT_EQ(remote.receive(), "failed: 1 0 0");
+
+    machine.controller.from().files = {{"A", std::string(0x20000, 'A')}, {"B", std::string(0x20000, 'B')}};
+    machine.controller.from().publish();
+    std::thread([&] { ASSERT_EQ(remote.start_upload(0x8002, "0:A;"), "ok"); }).join();
+    ASSERT_EQ(cnc_fromgetstart(other, 0, "B"), RC_OK);
+    EXPECT_EQ(remote.receive(), "failed: 1 0 0");
+    EXPECT_EQ(cnc_fromgetend(other), RC_DATA);
+
+    auto& dnc = machine.controller.dnc();
+    dnc.wait_for("//CNC_MEM/O12");
+    std::thread([&] {
+        ASSERT_EQ(remote.start_dnc(), "ok");
+        EXPECT_EQ(remote.feed("G0X1\n"), "ok");
+    }).join();
+    machine.controller.serve();
+    char program[64];
+    ASSERT_EQ(cnc_dncstart2(other, program), RC_REJECTED) << "it ends the operation";
+    dnc.wait_for("//CNC_MEM/O13");
+    ASSERT_EQ(cnc_dncstart2(other, program), RC_OK);
+    EXPECT_EQ(remote.feed("G1Z-50\n"), "1 0 0");
+    EXPECT_EQ(cnc_dncend2(other, -1), RC_OK);
+    EXPECT_EQ(dnc.text, "");
+}
+
 TEST(RemoteCardTransfers, BringProgramsWithoutAByteTooMany)
 {
     test::Connected<test::CardMachine<>> machine;

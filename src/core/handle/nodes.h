@@ -59,9 +59,10 @@ private:
 void release_node_locks(HandleRecord& record, Drain drain);
 
 // ---- Transfers that are still open -------------------------------------------------------------------
-// A handle may close in the middle of one. What the transfer holds is given back by those who know it
-// (cnc/programs/transfer/open_transfers.cpp).
+// A handle may close in the middle of one, or the thread of a remote session end. What the transfer holds is
+// given back by those who know it (cnc/programs/transfer/open_transfers.cpp).
 
+void forget_lost_transfers(HandleRecord& record);         // begun by a thread that has ended
 void close_windows(HandleRecord& record, Drain drain);    // before others get their locks
 void end_transfers(HandleRecord& record);                 // asks the controller, for some seconds at most
 void forget_transfers(HandleRecord& record, Drain drain); // asks nobody

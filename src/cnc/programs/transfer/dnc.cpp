@@ -17,8 +17,6 @@ namespace kalep
 namespace
 {
 
-constexpr u16 DNC_OPERATION = 0x106; // lock code
-
 // ---- The ring ----------------------------------------------------------------------------------------
 
 i16 dnc_ring_locate(HandleRecord& record, u32& header)

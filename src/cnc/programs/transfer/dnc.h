@@ -7,6 +7,8 @@
 namespace kalep
 {
 
+inline constexpr u16 DNC_OPERATION = 0x106; // lock code
+
 i16 dnc_start(HandleRecord& record, char* program); // a path of 64 bytes
 // `count` is the bytes offered, then the bytes taken; a failure leaves it.
 i16 dnc_write(HandleRecord& record, u32* count, const void* text);

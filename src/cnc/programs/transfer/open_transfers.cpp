@@ -1,12 +1,24 @@
 // What transfers hold besides their streams, and give back when their handle closes in the middle.
 #include "cnc/programs/files/data_server_streams.h"
 #include "cnc/programs/files/from_files.h"
+#include "cnc/programs/files/from_window.h"
 #include "cnc/programs/transfer/devices.h"
+#include "cnc/programs/transfer/dnc.h"
 #include "cnc/programs/transfer/memory_card_route.h"
+#include "cnc/programs/transfer/segments.h"
 #include "core/handle/nodes.h"
+#include "core/link/channels.h"
 
 namespace kalep
 {
+
+void forget_lost_transfers(HandleRecord& record)
+{
+    forget_lost_streams(record);
+    release_lost_paths(record);
+    if (!has_channel(record, FROM_LOCK)) leave_from_files(record, Drain::yes);
+    if (!has_channel(record, DNC_OPERATION)) record.busy_op_dnc = 0;
+}
 
 void close_windows(HandleRecord& record, Drain drain)
 {

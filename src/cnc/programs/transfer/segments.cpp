@@ -218,6 +218,14 @@ i16 end_download_stream(HandleRecord& record)
     return stream_session_end(record, open_stream(record), Ending::terminate);
 }
 
+void release_lost_paths(HandleRecord& record)
+{
+    if (!std::ranges::count(record.transfer.owes_companion, true) || has_open_transfer(record)) return;
+    const Question stream = open_stream(record);
+    const Channel queue(record, request_lane(record, request_of(stream)), stream.kind, false);
+    if (queue.result() == RC_OK) end_all_companions(record);
+}
+
 i16 end_when_paid(HandleRecord& record)
 {
     pay_debts(record);
