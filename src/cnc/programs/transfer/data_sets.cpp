@@ -274,9 +274,11 @@ i16 download_start_number(HandleRecord& record, i16 type, u32 number)
     const TransferQueue queue(record); // nothing is deleted for a download that can't start
     const i16 taken = has_open_transfer(record) ? i16{RC_BUSY} : queue.result();
     if (taken) return with_detail(record, taken);
-    if (is_main_program_to_replace(record, number) && cnc_deleteo8_impl(record, number) != RC_OK)
-        return RC_REJECTED;
-    const i16 result = download_start(record, type);
+    const bool replaces = is_main_program_to_replace(record, number);
+    const i16 deleted = replaces ? cnc_deleteo8_impl(record, number) : i16{RC_OK};
+    if (deleted != RC_OK && deleted != RC_DATA) return RC_REJECTED; // RC_DATA: an earlier try has deleted it
+    const auto start = [&] { return download_start(record, type); };
+    const i16 result = replaces ? until_seen(record, start) : start();
     if (result == RC_OK) record.transfer.last.program = number;
     return result;
 }

@@ -11,6 +11,7 @@
 #include "cnc/programs/transfer/moves.h"
 #include "core/node_work_area.h"
 #include "core/text/controller_text.h"
+#include "support/busy.h"
 #include "support/mortal_machine.h"
 
 using namespace kalep;
@@ -634,6 +635,20 @@ TEST(DownloadCompanion, IsNotSentAtTheEndOfAThread)
 
 // ---- Downloads by number -----------------------------------------------------------------------------
 
+namespace
+{
+
+// O7 is the main program, in edit mode, and may be replaced.
+void let_replace_7(Machine& machine)
+{
+    machine.controller.programs[7] = "O7(OLD)\n";
+    machine.controller.set<u32>(1, 8, 7);
+    machine.controller.set<i32>(1, 12, 3);
+    machine.controller.set_parameters({{3201, simulator::BIT | simulator::PER_PATH, {0x04}}});
+}
+
+} // namespace
+
 TEST(NumberedDownload, ReplacesTheMainProgramAndSelectsIt)
 {
     Machine machine;
@@ -670,10 +685,7 @@ TEST(NumberedDownload, DeletesNothingWhenItCannotStart)
     const u16 handle = machine.handle(), other = machine.open();
     use_extended_commands(machine);
     machine.controller.on(0x3012, test::open_stream);
-    machine.controller.programs[7] = "O7(OLD)\n";
-    machine.controller.set<u32>(1, 8, 7); // the main program, in edit mode
-    machine.controller.set<i32>(1, 12, 3);
-    machine.controller.set_parameters({{3201, simulator::BIT | simulator::PER_PATH, {0x04}}});
+    let_replace_7(machine);
     for (const u16 owner : {other, handle}) {
         ASSERT_EQ(cnc_dwnstart3(owner, 3), RC_OK);
         EXPECT_EQ(cnc_dwnstart3m(handle, 0, 7), RC_BUSY);
@@ -691,6 +703,17 @@ TEST(NumberedDownload, DeletesNothingWhenItCannotStart)
     EXPECT_EQ(cnc_dwnstart3m(handle, 0, 7), RC_OK);
     EXPECT_EQ(machine.controller.count(0x200C), 1);
     cnc_dwnend3m(handle, 0);
+}
+
+TEST(NumberedDownload, StartsOnceTheMainProgramIsDeleted)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    let_replace_7(machine);
+    machine.controller.disturb(test::busy_at(2));
+    machine.expect(cnc_dwnstart3m(h, 0, 7), "200C(7); 2011(); 2011()");
+    EXPECT_EQ(cnc_upend3(h), RC_OK); // O7 did not come
+    EXPECT_EQ(cnc_dwnstart3m(h, 0, 7), RC_OK);
 }
 
 TEST(NumberedDownload, SelectsTheProgramOfItsOwnStart)
