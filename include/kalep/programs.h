@@ -49,7 +49,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upload3(uint16_t handle, uint32_t* count, vo
 KALEP_EXPORT int16_t KALEP_CALL cnc_upload4(uint16_t handle, uint32_t* count, void* buffer);
 
 /* Ends the upload, also before all data were read. The result tells when the controller broke off: what came
- * until then can look complete. */
+ * until then can look complete. An open download is cancelled. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upend3(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upend4(uint16_t handle);
 
@@ -58,7 +58,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upend4(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3(uint16_t handle, int16_t type);
 
 /* Starts a download of what has a name or a folder of at most 240 characters. NULL: without a name. The
- * memory card takes programs for a folder only, "//MEMCARD/PARTS/". */
+ * memory card takes programs for a folder only, "//MEMCARD/PARTS/", and keeps none that was broken off. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart4(uint16_t handle, int16_t type, const char* name);
 
 /* Starts a download of the program of this number, which can be selected at the end. The controller may let

@@ -241,6 +241,19 @@ i16 leave_program(HandleRecord& record, CardTransfer& card)
     return result != RC_OK || is_unseen(unlocked) ? result : unlocked;
 }
 
+// Half a program must not pass for a whole one. Its deletion is never owed: later, another program may have
+// the name.
+i16 discard_program(HandleRecord& record, CardTransfer& card)
+{
+    const std::string half = card.locked;
+    const u32 entry = card.image.close_program();
+    const i16 result = leave_program(record, card);
+    if (half.empty()) return result;
+    const i16 deleted = until_seen(record, [&] { return cnc_pdf_del_impl(record, half); });
+    if (deleted != RC_OK) tell_of_change(record, entry); // it is still there
+    return deleted;
+}
+
 i16 open_program(HandleRecord& record, CardTransfer& card, const std::string& name)
 {
     card.at_head = true;
@@ -465,12 +478,19 @@ i16 memcard_end(HandleRecord& record)
     return ended == RC_OK && way == Way::download ? end_when_paid(record) : ended;
 }
 
+i16 memcard_cancel(HandleRecord& record)
+{
+    const i16 result = discard_program(record, *record.transfer.card);
+    drop(record);
+    return result;
+}
+
 void memcard_leave(HandleRecord& record)
 {
     CardTransfer* const card = record.transfer.card;
     if (!card) return;
     const PathVisit visit(record, card->path_index);
-    leave_program(record, *card);
+    discard_program(record, *card);
 }
 
 void memcard_forget(HandleRecord& record, Drain drain)

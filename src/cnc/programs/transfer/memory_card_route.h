@@ -23,6 +23,7 @@ bool memcard_wants_stream(HandleRecord& record); // a stream that starts now bel
 i16 memcard_upload_read(HandleRecord& record, u32* count, char* buffer);
 i16 memcard_write(HandleRecord& record, u32 count, const char* text);
 i16 memcard_end(HandleRecord& record);
+i16 memcard_cancel(HandleRecord& record); // drops what waits, and deletes the program that is being written
 
 // When the handle closes in the middle (open_transfers.cpp).
 void memcard_leave(HandleRecord& record);               // ends what the controller knows of it

@@ -186,7 +186,8 @@ i16 end_with_companion(HandleRecord& record, i16 (&end)(HandleRecord&))
 
 i16 cancel_transfer(HandleRecord& record)
 {
-    if (memcard_transfers(record)) memcard_end(record);
+    const i16 result = memcard_transfers(record) ? memcard_cancel(record) : i16{RC_NOT_AVAILABLE};
+    if (!has_open_stream(record)) return result;
     return stream_session_end(record, open_stream(record), Ending::cancel);
 }
 

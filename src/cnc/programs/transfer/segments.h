@@ -57,7 +57,8 @@ i16 download_segment(HandleRecord& record, u32* count, const void* data);
 // what the controller has already got. RC_NOT_READY: it has not.
 i16 download_whole(HandleRecord& record, const void* data, u32 count);
 
-// To be called whatever became of the segments. The end of a download ends an upload, too.
+// To be called whatever became of the segments. The end of a download ends an upload, too; that of an upload
+// cancels a download.
 i16 upload_end(HandleRecord& record);
 i16 download_end(HandleRecord& record);
 

@@ -361,6 +361,45 @@ void begin(u16 handle, bool upload)
 
 } // namespace
 
+TEST(MemoryCardRoute, KeepsNoHalfProgram)
+{
+    CardMachine machine;
+    const u16 h = machine.handle();
+    const std::string deletion = "211C(type 4) //MEMCARD/PARTS/O5[244]; 207B(type 4) //MEMCARD/PARTS/O5[244]";
+    begin(h, false);
+    machine.posted();
+    machine.expect(cnc_upend4(h), deletion);
+
+    u16 closing;
+    ASSERT_EQ(cnc_allclibhndl(&closing), RC_OK);
+    begin(closing, false);
+    machine.posted();
+    machine.expect(cnc_freelibhndl(closing), deletion);
+
+    // What waits is not looked at.
+    for (const i16 type : {i16{0}, VERIFY}) {
+        u32 count = 7;
+        ASSERT_EQ(cnc_dwnstart4(h, type, FOLDER.c_str()), RC_OK);
+        ASSERT_EQ(cnc_download4(h, &count, "%\nO1\nG0"), RC_OK);
+        machine.posted();
+        machine.expect(cnc_upend4(h), "");
+    }
+    EXPECT_EQ(machine.card.programs()["O1"], machine.FIRST);
+}
+
+// Later, another program may have its name.
+TEST(MemoryCardRoute, DoesNotOweTheDeletionOfHalfAProgram)
+{
+    CardMachine machine;
+    const u16 h = machine.handle();
+    machine.controller.answer(0x207B, simulator::refused(RC_BUSY));
+    begin(h, false);
+    EXPECT_EQ(cnc_upend4(h), RC_BUSY);
+    EXPECT_EQ(machine.controller.count(0x226B), 1);
+    machine.posted();
+    machine.expect(cnc_upend4(h), "", RC_NOT_AVAILABLE);
+}
+
 TEST(MemoryCardRoute, OwesWhatABusyControllerDoesNotSeeOfItsEnd)
 {
     CardMachine machine;
