@@ -4,6 +4,7 @@
 
 #include "core/handle/remote_lock.h"
 #include "core/handle/settings.h"
+#include "core/link/ask.h"
 #include "core/pmc/work_areas.h"
 #include "pmc/information.h"
 #include "remote/commands.h"
@@ -94,6 +95,7 @@ u32 answer_request(HandleRecord& record, std::span<const std::byte> block, std::
 
     const std::span answer = response.subspan(sizeof(RemoteResponseBlock));
     Call call(record, request, data.first(request.data_length), answer.size());
+    record.busy_patience = BUSY_PATIENCE; // each request is a call of its own
     const Outcome outcome = execute(call);
     const u32 bytes = call.finish(outcome.result, answer), written = sizeof(RemoteResponseBlock) + bytes;
 

@@ -3,10 +3,13 @@
 #include <cstring>
 
 #include "remote/client.h"
+#include "support/busy.h"
 #include "support/machine.h"
 
 using namespace kalep;
+using simulator::Answer;
 using test::append;
+using test::BUSY;
 using test::Bytes;
 using test::Client;
 using test::Machine;
@@ -64,6 +67,23 @@ TEST(RemotePacket, AnswersBlockAfterBlock)
     EXPECT_EQ(eth_remotecontrol(client.area(), nullptr, answer.data(), 0, &client.error, nullptr, nullptr),
               -1);
     EXPECT_EQ(client.error, RC_DATA);
+}
+
+TEST(RemotePacket, WaitsForABusyControllerWithEachRequest)
+{
+    Machine machine;
+    machine.controller.raise_alarm(0, {3, 300, "OVERTRAVEL", 0});
+    Client client;
+    ASSERT_GT(client.open(), 0);
+    const Request alarms{.command = 781, .a1 = 0xFFFF, .a2 = 1};
+    const Response told = client.ask(alarms);
+
+    machine.controller.disturb([tries = 0](const KernelQueueEntry&) mutable -> std::optional<Answer> {
+        if (++tries % 200 == 0) return std::nullopt;
+        return Answer{.status = BUSY};
+    });
+    const std::vector<Response> expected(10, told);
+    EXPECT_EQ(client.ask_all(std::vector<Request>(10, alarms)), expected);
 }
 
 TEST(RemotePacket, MayLieAtAnyAddress)
