@@ -75,15 +75,17 @@ Reply refresh_history_counts(HandleRecord& record)
         {{.command = 0x1115}, &HistoryCounts::operations_extended, has_extended_numbers(record)},
     };
     Reply refusal{RC_OK};
+    bool only_busy = true;
     for (const auto& [question, count, exists] : histories) {
         if (!exists) continue;
         const Reply reply = ask_patiently(record, question, record.history_counts.*count);
         if (reply.is_unanswered()) return reply;
+        if (reply != RC_BUSY) only_busy = false;
         if (reply == RC_OK) continue;
         record.history_counts.*count = 0;
         if (refusal == RC_OK && reply != RC_NOT_AVAILABLE) refusal = reply;
     }
-    return refusal;
+    return only_busy ? Reply{RC_BUSY} : refusal;
 }
 
 i16 history_stop(HandleRecord& record)

@@ -14,7 +14,7 @@ i16 history_clear(HandleRecord& record, i16 kind);
 
 // Counts all records anew. A history that the controller refuses to count has none: the reply is the first
 // such refusal, unless the controller just doesn't know the history. A question that was never answered ends
-// it.
+// it. When the controller has called all of them busy, none counts as answered.
 Reply refresh_history_counts(HandleRecord& record);
 
 // Whether alarms are also read while they are recorded.

@@ -88,6 +88,20 @@ TEST_F(Histories, GoOnWhenTheyCannotBeCounted)
     EXPECT_EQ(count(cnc_rdomhisno), 5);
 }
 
+TEST_F(Histories, GoOnWhenTheControllerIsTooBusyToCountThem)
+{
+    for (const u16 command : {OPERATIONS3, ALARMS3, OPERATIONS, ALARMS, MESSAGES})
+        machine.controller.answer(command, {.status = test::BUSY});
+    EXPECT_EQ(cnc_stopophis(h), RC_BUSY);
+    EXPECT_TRUE(machine.posted().ends_with("; 0051(1)"));
+    machine.expect(cnc_startophis(h), "", RC_NOT_AVAILABLE);
+
+    machine.controller.answer(MESSAGES, answer_of<u32>({5})); // it just doesn't know the others
+    EXPECT_EQ(cnc_stopophis(h), RC_OK);
+    EXPECT_EQ(count(cnc_rdophisno), 0);
+    EXPECT_EQ(count(cnc_rdomhisno), 5);
+}
+
 TEST_F(Histories, GoOnWhenTheirStopComesTooLate)
 {
     machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
