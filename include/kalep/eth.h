@@ -44,7 +44,8 @@ KALEP_EXPORT int32_t KALEP_CALL eth_workinit(void* session, uint16_t node, uint3
 KALEP_EXPORT int32_t KALEP_CALL eth_init(void* session, uint16_t* summary, uint16_t reserved, int16_t* error,
                                          uint16_t* detail, uint16_t* detail2);
 
-/* Closes the session, and drops the transfer that is open. It waits some seconds at most. Answers 0. */
+/* Closes the session, drops the transfer that is open, and starts the histories again that the client has
+ * left stopped. It waits some seconds at most. Answers 0. */
 KALEP_EXPORT int32_t KALEP_CALL eth_exit(void* session, uint32_t reserved, int16_t* error, uint16_t* detail,
                                          uint16_t* detail2);
 

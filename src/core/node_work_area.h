@@ -311,6 +311,7 @@ struct NodeWorkArea {
     MissingFacts missing;
     FolderReading folder_reading;
     Sampling sampling;
+    const HandleRecord* histories_stopped_by; // last (cnc/histories/recording.h)
     Check3dRing check3d;
     MemoryImage image;
 };

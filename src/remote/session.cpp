@@ -5,6 +5,7 @@
 
 #include <kalep/eth.h>
 
+#include "cnc/histories/recording.h"
 #include "cnc/status/sysinfo.h"
 #include "core/handle/frame.h"
 #include "core/handle/handles.h"
@@ -145,6 +146,7 @@ KALEP_EXPORT i32 KALEP_CALL eth_exit(void* work_area, u32, i16* error, u16* deta
     const ErrorWords errors{error, detail, detail2};
     return run_in_session(work_area, errors, [&](HandleRecord& record) {
         finish_work(record);
+        history_leave(record);
         close_session(record, Drain::yes);
         return errors.report(RC_OK);
     });

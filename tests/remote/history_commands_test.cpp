@@ -1,6 +1,7 @@
 #include "core/node_work_area.h"
 #include "remote/client.h"
 #include "remote/session.h"
+#include "support/busy.h"
 #include "support/machine.h"
 
 using namespace kalep;
@@ -77,6 +78,33 @@ TEST_F(HistoryCommands, CountWhatIsStopped)
     machine.posted();
     expect_sent({.command = 109, .a1 = 1}, "2042(2)");
     expect_sent({.command = 116, .a1 = 0xFFFF}, "2042(-1)");
+}
+
+TEST_F(HistoryCommands, LeaveNothingStoppedWhenTheSessionEnds)
+{
+    const Request stop{.command = 103}, start{.command = 104};
+    const auto close = [&](Client& closing) {
+        machine.posted();
+        EXPECT_EQ(closing.close(), 0);
+        return machine.posted();
+    };
+    EXPECT_EQ(client.ask(stop).result, RC_OK);
+    controller.disturb(busy_at(1));
+    EXPECT_EQ(close(client), "0051(1); 0051(1)");
+    controller.disturb({});
+
+    client.open();
+    EXPECT_EQ(client.ask(stop).result, RC_OK);
+    EXPECT_EQ(client.ask(start).result, RC_OK);
+    EXPECT_EQ(close(client), "");
+
+    // A client that comes back before the server has seen that it was gone.
+    Client again;
+    client.open();
+    again.open();
+    for (Client* session : {&client, &again}) EXPECT_EQ(session->ask(stop).result, RC_OK);
+    EXPECT_EQ(close(client), "");
+    EXPECT_EQ(close(again), "0051(1)");
 }
 
 TEST_F(HistoryCommands, ReadAsManyOperationsAsClientsTake)

@@ -7,6 +7,7 @@
 #include "core/handle/param_readers.h"
 #include "core/link/gateway.h"
 #include "core/link/taking.h"
+#include "core/node_work_area.h"
 
 namespace kalep
 {
@@ -29,7 +30,10 @@ i16 stop_recording(HandleRecord& record)
     const Channel queue(record, request_lane(record, request_of(stop)), stop.kind, true);
     if (queue.result() != RC_OK) return queue.result();
     const auto [result, late] = take(record, [&] { return ask(record, stop); });
-    if (result == RC_OK) cancel_debt(record, start);
+    if (result == RC_OK) {
+        cancel_debt(record, start);
+        record.node_work_area->histories_stopped_by = &record;
+    }
     if (late) owe(record, start);
     return result;
 }
@@ -107,6 +111,12 @@ i16 history_start(HandleRecord& record)
     if (i16 failed = ask(record, recording(true))) return failed;
     record.history_stopped = false;
     return RC_OK;
+}
+
+void history_leave(HandleRecord& record)
+{
+    if (record.history_stopped && record.node_work_area->histories_stopped_by == &record)
+        give_back(record, recording(true));
 }
 
 i16 history_clear(HandleRecord& record, i16 kind)

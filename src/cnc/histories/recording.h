@@ -12,6 +12,10 @@ i16 history_stop(HandleRecord& record);
 i16 history_start(HandleRecord& record);
 i16 history_clear(HandleRecord& record, i16 kind);
 
+// A remote session closes, and starts them again if it was the last to stop them. Else they are somebody
+// else's by now, maybe its client's in a new session.
+void history_leave(HandleRecord& record);
+
 // Counts all records anew. A history that the controller refuses to count has none: the reply is the first
 // such refusal, unless the controller just doesn't know the history. A question that was never answered ends
 // it. When the controller has called all of them busy, none counts as answered.
