@@ -185,7 +185,7 @@ i16 memcard_session_start(HandleRecord& record, CardTransfer& card)
 i16 memcard_session_end(HandleRecord& record, CardTransfer& card)
 {
     const i16 result = std::exchange(card.in_session, false) ? end_download_stream(record) : i16{RC_OK};
-    return result == RC_NOT_AVAILABLE ? i16{RC_OK} : result; // a handle that closes has ended its streams
+    return result == RC_NOT_AVAILABLE ? i16{RC_OK} : result; // it may have been lost with its thread
 }
 
 // "O0012" is "O12" for the controller.
@@ -241,15 +241,20 @@ i16 leave_program(HandleRecord& record, CardTransfer& card)
     return result != RC_OK || is_unseen(unlocked) ? result : unlocked;
 }
 
-// Half a program must not pass for a whole one. Its deletion is never owed: later, another program may have
-// the name.
+// Half a program must not pass for a whole one. It is deleted before others may transfer one of its name, or
+// not at all; so this is never owed either.
 i16 discard_program(HandleRecord& record, CardTransfer& card)
 {
     const std::string half = card.locked;
+    const i16 kind = transfer_kind(record);
+    const int lane = request_lane(record, request_of({.command = 0x2011, .kind = kind}));
+    const Channel queue(record, lane, kind, false);
+    const bool is_alone = queue.result() == RC_OK || has_channel(record, lane, kind); // in another thread
     const u32 entry = card.image.close_program();
     const i16 result = leave_program(record, card);
     if (half.empty()) return result;
-    const i16 deleted = until_seen(record, [&] { return cnc_pdf_del_impl(record, half); });
+    const auto erase = [&] { return cnc_pdf_del_impl(record, half); };
+    const i16 deleted = is_alone ? until_seen(record, erase) : i16{RC_BUSY};
     if (deleted != RC_OK) tell_of_change(record, entry); // it is still there
     return deleted;
 }
@@ -356,7 +361,7 @@ i16 take(HandleRecord& record, CardTransfer& card, const ProgramScanner::Item& i
     }
 }
 
-// All that has come. After a failure nothing more is taken, and what the program held is given back.
+// All that has come. After a failure nothing more is taken, and the program that it broke off is not kept.
 i16 scan_program_text(HandleRecord& record, CardTransfer& card)
 {
     while (card.failure == RC_OK) {
@@ -365,7 +370,8 @@ i16 scan_program_text(HandleRecord& record, CardTransfer& card)
         card.failure = take(record, card, item);
         if (card.failure == RC_OK) continue;
         card.failure_detail = record.detail_error;
-        leave_program(record, card);
+        const bool is_whole = item.found == ProgramScanner::Found::wrong_text; // stands between programs
+        (is_whole ? leave_program : discard_program)(record, card);
     }
     return refuse(record, card.failure, card.failure_detail);
 }

@@ -25,9 +25,13 @@ void close_windows(HandleRecord& record, Drain drain)
     leave_from_files(record, drain);
 }
 
-void end_transfers(HandleRecord& record)
+void cancel_card_transfer(HandleRecord& record)
 {
     memcard_leave(record);
+}
+
+void end_transfers(HandleRecord& record)
+{
     release_held_paths(record);
     close_server_file(record);
 }

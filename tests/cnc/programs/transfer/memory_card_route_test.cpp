@@ -366,6 +366,11 @@ TEST(MemoryCardRoute, KeepsNoHalfProgram)
     CardMachine machine;
     const u16 h = machine.handle();
     const std::string deletion = "211C(type 4) //MEMCARD/PARTS/O5[244]; 207B(type 4) //MEMCARD/PARTS/O5[244]";
+    std::string taken; // nobody else may transfer a program of that name before
+    machine.controller.on(0x207B, [&](const KernelQueueEntry&) {
+        taken = test::taken_channels();
+        return simulator::Answer{};
+    });
     begin(h, false);
     machine.posted();
     machine.expect(cnc_upend4(h), deletion);
@@ -374,7 +379,17 @@ TEST(MemoryCardRoute, KeepsNoHalfProgram)
     ASSERT_EQ(cnc_allclibhndl(&closing), RC_OK);
     begin(closing, false);
     machine.posted();
+    taken.clear();
     machine.expect(cnc_freelibhndl(closing), deletion);
+    EXPECT_EQ(taken, "2/1 ");
+
+    for (const auto& [text, deletes] : {std::pair("(ANSWER 34)\n%", true), std::pair("O\n%", false)}) {
+        ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
+        machine.posted();
+        EXPECT_NE(download(machine, "%\nO5\nM30\n" + std::string(text), 100), RC_OK);
+        EXPECT_EQ(machine.posted().ends_with(deletion), deletes) << text;
+        machine.expect(cnc_upend4(h), "");
+    }
 
     // What waits is not looked at.
     for (const i16 type : {i16{0}, VERIFY}) {
