@@ -321,12 +321,12 @@ void Controller::serve()
     from_.serve();
     card_.serve();
     dnc_.serve();
-    words_.serve();
     position_sampler_.serve();
     check3d_.serve();
     screen_.serve();
     stream_server_file();
     if (hangs) return;
+    words_.serve();
     for (Queue& queue : queues_) {
         if (!works_on_request(*queue.entry)) continue;
         if (!queue.taken) {

@@ -267,7 +267,7 @@ public:
     // Looks at each new request first. What it answers stands for the usual answer.
     void disturb(Handler handler);
 
-    bool hangs = false; // answers no request, not even a cancelled one
+    bool hangs = false; // answers no request, not even a cancelled one, and exchanges no word variables
 
     // Answers what has been posted and is due. A cancelled request is refused, with status 3; a cancelled
     // stream ends well, as uploads end by cancelling.

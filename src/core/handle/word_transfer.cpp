@@ -1,6 +1,7 @@
 #include "core/handle/word_transfer.h"
 
 #include "core/handle/param_readers.h"
+#include "core/link/ask.h"
 #include "core/link/channels.h"
 #include "platform/platform.h"
 
@@ -35,6 +36,8 @@ public:
         if (i16 failed = if_simulator_lives(record_, channel_.result())) return failed;
         if (!area_) return RC_SYSTEM;
         if (i16 failed = await_idle()) return failed;
+        if (watched(area_->taken) != area_->last - area_->first + 1)
+            if (i16 failed = let_kernel_forget()) return failed;
         area_->path = path;
         area_->first = index;
         area_->last = index + count - 1;
@@ -87,14 +90,22 @@ private:
                 return watched(area_->control) == Area::IDLE || watched(area_->taken) != taken ||
                        watched(area_->put) != put;
             });
-            if (still == RC_TIMEOUT) {
+            if (still == RC_TIMEOUT)
                 publish(area_->control, u32{Area::IDLE});
-                platform::sleep(100); // so that the kernel sees it, and forgets that transfer
-            } else if (still != RC_OK) {
+            else if (still != RC_OK)
                 return still;
-            }
         }
         return RC_OK;
+    }
+
+    // The last transfer broke off, or there was none yet. The kernel would go on with it in the next one,
+    // unless it has seen the area idle.
+    i16 let_kernel_forget()
+    {
+        const Reply alive = ask(record_, {.command = 0x1128}); // no stream ever keeps this question's queue
+        if (alive.is_unanswered()) return alive;
+        platform::sleep(100);
+        return if_simulator_lives(record_, RC_OK);
     }
 
     // 4000 idle milliseconds are too many for one transfer.

@@ -8,7 +8,7 @@ namespace kalep
 {
 
 // RC_OK: all of them. RC_NOT_AVAILABLE where the table can't be used; RC_BUSY when others keep the area;
-// RC_SYSTEM, also for a kernel that stops answering; RC_SIMULATOR_GONE.
+// RC_SYSTEM, also for a kernel that stops answering; RC_TIMEOUT; RC_SIMULATOR_GONE.
 i16 read_pmacro_words_direct(HandleRecord& record, u32 path, u32 index, std::span<i16> words);
 i16 write_pmacro_words_direct(HandleRecord& record, u32 path, u32 index, std::span<const i16> words);
 

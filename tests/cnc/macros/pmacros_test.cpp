@@ -328,6 +328,7 @@ struct WordMachine : PcodeMachine {
     explicit WordMachine(u32 count) : PcodeMachine(THROUGH_AREA)
     {
         controller.words().publish(count);
+        area().taken = 1; // somebody has read #20000
         path().pmacro_words = {.present = 1, .flag = 1, .attr = 0, .count = count};
     }
     WordTransferArea& area() { return controller.words().area(); }
@@ -407,18 +408,20 @@ const test::Part writer("write many words", [](const std::string&) {
     return cnc_allclibhndl2(0, &handle) == RC_OK ? i32{write_many_words(handle)} : 1;
 });
 
+void kill_writer(WordMachine& machine)
+{
+    test::Child program(test::own_program(), {"write many words", ""});
+    EXPECT_TRUE(test::comes_true([&] {
+        for (int i = 0; i < 100 && machine.area().put == 0; ++i) machine.controller.serve();
+        return machine.area().put > 0;
+    }));
+    program.kill();
+}
+
 TEST(PmacroWords, AreFreeWithinSecondsWhenATransferBreaksOff)
 {
     const std::pair<const char*, void (*)(WordMachine&)> cases[] = {
-        {"killed",
-         [](WordMachine& machine) {
-             test::Child program(test::own_program(), {"write many words", ""});
-             EXPECT_TRUE(test::comes_true([&] {
-                 for (int i = 0; i < 100 && machine.area().put == 0; ++i) machine.controller.serve();
-                 return machine.area().put > 0;
-             }));
-             program.kill();
-         }},
+        {"killed", kill_writer},
         {"aborted",
          [](WordMachine& machine) {
              machine.at_next_sleep([] { platform::raise(platform::CALL_ABORTED); });
@@ -437,6 +440,51 @@ TEST(PmacroWords, AreFreeWithinSecondsWhenATransferBreaksOff)
         EXPECT_EQ(cnc_rdpmacro(other, 204000, &macro), RC_OK);
         EXPECT_EQ(macro.value, 12);
         EXPECT_LE(platform::ticks() - before, 5000u);
+    }
+}
+
+// The controller is silent in the middle of a transfer, and would go on with it in the next one.
+TEST(PmacroWords, AreNotThoseOfATransferThatBrokeOff)
+{
+    const auto stall = [](WordMachine& machine) {
+        const auto fall_silent = [&] { machine.controller.hangs = true; };
+        machine.at_next_sleep([&] { machine.at_next_sleep(fall_silent); });
+        EXPECT_EQ(write_many_words(machine.handle()), RC_SYSTEM);
+    };
+    const std::pair<const char*, std::function<void(WordMachine&)>> cases[] = {
+        {"stalled", stall},
+        {"killed",
+         [](WordMachine& machine) {
+             kill_writer(machine);
+             machine.controller.serve();
+             machine.controller.hangs = true;
+         }},
+        {"stalled, and the next one timed out",
+         [&](WordMachine& machine) {
+             stall(machine);
+             LibraryOptions& options = machine.record().options;
+             options[LIBOPT_REQUEST_TIMING] = options[LIBOPT_REQUEST_TIMEOUT] = 1;
+             PmacroRecord macro;
+             EXPECT_EQ(cnc_rdpmacro(machine.handle(), 204000, &macro), RC_TIMEOUT);
+         }},
+    };
+    for (const auto& [name, break_off] : cases) {
+        SCOPED_TRACE(name);
+        WordMachine machine(5000);
+        machine.controller.words().values[4000] = 12;
+        const u16 other = machine.open();
+        break_off(machine);
+        const u32 broken_off = platform::ticks();
+        const std::function<void()> wake = [&] {
+            machine.controller.hangs = platform::ticks() - broken_off < 5000;
+            if (machine.controller.hangs) machine.at_next_sleep(wake);
+        };
+        machine.at_next_sleep(wake);
+        PmacroRecord macro{};
+        i16 result;
+        while ((result = cnc_rdpmacro(other, 204000, &macro)) == RC_BUSY) platform::sleep(1);
+        EXPECT_EQ(result, RC_OK);
+        EXPECT_EQ(macro.value, 12);
     }
 }
 
