@@ -36,7 +36,7 @@ void close_session(HandleRecord& record, Drain drain)
     if (node_open_count(record.node) == 0) close_node_info(record.node);
 }
 
-i16 open_session(EthWorkArea& area)
+i16 open_session(EthWorkArea& area, bool last_turn)
 {
     if (i16 failed = initialisation_error()) return failed;
     auto& [record, lost, transfer, mailbox] = area.session;
@@ -44,7 +44,7 @@ i16 open_session(EthWorkArea& area)
     if (record.node >= MAX_NODES) return RC_NO_SHARED_MEMORY;
 
     if (i16 busy = prepare_connect(record.node)) return busy;
-    if (i16 failed = connect_record(record)) return failed;
+    if (i16 failed = connect_record(record, last_turn)) return failed;
     lost = connections_lost(record.node);
     transfer = {};
     mailbox = {};
@@ -131,8 +131,8 @@ KALEP_EXPORT i32 KALEP_CALL eth_init(void* work_area, u16* summary, u16, i16* er
     EthWorkArea& area = *static_cast<EthWorkArea*>(work_area);
     if (is_open(area.session.record)) eth_exit(work_area, 0, nullptr, nullptr, nullptr);
     u32 bytes = 0;
-    const auto open = [&]() -> i16 {
-        if (i16 failed = open_session(area)) return failed;
+    const auto open = [&](bool last_turn) -> i16 {
+        if (i16 failed = open_session(area, last_turn)) return failed;
         bytes = write_summary(area.session.record, summary); // nobody connects the node anew meanwhile
         return RC_OK;
     };

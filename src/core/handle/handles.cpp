@@ -71,12 +71,12 @@ i16 open_and_check(HandleRecord& record)
     return RC_OK;
 }
 
-i16 claim_and_connect(u16 node, HandleRecord*& claimed)
+i16 claim_and_connect(u16 node, bool last_turn, HandleRecord*& claimed)
 {
     if (i16 busy = prepare_connect(node)) return busy;
     HandleRecord* record = claim_place(node);
     if (!record) return RC_BAD_HANDLE;
-    const i16 result = connect_record(*record);
+    const i16 result = connect_record(*record, last_turn);
     if (result != RC_OK) {
         free_place(*record);
         return result;
@@ -116,23 +116,24 @@ i16 prepare_connect(u16 node)
     return !get_node_connected(node) && call_runs(node) ? RC_BUSY : RC_OK;
 }
 
-i16 until_connected(FunctionRef<i16()> connect)
+i16 until_connected(FunctionRef<i16(bool last_turn)> connect)
 {
     i16 result = RC_BUSY;
     for (int turn = 0; turn < CONNECT_TURNS && result == RC_BUSY; ++turn) {
         if (turn > 0) std::this_thread::sleep_for(std::chrono::milliseconds(1)); // others get the lock
         const LibraryLock lock;
         give_back_left_channels();
-        result = connect();
+        result = connect(turn == CONNECT_TURNS - 1);
     }
     return result;
 }
 
-i16 connect_record(HandleRecord& record)
+i16 connect_record(HandleRecord& record, bool last_turn)
 {
     record.first_connection = !get_node_connected(record.node);
     record.node_ready = false;
     NodeInfoFill fill(record.node);
+    if (fill.is_of_others() && !last_turn) return RC_BUSY;
     const i16 result = open_and_check(record);
     fill.finish(record, result);
     return result;
@@ -145,8 +146,10 @@ i16 allocate_handle(i32 node, u16* handle)
     if (!handle) return RC_DATA;
 
     HandleRecord* record = nullptr;
-    if (i16 failed = until_connected([&] { return claim_and_connect(static_cast<u16>(node), record); }))
-        return failed;
+    const auto connect = [&](bool last_turn) {
+        return claim_and_connect(static_cast<u16>(node), last_turn, record);
+    };
+    if (i16 failed = until_connected(connect)) return failed;
     read_libopt_registry(*record);
     record->call.handle_value = static_cast<u16>(record - table.data() + 1);
     record->call.capability = record->node_work_area->system.capability_word & 1;

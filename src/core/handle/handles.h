@@ -31,12 +31,12 @@ HandleRecord* get_handle_record(u16 handle);
 // Takes turns for some seconds while others keep the queues that a connect needs (RC_BUSY). Each has the
 // library lock for itself, but not the time in between: who has to give a queue back may be waiting for the
 // lock.
-i16 until_connected(FunctionRef<i16()> connect);
+i16 until_connected(FunctionRef<i16(bool last_turn)> connect);
 
 // Both in one turn, for a place of the table or a record that a caller brings.
 
 i16 prepare_connect(u16 node); // RC_BUSY while calls run that a new connection would disturb
-i16 connect_record(HandleRecord& record);
+i16 connect_record(HandleRecord& record, bool last_turn);
 
 // ---- Bodies of the handle functions ------------------------------------------------------------------
 

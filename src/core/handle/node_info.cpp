@@ -148,9 +148,9 @@ NodeInfoFill::NodeInfoFill(u16 node)
     if (!info->on) return;
     NodeInfo& own = info->nodes[node];
     if (own.mutex) {
-        // Whoever has it may be waiting for somebody who waits for the library lock. Without it, the
-        // controller is asked, and the map stays as it is.
-        const platform::Lock lock = own.mutex.lock(CONNECT_TURNS * CONNECT_TURN);
+        // Whoever has it may be waiting for somebody who waits for the library lock.
+        const platform::Lock lock = own.mutex.lock(CONNECT_TURN);
+        is_of_others_ = lock == platform::Lock::timed_out;
         if (lock == platform::Lock::obtained || lock == platform::Lock::abandoned) mutex_ = &own.mutex;
     }
     if (!own.map)

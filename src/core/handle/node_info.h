@@ -21,7 +21,7 @@ bool restore_path_info(HandleRecord& record); // of the record's current path
 bool restore_node_image(HandleRecord& record);
 
 // One allocation's turn at the node's map. Whoever finds it empty keeps other processes waiting until it is
-// filled.
+// filled. In their last turn, they ask the controller themselves, and leave the map as it is.
 class NodeInfoFill
 {
 public:
@@ -30,10 +30,12 @@ public:
     NodeInfoFill(const NodeInfoFill&) = delete;
     NodeInfoFill& operator=(const NodeInfoFill&) = delete;
 
+    bool is_of_others() const { return is_of_others_; }
     void finish(HandleRecord& record, i16 result);
 
 private:
     const platform::NamedMutex* mutex_ = nullptr;
+    bool is_of_others_ = false;
     bool fills_ = false;
 };
 

@@ -19,7 +19,9 @@ namespace
 // A process that connects the node and tells what it found out; with "stay" it keeps the map alive.
 const test::Part connect("connect", [](const std::string& stay) {
     u16 handle;
-    if (cnc_allclibhndl2(0, &handle) != RC_OK) return 100;
+    const u32 begun = platform::ticks();
+    if (cnc_allclibhndl2(0, &handle) != RC_OK)
+        return static_cast<int>(100 + (platform::ticks() - begun) / 1000); // and the seconds
     while (stay == "stay") std::this_thread::sleep_for(std::chrono::milliseconds(10));
     return static_cast<int>(get_handle_record(handle)->node_work_area->paths[1].answers.item_table_size);
 });
@@ -66,6 +68,20 @@ TEST(NodeInfoMap, IsWaitedForOnlyForSeconds)
     test::Child program(test::own_program(), {"connect", "leave"});
     EXPECT_EQ(program.wait(), 0);
     mutex.release();
+}
+
+// Nobody answers the connect of another program, which keeps the queues, too.
+TEST(NodeInfoMap, IsWaitedForOnceInAllTurnsOfAConnect)
+{
+    const Setting on;
+    test::Service service;
+    service.controller.answer(0x1133, {.silent = true});
+    test::Child first(test::own_program(), {"connect", "stay"});
+    ASSERT_TRUE(test::comes_true([&] { return service.controller.count(0x1133) > 0; }));
+    test::Child second(test::own_program(), {"connect", "leave"});
+    const int failed_after = second.wait() - 100;
+    EXPECT_GE(failed_after, 3);
+    EXPECT_LE(failed_after, 10);
 }
 
 // A process that has not called since still holds the map.
