@@ -99,8 +99,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_read(uint16_t handle, const 
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_read(uint16_t handle, int16_t* result);
 
 /* One file after the other. A poll tells which one is read; it can go on from another folder, and has to be
- * ended. `background`: 1 for the memory of background editing, else 0. `type`: 0, 3 or 4; `mode`: 1 to 4, and
- * 8 where the controller knows it. `folder` of a poll needs 246 bytes, and `file` 244. */
+ * ended. Any handle may do so, and begin anew once the one that began has closed. `background`: 1 for the
+ * memory of background editing, else 0. `type`: 0, 3 or 4; `mode`: 1 to 4, and 8 where the controller knows
+ * it. `folder` of a poll needs 246 bytes, and `file` 244. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_start(uint16_t handle, int16_t background, const char* file,
                                                    const char* folder, int16_t type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_poll(uint16_t handle, int16_t* status, char* folder, char* file);

@@ -258,7 +258,10 @@ struct FolderReading {
     u16 background;
     char file[235];
     char folder[246];      // of the last file that was told
-    bool holds[MAX_PATHS]; // paths, for as long as the read runs; whoever ends it releases them
+    HandleRecord* reader;  // whose read it is; null: its handle has closed, and others may begin
+    bool alone;            // it holds the other paths
+    bool holds[MAX_PATHS]; // paths, for as long as a read runs; whoever ends it releases them
+    HandleRecord* holder;  // who holds them
 };
 
 // The ring of the data server, and a word for each direction (cnc/programs/files/data_server_streams.h).

@@ -44,16 +44,18 @@ i16 release_other_paths(HandleRecord& record)
     return failure;
 }
 
+// Whether the paths are held for a read that may be between two of its files.
 bool reads_several_files(const HandleRecord& record)
 {
     const FolderReading& reading = record.node_work_area->folder_reading;
-    return reading.mode && std::ranges::count(reading.holds, true) > 0;
+    return reading.reader && reading.alone && std::ranges::count(reading.holds, true) > 0;
 }
 
 i16 hold_other_paths(HandleRecord& record)
 {
     constexpr u16 NOT_WANTED = 11355;
-    release_other_paths(record); // that a reader has left who is gone
+    release_other_paths(record); // that an aborted read has left
+    record.node_work_area->folder_reading.holder = &record;
     if (is_set(record, NOT_WANTED)) return RC_OK;
     const u16 reads = record.path_index;
     u16 own, count;
@@ -107,19 +109,19 @@ Question folder_question(const HandleRecord& record, u16 command, u16 background
             .flags = record.options[OPTION_TRANSFER_FLAG] ? u8{0x20} : u8{0}};
 }
 
-Question files_question(const HandleRecord& record, u16 mode)
+Question files_question(const HandleRecord& record, u16 mode, u16 background = 0)
 {
-    Question question = folder_question(record, READ_FILES, record.node_work_area->folder_reading.background);
+    Question question = folder_question(record, READ_FILES, background);
     question.arg1 = record.options[OPTION_FILES_ARGUMENT] ? 1 : 0;
     question.arg3 = mode;
     return question;
 }
 
-i16 start_files(HandleRecord& record, Text folder, Text file, u16 mode, bool alone = false)
+i16 start_files(HandleRecord& record, Text folder, Text file, u16 mode, u16 background, bool alone)
 {
     FolderArgument target;
     if (i16 refused = put_target(record, folder, file, target)) return refused;
-    Question question = files_question(record, mode);
+    Question question = files_question(record, mode, background);
     question.data = target;
     const auto start = [&] { return kernel_request_async_start(record, question); };
     return alone ? read_alone(record, question, Step::start, start) : start();
@@ -129,15 +131,17 @@ i16 start_reading(HandleRecord& record, i16 background, Text file, Text folder, 
 {
     constexpr u16 HOLDS_PATHS = 11364;
     FolderReading& reading = record.node_work_area->folder_reading;
-    if (reading.mode) return RC_BUSY;
+    if (reading.reader) return RC_BUSY;
     if (background != 0 && background != 1) return RC_ATTRIBUTE;
     if (type != 0 && type != 3 && type != 4) return RC_ATTRIBUTE;
     const u16 mode = type ? static_cast<u16>(type) : u16{FROM_START};
-    reading.background = background;
     const bool alone = mode == FROM_START && !background && is_set(record, HOLDS_PATHS);
-    if (i16 failed = start_files(record, folder, file, mode, alone)) return failed;
+    if (i16 failed = start_files(record, folder, file, mode, background, alone)) return failed;
     copy_string(file, reading.file);
     reading.mode = mode;
+    reading.background = background;
+    reading.alone = alone;
+    reading.reader = &record;
     return RC_OK;
 }
 
@@ -169,8 +173,12 @@ i16 restart_reading(HandleRecord& record, i16 mode, Text folder)
     if (mode != SAME_FOLDER && (mode < 1 || mode > 4)) return RC_ATTRIBUTE;
     if (folder.empty()) return RC_DATA;
     if (mode == SAME_FOLDER && parent(folder) != parent(reading.folder)) return RC_DATA;
-    if (i16 failed = start_files(record, folder, reading.file, mode)) return failed;
+    const bool left = !reading.reader; // and the paths are released
+    if (i16 failed =
+            start_files(record, folder, reading.file, mode, reading.background, left && reading.alone))
+        return failed;
     reading.mode = mode;
+    if (left) reading.reader = &record;
     return RC_OK;
 }
 
@@ -184,9 +192,11 @@ i16 end_reading(HandleRecord& record)
     const i16 result = device_transfer(record, question, Step::end, &status);
     const bool polled = result == RC_NOT_AVAILABLE; // a poll has collected the answer already
     if (result != RC_OK && !polled) return result;
-    const i16 released = release_other_paths(record);
+    const i16 released = reads_several_files(record) ? release_other_paths(record) : i16{RC_OK};
     if (owes(record)) return RC_BUSY; // it may be called again
     reading.mode = 0;
+    reading.reader = nullptr;
+    pay_debts(record); // the reader's, if its handle has closed
     return released;
 }
 
@@ -215,20 +225,23 @@ i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, St
 
 void release_held_paths(HandleRecord& record)
 {
+    if (record.node_work_area->folder_reading.holder != &record) return;
     const StreamQueue queue(record, folder_question(record, READ_FOLDER, 0), false);
-    if (queue.result() == RC_OK && !reads_several_files(record)) release_other_paths(record);
+    if (queue.result() == RC_OK)
+        release_other_paths(record);
+    else
+        leave_reads(record);
 }
 
-void leave_held_paths(HandleRecord& record)
+void leave_reads(HandleRecord& record)
 {
+    FolderReading& reading = record.node_work_area->folder_reading;
+    if (reading.reader == &record) reading.reader = nullptr;
+    if (reading.holder != &record) return;
     const Question read = folder_question(record, READ_FOLDER, 0);
-    const Session& session =
-        record.node_work_area->sessions[request_lane(record, request_of(read))][read.kind];
-    if (session.owner != &record || session.command != READ_FOLDER) return;
     for (u16 path = 0; path < MAX_PATHS; ++path) {
         const PathVisit visit(record, path);
-        if (std::exchange(record.node_work_area->folder_reading.holds[path], false))
-            owe_release(record, &read);
+        if (std::exchange(reading.holds[path], false)) owe_release(record, &read);
     }
 }
 

@@ -39,7 +39,7 @@ void end_transfers(HandleRecord& record)
 void forget_transfers(HandleRecord& record, Drain drain)
 {
     memcard_forget(record, drain);
-    if (record.node_work_area) leave_held_paths(record);
+    if (record.node_work_area) leave_reads(record);
 }
 
 } // namespace kalep

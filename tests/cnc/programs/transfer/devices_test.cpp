@@ -29,6 +29,28 @@ struct Devices : testing::Test {
     }
 };
 
+// A handle that reads several files closes, maybe while the controller still reads.
+struct LeftDevices : Devices {
+    const std::string hold = "21AA(path 2)", release = "21AA(1, path 2)";
+    const std::string read = "307C(0, 0, 5, type 4) <A>,\"B\" 00";
+    char folder[246], file[244];
+
+    void read_and_close(bool done)
+    {
+        controller.set_parameters({{11364, simulator::BYTE, {0x80}}});
+        answer({0x21AA, 0x305C, 0x307C});
+        u16 reader;
+        ASSERT_EQ(cnc_allclibhndl2(0, &reader), RC_OK);
+        EXPECT_EQ(cnc_pdf_read_start(reader, 0, "B", "A", 0), RC_OK);
+        if (done) {
+            controller.serve();
+            EXPECT_EQ(cnc_pdf_read_poll(reader, &status, folder, file), RC_OK);
+        }
+        machine.posted();
+        machine.expect(cnc_freelibhndl(reader), done ? release : "");
+    }
+};
+
 } // namespace
 
 TEST_F(Devices, GetDataByTheirTypes)
@@ -328,15 +350,29 @@ TEST_F(Devices, AreNotWaitedForOnceForEachPath)
 
 TEST(LastDevices, HoldNothingWhenNobodyCanCollectTheRead)
 {
+    const std::function<i16(u16)> reads[] = {
+        [](u16 handle) { return cnc_start_async_pdf_read(handle, "A", "B"); },
+        [](u16 handle) { return cnc_pdf_read_start(handle, 0, "B", "A", 0); },
+    };
     Machine machine;
+    machine.controller.set_parameters({{11364, simulator::BYTE, {0x80}}});
     machine.controller.answer(0x21AA, {});
-    machine.controller.answer(0x305C, {.silent = true});
-    u16 handle;
-    ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
-    EXPECT_EQ(cnc_start_async_pdf_read(handle, "A", "B"), RC_OK);
-    machine.controller.serve();
-    machine.posted();
-    machine.expect(cnc_freelibhndl(handle), "21AA(1, path 2)");
+    for (const u16 command : {0x305C, 0x307C}) machine.controller.answer(command, {.silent = true});
+    for (const auto& read : reads)
+        for (const bool hangs : {false, true}) {
+            u16 handle;
+            ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+            EXPECT_EQ(read(handle), RC_OK);
+            machine.controller.serve();
+            machine.posted();
+            machine.controller.hangs = hangs;
+            machine.expect(cnc_freelibhndl(handle), hangs ? "" : "21AA(1, path 2)");
+            if (!hangs) continue;
+            machine.controller.hangs = false;
+            ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK); // the next one makes up for it
+            machine.posted();
+            machine.expect(cnc_freelibhndl(handle), "21AA(1, path 2)");
+        }
 }
 
 // Two reads at a time would hold each other's path, and one would release it under the other.
@@ -420,4 +456,49 @@ TEST_F(Devices, AreReadFileByFile)
     EXPECT_EQ(cnc_pdf_read_poll(h, &status, folder, file), RC_OK);
     EXPECT_EQ(cnc_pdf_read_end(h), RC_OK); // the poll has taken the answer
     EXPECT_EQ(cnc_pdf_read_end(h), RC_NOT_AVAILABLE);
+}
+
+TEST_F(LeftDevices, StandInNobodysWay)
+{
+    const u16 other = machine.open();
+    for (const bool done : {false, true}) {
+        read_and_close(done);
+        if (!done) {
+            EXPECT_EQ(cnc_pdf_read_start(h, 0, "B", "A", 0), RC_BUSY);
+            controller.serve();
+            machine.expect(cnc_setpath(h, 1), read + "; " + release);
+        }
+        EXPECT_EQ(cnc_pdf_read(h, "A", "B"), RC_OK);
+        machine.posted();
+        EXPECT_EQ(cnc_pdf_read_start(h, 0, "B", "A", 0), RC_OK);
+        EXPECT_EQ(cnc_pdf_read_start(other, 0, "B", "A", 0), RC_BUSY);
+        controller.serve();
+        machine.expect(cnc_pdf_read_end(h), hold + "; " + read + "; " + release);
+    }
+}
+
+TEST_F(LeftDevices, AreReadOnByOthers)
+{
+    read_and_close(false);
+    EXPECT_EQ(cnc_pdf_read_start(h, 1, "E", "D", 0), RC_BUSY); // leaves it as it is
+    controller.serve();
+    EXPECT_EQ(cnc_pdf_read_poll(h, &status, folder, file), RC_OK);
+    machine.posted();
+    EXPECT_EQ(cnc_pdf_read_restart(h, 1, "C"), RC_OK);
+    controller.serve();
+    machine.expect(cnc_pdf_read_end(h), hold + "; 307C(0, 0, 1, type 4) <C>,\"B\" 00; " + release);
+}
+
+TEST_F(Devices, ReleaseNoPathsThatAnotherReadHolds)
+{
+    answer({0x21AA, 0x305C, 0x307C});
+    EXPECT_EQ(cnc_pdf_read_start(h, 0, "B", "A", 0), RC_OK); // without the other paths
+    controller.serve();
+    char folder[246], file[244];
+    EXPECT_EQ(cnc_pdf_read_poll(h, &status, folder, file), RC_OK);
+    EXPECT_EQ(cnc_start_async_pdf_read(machine.open(), "A", "B"), RC_OK);
+    controller.serve();
+    machine.posted();
+    machine.expect(cnc_pdf_read_end(h), "");
+    machine.expect(cnc_end_async_pdf_read(h, &status), "21AA(1, path 2)");
 }
