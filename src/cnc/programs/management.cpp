@@ -4,6 +4,7 @@
 #include "cnc/programs/program_folders.h"
 #include "core/handle/frame.h"
 #include "core/handle/path.h"
+#include "core/link/queue_marks.h"
 #include "core/link/sessions.h"
 #include "core/tables/path_tables.h"
 #include "core/tables/program_tables.h"
@@ -91,7 +92,8 @@ constexpr Question SAVE = {.command = 0x3078, .type = DATA_WORDS};
 i16 cnc_saveprog_start_impl(HandleRecord& record)
 {
     const Session& running = record.node_work_area->sessions[0][SAVE.kind];
-    if (running.owner == &record && running.command == SAVE.command) return RC_REJECTED;
+    const bool left = left_in_queue(record.node, 0, SAVE.kind) != Left::no; // by a handle in the same place
+    if (running.owner == &record && is_outstanding(record, SAVE) && !left) return RC_REJECTED;
     return kernel_request_async_start(record, SAVE);
 }
 

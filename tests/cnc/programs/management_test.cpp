@@ -114,6 +114,23 @@ TEST(Programs, AreSavedWhileTheCallerGoesOn)
     EXPECT_EQ(cnc_saveprog_start(h), RC_OK);
 }
 
+TEST(Programs, AreSavedAnewByTheHandleThatFollowsOne)
+{
+    Machine machine;
+    machine.open(); // the node stays open
+    machine.controller.answer(0x3078, {.delay = 10'000});
+    u16 h;
+    ASSERT_EQ(cnc_allclibhndl2(0, &h), RC_OK);
+    EXPECT_EQ(cnc_saveprog_start(h), RC_OK);
+    EXPECT_EQ(cnc_freelibhndl(h), RC_OK);
+    h = machine.open(); // in its place
+    machine.controller.serve();
+    EXPECT_EQ(cnc_saveprog_start(h), RC_BUSY);
+    platform::sleep(10'000);
+    EXPECT_EQ(cnc_saveprog_start(h), RC_OK);
+    EXPECT_EQ(cnc_saveprog_start(h), RC_REJECTED);
+}
+
 TEST(RunningProgram, GoesToASequenceNumber)
 {
     Machine machine;
