@@ -45,8 +45,10 @@ struct AxisCache {
     struct Key {
         bool read;
         u16 path_index;
-        u32 generation;              // of the controller's configuration
+        u32 generation; // of the controller's configuration
+        u32 programs_in_inch, machine_in_inch;
         i32 numbering, second_names; // options
+        u32 numbering_changes;       // of the alternative one
         bool operator==(const Key&) const = default;
     } key;
     u16 axes;

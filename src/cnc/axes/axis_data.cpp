@@ -19,6 +19,7 @@
 #include "core/link/ask.h"
 #include "core/node_work_area.h"
 #include "core/tables/node_tables.h"
+#include "core/tables/path_tables.h"
 #include "core/text/text.h"
 
 using namespace kalep;
@@ -69,7 +70,11 @@ i16 refresh_axis_cache(HandleRecord& record, AxisNumbering numbering)
                        .path_index = record.path_index,
                        .numbering = static_cast<i32>(numbering),
                        .second_names = record.options[OPTION_SECOND_NAMES]};
-    if (read_axis_generation(record, now.generation) != 0) return RC_UNKNOWN;
+    if (read_axis_generation(record, now.generation) != 0 ||
+        read_programs_in_inch(record, record.path_index, now.programs_in_inch) != 0 ||
+        read_machine_in_inch(record, record.path_index, now.machine_in_inch) != 0)
+        return RC_UNKNOWN;
+    if (numbering == AxisNumbering::alternative) read_alt_axis_map_counter(record, now.numbering_changes);
     if (cache.key == now) return RC_OK;
 
     cache = {};

@@ -179,6 +179,28 @@ TEST(AxisData, KeepTheNamesOfTheirPath)
     EXPECT_EQ(names(machine), "QYZ");
 }
 
+TEST(AxisData, FollowTheUnitsOfTheirPathAndTheNumbering)
+{
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    const auto units = [&] {
+        return std::pair<int, int>(first(machine, POSITIONS, 0).unit, first(machine, POSITIONS, 1).unit);
+    };
+    EXPECT_EQ(units(), std::pair(0, 0));
+    controller.set<u32>(40, 20, 1); // programs are in inches
+    EXPECT_EQ(units(), std::pair(1, 0));
+    controller.set<u32>(40, 24, 1); // the machine, too
+    EXPECT_EQ(units(), std::pair(1, 1));
+
+    controller.set<i32>(264, 0, 2, 0, 1);
+    controller.set<u32>(265, 0, 3);
+    machine.record().options[LIBOPT_ALT_AXIS_MODE] = 1;
+    EXPECT_EQ(names(machine), "ZXY");
+    controller.set<i32>(264, 0, 0, 1, 2);
+    controller.set<u32>(263, 0, 1);
+    EXPECT_EQ(names(machine), "XYZ");
+}
+
 // Its first axis is Z. Some positions are always in the standard numbering.
 TEST(AxisData, BelongToTheAxisThatIsShown)
 {
