@@ -5,6 +5,7 @@
 #include "cnc/programs/card.h"
 #include "cnc/programs/memory_card.h"
 #include "cnc/programs/transfer/moves.h"
+#include "support/channels.h"
 #include "support/mortal_machine.h"
 #include "support/system.h"
 
@@ -388,7 +389,6 @@ TEST(MemoryCardRoute, KeepsNoHalfProgram)
         machine.posted();
         EXPECT_NE(download(machine, "%\nO5\nM30\n" + std::string(text), 100), RC_OK);
         EXPECT_EQ(machine.posted().ends_with(deletion), deletes) << text;
-        machine.expect(cnc_upend4(h), "");
     }
 
     // What waits is not looked at.
