@@ -43,7 +43,7 @@ i16 select(HandleRecord& record, const PmcPath* path)
 
 i16 pmc_get_number_of_pmc_impl(HandleRecord& record, u32* count)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     if (paths_of(record).empty()) return RC_NOT_AVAILABLE;
     *count = paths_of(record).size();
     return RC_OK;
@@ -51,7 +51,7 @@ i16 pmc_get_number_of_pmc_impl(HandleRecord& record, u32* count)
 
 i16 pmc_get_unit_type_impl(HandleRecord& record, i32 index, u32* type)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     const PmcPath* path = pmc_path(record, index);
     if (!path) return RC_NOT_AVAILABLE;
     *type = path->unit_type;
@@ -60,7 +60,7 @@ i16 pmc_get_unit_type_impl(HandleRecord& record, i32 index, u32* type)
 
 i16 pmc_get_pmc_unit_types_impl(HandleRecord& record, u32* types, i32* count)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     const std::span paths = paths_of(record);
     if (paths.empty()) return RC_NOT_AVAILABLE;
     *count = std::clamp<i32>(*count, 0, paths.size());
@@ -70,7 +70,7 @@ i16 pmc_get_pmc_unit_types_impl(HandleRecord& record, u32* types, i32* count)
 
 i16 pmc_search_unit_type_impl(HandleRecord& record, u32 type, u32* index)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     const PmcPath* path = pmc_path_of_unit(record, type);
     if (!path) return RC_NOT_AVAILABLE;
     *index = path->index;
@@ -79,20 +79,20 @@ i16 pmc_search_unit_type_impl(HandleRecord& record, u32 type, u32* index)
 
 i16 pmc_select_pmc_impl(HandleRecord& record, i32 path)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     if (path == -1) return NO_PATH;
     return path < 0 ? i16{RC_NOT_AVAILABLE} : select(record, pmc_path(record, path));
 }
 
 i16 pmc_select_pmc_unit_impl(HandleRecord& record, u32 type)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     return select(record, pmc_path_of_unit(record, type));
 }
 
 i16 pmc_get_current_pmc_impl(HandleRecord& record, u32* index)
 {
-    const PmcPath* path = pmc_enter(record);
+    const PmcPath* path = pmc_enter_memory(record);
     if (!path) return RC_NOT_AVAILABLE;
     *index = path->index;
     return RC_OK;
@@ -110,7 +110,7 @@ namespace
 
 i16 read_program_number(HandleRecord& record, i32 place, u32* number)
 {
-    const PmcPath* path = pmc_enter(record);
+    const PmcPath* path = pmc_enter_memory(record);
     if (!path) return RC_NOT_AVAILABLE;
     if (place < 0 || place >= path->program_count) return RC_NUMBER;
     *number = programs_of(record, *path)[place].number;
@@ -119,7 +119,7 @@ i16 read_program_number(HandleRecord& record, i32 place, u32* number)
 
 i16 find_program(HandleRecord& record, u32 number, u32* place)
 {
-    const PmcPath* path = pmc_enter(record);
+    const PmcPath* path = pmc_enter_memory(record);
     if (!path) return RC_NOT_AVAILABLE;
     const std::span programs = programs_of(record, *path);
     const auto found = std::ranges::find(programs, number, &PmcProgramRecord::number);
@@ -130,7 +130,7 @@ i16 find_program(HandleRecord& record, u32 number, u32* place)
 
 i16 select_program(HandleRecord& record, i32 place)
 {
-    const PmcPath* path = pmc_enter(record);
+    const PmcPath* path = pmc_enter_memory(record);
     if (!path) return RC_NOT_AVAILABLE;
     if (place < 0 || place >= path->program_count) return RC_NUMBER;
     record.pmc_handle_area->program = static_cast<u16>(place);
@@ -141,7 +141,7 @@ i16 select_program(HandleRecord& record, i32 place)
 
 i16 pmc_get_number_of_ladder_impl(HandleRecord& record, u32* count)
 {
-    const PmcPath* path = pmc_enter(record);
+    const PmcPath* path = pmc_enter_memory(record);
     if (!path) return RC_NOT_AVAILABLE;
     *count = path->program_count;
     return RC_OK;
@@ -149,7 +149,7 @@ i16 pmc_get_number_of_ladder_impl(HandleRecord& record, u32* count)
 
 i16 pmc_get_divided_ladders_impl(HandleRecord& record, u32* numbers, u32* count)
 {
-    const PmcPath* path = pmc_enter(record);
+    const PmcPath* path = pmc_enter_memory(record);
     if (!path) return RC_NOT_AVAILABLE;
     *count = std::min<u32>(*count, path->program_count);
     std::ranges::transform(programs_of(record, *path).first(*count), numbers, &PmcProgramRecord::number);
@@ -217,7 +217,7 @@ i16 pmc_rdalmmsg_impl(HandleRecord& record, i32 start, u16* count, u16* next, ch
 
 i16 pmc_set_language_impl(HandleRecord& record, u32 language)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     if (paths_of(record).empty()) return RC_NOT_AVAILABLE;
     if (language >= LANGUAGES) return RC_NUMBER;
     record.pmc_handle_area->language = language;
@@ -303,7 +303,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_select_divided_ladder(u16 handle, u32 number)
 KALEP_EXPORT i16 KALEP_CALL pmc_get_current_program_number(u16 handle, u32* place)
 {
     return framed(handle, {place}, [&](HandleRecord& record) -> i16 {
-        if (!pmc_enter(record)) return RC_NOT_AVAILABLE;
+        if (!pmc_enter_memory(record)) return RC_NOT_AVAILABLE;
         *place = record.pmc_handle_area->program;
         return RC_OK;
     });
@@ -317,7 +317,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_current_divided_ladder(u16 handle, u32* numb
 KALEP_EXPORT i16 KALEP_CALL pmc_local_program_number_to_global(u16 handle, i32 path, i32 place, u32* global)
 {
     return framed(handle, {global}, [&](HandleRecord& record) -> i16 {
-        pmc_enter(record);
+        pmc_enter_memory(record);
         const PmcPath* found = path < 0 ? nullptr : pmc_path(record, path);
         if (!found) return RC_NOT_AVAILABLE;
         if (place < 0 || place >= found->program_count) return RC_NUMBER;
@@ -329,7 +329,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_local_program_number_to_global(u16 handle, i32 p
 KALEP_EXPORT i16 KALEP_CALL pmc_global_program_number_to_local(u16 handle, i32 global, u32* path, u32* place)
 {
     return framed(handle, {path, place}, [&](HandleRecord& record) -> i16 {
-        pmc_enter(record);
+        pmc_enter_memory(record);
         const std::span paths = paths_of(record);
         if (paths.empty()) return RC_NOT_AVAILABLE;
         const auto found = std::ranges::find_if(paths, [&](const PmcPath& candidate) {

@@ -76,6 +76,7 @@ i16 read_groups(HandleRecord& record, const PmcGroupTable& table, i32 first, std
 i16 write_groups(HandleRecord& record, const PmcGroupTable& table, i32 first,
                  std::span<const PmcGroup> groups)
 {
+    pmc_enter(record);
     return first < 1 || groups.empty() ? i16{RC_NUMBER}
                                        : pmc_write_groups(record, table, {first - 1, groups, false, 1});
 }
@@ -105,6 +106,7 @@ i16 read_language(HandleRecord& record, u32& language)
 
 i16 check_permission(Call& call)
 {
+    pmc_enter(call.record);
     const Text password = call.text();
     const i16 result =
         pmc_check_object(call.record, A1.value(call), A2.value(call), password, A3.value(call));

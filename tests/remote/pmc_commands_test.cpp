@@ -1,6 +1,8 @@
 #include <kalep/pmc.h>
+#include <kalep/pmc_permissions.h>
 
 #include <cstring>
+#include <thread>
 
 #include "client.h"
 #include "support/machine.h"
@@ -80,6 +82,27 @@ TEST_F(PmcCommands, ReadAndWriteSignals)
     client.send(packet_of({{0x804B, 1, 2, 0, 0, words({1}), FIRST, PMC}}));
     EXPECT_EQ(client.detail, 2);
     EXPECT_EQ(ask(0x8001, {10, 9, PMC_R, PMC_BYTES}).data, Bytes{});
+}
+
+// An ended thread has left a permission, which goes back with the next command to the PMC.
+TEST_F(PmcCommands, SettleWhatOthersHaveLeftOnlyWithThePmc)
+{
+    const auto leave = [&] {
+        std::thread([] {
+            u16 other;
+            u32 object;
+            EXPECT_EQ(cnc_allclibhndl2(0, &other), RC_OK);
+            EXPECT_EQ(pmc_request_permission(other, PMC_SYMBOLS, 5, &object), RC_OK);
+        }).join();
+        machine.posted();
+    };
+    leave();
+    machine.expect(ask(0x802C, {4 << 20, 0}).result, ""); // a signal goes off
+    machine.expect(ask(0x8050, {PMC_SYMBOLS, 5}, {0}).result, "PMC 11(0, 0, 0, 100); PMC 10(0, 5, 14)");
+    leave();
+    pmc.answer(0x0D, answer_of<u8>({1}));
+    machine.expect(ask(0x8005, {1, 1}, words({0, 4, 4, 0})).result,
+                   "PMC 11(0, 0, 0, 101); PMC 0D(0, 524300)");
 }
 
 TEST_F(PmcCommands, AnswerForLengthsThatCannotBe)

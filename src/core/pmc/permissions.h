@@ -30,7 +30,7 @@ i16 pmc_refresh_object(HandleRecord& record, PmcObject object); // takes the obj
 i16 pmc_release_object(HandleRecord& record, u32 kind);         // by force, whoever holds it
 
 // What a closing handle holds is left over. It goes back to the PMC when something may be sent: at once, or
-// when the next call of any handle begins.
+// when the next call that needs the PMC begins.
 void pmc_leave_objects(const HandleRecord& record);
 void pmc_return_left_objects(HandleRecord& record);
 void pmc_forget_objects(); // those of a simulator that has ended

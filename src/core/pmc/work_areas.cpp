@@ -244,6 +244,11 @@ std::span<std::byte> pmc_resolve_dir_entry(SimulatorAddress directory, u32 index
 const PmcPath* pmc_enter(HandleRecord& record)
 {
     pmc_return_left_objects(record);
+    return pmc_enter_memory(record);
+}
+
+const PmcPath* pmc_enter_memory(HandleRecord& record)
+{
     record.pmc_handle_area->detail1 = record.pmc_handle_area->detail2 = 0;
     return pmc_path(record, -1);
 }

@@ -102,6 +102,8 @@ static_assert(sizeof(PmcHandleWorkArea) == 40);
 // Every PMC body calls this first: the details of the last command no longer count. Returns the selected
 // path, or null when there is no such path any more: RC_NOT_AVAILABLE for functions that work on it.
 const PmcPath* pmc_enter(HandleRecord& record);
+// The same for bodies that send no command: they have nothing to settle with the PMC, and wait for nobody.
+const PmcPath* pmc_enter_memory(HandleRecord& record);
 
 // A path by its number, a negative one for the selected path, or by its unit type. Null when there is none.
 const PmcPath* pmc_path(const HandleRecord& record, i32 path);

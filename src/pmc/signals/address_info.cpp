@@ -7,7 +7,7 @@ namespace kalep
 
 i16 pmc_check_area(HandleRecord& record, u16 refused, PmcAddress address)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     PmcPlace place;
     if (i16 failed = pmc_find_area_of_address(record, address, 1, place)) return failed;
     return place.area->attribute & refused ? RC_ATTRIBUTE : RC_OK;
@@ -25,7 +25,7 @@ i16 pmc_is_fb_instance(const HandleRecord& record, PmcAddress address)
 
 i16 pmc_convert_address_pmc_to_vio_impl(HandleRecord& record, PmcAddress address, PmcAddress* vio, u32* path)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     if (i16 failed = pmc_pmc_to_vio_address(record, address, *vio)) return failed;
     *path = pmc_address_path(address);
     return RC_OK;
@@ -33,20 +33,20 @@ i16 pmc_convert_address_pmc_to_vio_impl(HandleRecord& record, PmcAddress address
 
 i16 pmc_convret_address_vio_to_pmc_impl(HandleRecord& record, PmcAddress vio, i32 path, PmcAddress* address)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     return pmc_vio_to_pmc_address(record, path, vio, *address);
 }
 
 i16 pmc_find_twin(HandleRecord& record, PmcToTwin to_twin, PmcAddress address, PmcAddress* twin)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     if (!pmc_path(record, pmc_address_path(address))) return RC_NOT_AVAILABLE;
     return to_twin(record, address, *twin);
 }
 
 i16 pmc_find_vio_twin(HandleRecord& record, PmcToTwin to_twin, PmcAddress vio, PmcAddress* twin)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     PmcAddress address, twin_address;
     if (i16 failed = pmc_vio_to_pmc_address(record, -1, vio, address)) return failed;
     if (i16 failed = to_twin(record, address, twin_address)) return failed;
@@ -82,7 +82,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_is_visible_pmc_address(u16 handle, u32 address)
 KALEP_EXPORT i16 KALEP_CALL pmc_is_fb_instance_id(u16 handle, u32 address)
 {
     return framed(handle, {}, [&](HandleRecord& record) {
-        pmc_enter(record);
+        pmc_enter_memory(record);
         return pmc_is_fb_instance(record, address);
     });
 }
@@ -150,7 +150,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_getpmcptr(u16 handle, u16 area, u32 first, u16 l
     constexpr u32 FOUND = 1u << 31, WRITABLE = 1u << 30;
     return framed(handle, {pointer}, [&](HandleRecord& record) -> i16 {
         *pointer = {};
-        const PmcPath* path = pmc_enter(record);
+        const PmcPath* path = pmc_enter_memory(record);
         if (!path) return RC_NOT_AVAILABLE;
         const char letter = pmc_legacy_code_to_letter(area);
         if (!letter) return RC_ATTRIBUTE;

@@ -152,7 +152,7 @@ i16 print(const HandleRecord& record, u16 letter, const PmcPath& path, PmcAddres
 i16 pmc_convert_pmc_address_to_string_impl(HandleRecord& record, PmcAddress address, u32 kind, i32 digits,
                                            i32 flags, char* text)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     const PmcPath* path = pmc_path(record, pmc_address_path(address));
     if (!path) return RC_NOT_AVAILABLE;
     if (pmc_is_fb_instance(record, address) == RC_OK) return RC_ATTRIBUTE;
@@ -163,7 +163,7 @@ i16 pmc_convert_pmc_address_to_string_impl(HandleRecord& record, PmcAddress addr
 i16 pmc_convert_vio_address_to_string_impl(HandleRecord& record, PmcAddress vio, i32 path, u32 kind,
                                            i32 digits, i32 flags, char* text)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     if (path < 0) return RC_NOT_AVAILABLE;
     PmcPlace place;
     if (i16 failed = pmc_find_area_by_type(record, path, vio, 1, place)) return failed;

@@ -21,7 +21,7 @@ PmcRange settings(i32 first, i32 last)
 
 i16 check_timers(HandleRecord& record, u16 first, u16 last)
 {
-    if (!pmc_enter(record)) return RC_NOT_AVAILABLE;
+    if (!pmc_enter_memory(record)) return RC_NOT_AVAILABLE;
     return first < 1 || first > last ? RC_NUMBER : RC_OK;
 }
 

@@ -62,7 +62,7 @@ PmcGuard overriding(u32 object, PmcAddress address)
 
 i16 can_override(HandleRecord& record, PmcAddress address)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     SignalBytes bytes;
     return pmc_path(record, pmc_address_path(address)) ? find_signals(record, address, bytes)
                                                        : i16{RC_NOT_AVAILABLE};
@@ -117,7 +117,7 @@ i16 reset_all_overrides(HandleRecord& record, u32 object)
 
 i16 read_overrides(HandleRecord& record, PmcAddress address, u32 count, u8* masks)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     if (!pmc_path(record, pmc_address_path(address))) return RC_NOT_AVAILABLE;
     for (; count > 0; --count, address = next_byte(address)) {
         SignalBytes bytes;
@@ -135,7 +135,7 @@ i16 read_overrides(HandleRecord& record, PmcAddress address, u32 count, u8* mask
 // The bits of the mask get those of the value, in the override or in the signal itself.
 i16 force(HandleRecord& record, PmcAddress address, u8 mask, u8 value)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     if (!pmc_path(record, pmc_address_path(address))) return RC_NOT_AVAILABLE;
     SignalBytes bytes{};
     const bool can_override = find_signals(record, address, bytes) == RC_OK;
@@ -153,7 +153,7 @@ i16 force(HandleRecord& record, PmcAddress address, u8 mask, u8 value)
 
 i16 read_machine(HandleRecord& record, PmcAddress address, u32 count, u8* signals)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     SignalBytes bytes{};
     const bool has_machine = find_signals(record, address, bytes) == RC_OK;
     for (; count > 0; --count, address = next_byte(address)) {

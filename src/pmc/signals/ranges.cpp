@@ -21,7 +21,7 @@ struct RangeMemory {
 
 i16 find_range(HandleRecord& record, const PmcRange& range, std::size_t room, RangeMemory& memory)
 {
-    const PmcPath* path = pmc_enter(record);
+    const PmcPath* path = pmc_enter_memory(record);
     if (!path) return RC_NOT_AVAILABLE;
     const u32 width = pmc_data_type_width(range.type);
     if (width == 0 || range.type == PMC_BITS) return RC_ATTRIBUTE;
@@ -108,7 +108,7 @@ i16 run_item(HandleRecord& record, const PmcRangeItem& item)
 
 i16 run_items(HandleRecord& record, i16 count, PmcRangeItem* first)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     if (count < 1 || count > MOST_ITEMS) return RC_NUMBER;
     const std::span items(first, count);
     i32 room[] = {2892 - 16 * count, 2880 - 28 * count}; // for what is read, and for what is written
@@ -127,13 +127,13 @@ i16 run_items(HandleRecord& record, i16 count, PmcRangeItem* first)
 
 i16 pmc_rdpmcinfo_impl(HandleRecord& record, u16 area, PmcAreaList& list)
 {
-    const PmcPath* path = pmc_enter(record);
+    const PmcPath* path = pmc_enter_memory(record);
     return path ? pmc_list_areas(*path, area, list) : i16{RC_NOT_AVAILABLE};
 }
 
 i16 pmc_get_number_of_address_entries_impl(HandleRecord& record, u32* count)
 {
-    const PmcPath* path = pmc_enter(record);
+    const PmcPath* path = pmc_enter_memory(record);
     if (!path) return RC_NOT_AVAILABLE;
     *count = path->areas.size();
     return RC_OK;
@@ -141,7 +141,7 @@ i16 pmc_get_number_of_address_entries_impl(HandleRecord& record, u32* count)
 
 i16 pmc_get_address_entry_impl(HandleRecord& record, i32 first, i32 count, PmcAddressEntryRecord* entries)
 {
-    const PmcPath* path = pmc_enter(record);
+    const PmcPath* path = pmc_enter_memory(record);
     if (!path) return RC_NOT_AVAILABLE;
     if (first < 0 || count < 0 || std::uint64_t(first) + count > path->areas.size()) return RC_NUMBER;
     for (const PmcAreaEntry& area : path->areas.subspan(first, count))
@@ -159,7 +159,7 @@ enum Direction : u16 { INTO_CNC = 0, OUT_OF_CNC = 1 };
 i16 find_cnc_signals(HandleRecord& record, u16 path, u16 direction, Direction last_allowed, i32 first,
                      i32 length, std::byte*& signals)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     if (path < 1 || path > MAX_PATHS) return RC_PATH;
     if (length < 0) return RC_LENGTH;
     if (direction > last_allowed) return RC_ATTRIBUTE;
@@ -242,7 +242,7 @@ i16 read_info(HandleRecord& record, u16 area, PmcInfoRecord* info)
 
 i16 find_address(HandleRecord& record, u32 unit_type, u16 letter, u32 byte, PmcAreaEntry* area)
 {
-    pmc_enter(record);
+    pmc_enter_memory(record);
     const PmcPath* path = pmc_path_of_unit(record, unit_type);
     if (!path) return RC_NOT_AVAILABLE;
     if (!letter) return RC_ATTRIBUTE; // some areas have none

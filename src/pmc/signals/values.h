@@ -16,7 +16,7 @@ using PmcResolve = i16 (*)(const HandleRecord& record, PmcAddress address, u32 w
 inline i16 pmc_find_value(HandleRecord& record, PmcResolve resolve, PmcAddress address, u32 width,
                           std::byte*& place)
 {
-    return pmc_enter(record) ? resolve(record, address, width, place) : i16{RC_NOT_AVAILABLE};
+    return pmc_enter_memory(record) ? resolve(record, address, width, place) : i16{RC_NOT_AVAILABLE};
 }
 
 // ---- Values ------------------------------------------------------------------------------------------

@@ -1,8 +1,10 @@
 #include <kalep/pmc_signals.h>
 
 #include <limits>
+#include <thread>
 
 #include <kalep/pmc.h>
+#include <kalep/pmc_permissions.h>
 
 #include "pmc/signals/addresses.h"
 #include "pmc/signals/signals.h"
@@ -107,6 +109,28 @@ TEST_F(PmcSignals, CanBeReals)
     EXPECT_EQ(pmc_read_pmc_address_real64(handle, d, &value), RC_OK);
     EXPECT_EQ(value, 1e39);
     EXPECT_EQ(pmc.read<double>(at(0, 'D', 4)), 1e39);
+}
+
+TEST_F(PmcSignals, WaitForNobody)
+{
+    std::thread([] { // ends with a permission, which goes back with the next command
+        u16 other;
+        u32 object;
+        EXPECT_EQ(cnc_allclibhndl2(0, &other), RC_OK);
+        EXPECT_EQ(pmc_request_permission(other, PMC_SYMBOLS, 5, &object), RC_OK);
+    })
+        .join();
+    machine.posted();
+    const u32 x = pmc_address(0, X, 10);
+    PmcRangeRecord range{};
+    u8 value;
+    machine.expect(pmc_select_pmc(handle, 0), "");
+    machine.expect(pmc_write_pmc_address_bit(handle, x, 0), "");
+    machine.expect(pmc_read_pmc_address_uint8(handle, x, &value), "");
+    machine.expect(pmc_force_status_bit(handle, x, 0), "");
+    machine.expect(pmc_rdpmcrng(handle, PMC_X, PMC_BYTES, 10, 10, sizeof range, &range), "");
+    machine.expect(pmc_is_writable_pmc_address(handle, x), "");
+    machine.expect(pmc_check_permission(handle, PMC_SYMBOLS, 5, 0), "PMC 11(0, 0, 0, 100); PMC 10(0, 5, 14)");
 }
 
 TEST_F(PmcSignals, LieInMemoryThatTravelsInParts)
