@@ -244,6 +244,11 @@ Patience pmc_patience_to_settle(HandleRecord& record)
     return record.closing == Closing::no ? Patience::up_to(record, A_MOMENT) : Patience(record);
 }
 
+bool pmc_is_settled()
+{
+    return !has_unsettled;
+}
+
 void pmc_forget_unsettled()
 {
     while (take_first()) {

@@ -311,6 +311,7 @@ i16 take(HandleRecord& record, u32 kind, u32 code, const char* password, PmcObje
 
 PmcReply give_back(HandleRecord& record, Reference& reference)
 {
+    if (!pmc_is_settled()) return {RC_SYSTEM}; // what is taken back may need it
     PmcReply reply{RC_OK};
     Permission* const permission = reference.permission;
     const Reference* const other = permission ? find_highest(*permission, &reference) : nullptr;
@@ -602,10 +603,11 @@ void pmc_return_left_objects(HandleRecord& record)
     }
 }
 
-u32 pmc_permission_number(PmcScope scope, u32 kind)
+u32 pmc_permission_number(PmcObject object)
 {
-    const Permission* permission = find_permission(scope, kind);
-    return permission ? permission->number : 0;
+    const auto* reference = std::ranges::find(references, object, &Reference::object);
+    const bool holds = reference != std::end(references) && reference->permission;
+    return holds ? reference->permission->number : 0;
 }
 
 void pmc_forget_objects()

@@ -35,8 +35,9 @@ void pmc_leave_objects(const HandleRecord& record);
 void pmc_return_left_objects(HandleRecord& record);
 void pmc_forget_objects(); // those of a simulator that has ended
 
-// The PMC gives a permission a new number when another handle wants more of it, or no longer as much.
-u32 pmc_permission_number(PmcScope scope, u32 kind); // 0: there is none. With the lock of the objects
+// The PMC gives a permission a new number when another handle wants more of it, or no longer as much; 0 when
+// somebody has released it by force. Any handle may ask, with the lock of the objects.
+u32 pmc_permission_number(PmcObject object);
 
 // ---- What a reference allows -------------------------------------------------------------------------
 

@@ -33,6 +33,7 @@ PmcReply pmc_ask_settled(HandleRecord& record, const PmcCommand& command, const 
                          Output output = {});
 
 void pmc_settle(HandleRecord& record); // what is left, if the PMC listens; pmc_enter calls it
+bool pmc_is_settled();                 // nothing is left
 void pmc_forget_unsettled();           // of a simulator that has ended
 
 // For what others have left: the caller wants something else, and perhaps nothing of the PMC.

@@ -69,13 +69,7 @@ i16 edit(u16 handle, u16 code, u32 object, u32 value1 = 0, u32 value2 = 0)
                                .params = {SCOPE, PERMISSION, value1, value2}});
 }
 
-// The permission's number, which others change who share it. With the lock of the objects.
-u32 permission_for(PmcScope scope)
-{
-    return pmc_permission_number(scope, PMC_SEQUENCE_PROGRAM);
-}
-
-// Of a write that breaks off, nothing stays.
+// Of a write that breaks off, nothing stays, unless the program belongs to somebody else by then.
 i16 write_bytes(HandleRecord& record, u32 object, u32 offset, u32 length, const void* data, i8 flag)
 {
     constexpr u32 IN_COMMAND = 384;
@@ -87,13 +81,15 @@ i16 write_bytes(HandleRecord& record, u32 object, u32 offset, u32 length, const 
         const u32 n = std::min(length - done, IN_COMMAND);
         const auto take_back = [=](HandleRecord& record, const PmcLate& late) {
             const u32 written = done + (late.result == RC_OK ? n : 0);
-            if (written > 0)
-                pmc_ask_patiently(
-                    record, {.code = DELETE, .params = {scope, permission_for(scope), offset, written}});
+            const u32 permission = pmc_permission_number(object);
+            if (written && permission)
+                pmc_ask_patiently(record, {.code = DELETE, .params = {scope, permission, offset, written}});
         };
         const PmcLocked objects(record, PmcLock::objects);
+        const u32 permission = pmc_permission_number(object); // others who share it change it
+        if (!permission) return RC_PMC_CODE_19;
         const PmcCommand piece{.code = WRITE,
-                               .params = {scope, permission_for(scope), offset + done, flag},
+                               .params = {scope, permission, offset + done, flag},
                                .data = std::span(bytes + done, n)};
         if (i16 failed = pmc_ask_settled(record, piece, {.run = take_back, .only_if_sent = done == 0}))
             return failed;

@@ -244,6 +244,52 @@ TEST_F(PmcProgramFunctions, ReadAndEditTheSequenceProgram)
     machine.expect(pmc_start_end_process2(h, editor, 7), "PMC 40(0, 100, 1, 7)");
 }
 
+// Another handle takes the program away between two pieces of a write.
+TEST_F(PmcProgramFunctions, WriteNothingWithThePermissionOfOthers)
+{
+    constexpr u32 EDIT = 5;
+    static simulator::Controller* controller;
+    static std::function<void()> at_next_look; // at the clock: calls look before they take a lock
+    static u32 now;
+    static platform::Clock clock;
+    controller = &machine.controller;
+    clock.ticks = [] {
+        if (const auto action = std::exchange(at_next_look, nullptr)) action();
+        return now;
+    };
+    clock.sleep = [](u32 milliseconds) {
+        now += milliseconds;
+        controller->serve();
+    };
+    platform::replace_clock(&clock);
+
+    const std::function<void()> take_away = [&] {
+        std::thread([&] {
+            const auto lock = platform::NamedMutex::create("ZavorPmcLibGeneralMutex_0_0");
+            if (lock.lock(0) != platform::Lock::obtained) {
+                at_next_look = take_away;
+                return;
+            }
+            lock.release();
+            u16 other;
+            u32 object;
+            EXPECT_EQ(cnc_allclibhndl2(0, &other), RC_OK);
+            EXPECT_EQ(pmc_force_release_object(other, PMC_SEQUENCE_PROGRAM), RC_OK);
+            EXPECT_EQ(pmc_request_permission(other, PMC_SEQUENCE_PROGRAM, EDIT, &object), RC_OK);
+        }).join();
+    };
+    std::vector<u32> used; // permissions
+    pmc.on(0x3C, [&](const simulator::Pmc::Posted& posted) {
+        if (used.empty()) at_next_look = take_away;
+        used.push_back(posted.command.params[1]);
+        return Answer{};
+    });
+    const u32 editor = request(EDIT, PMC_SEQUENCE_PROGRAM);
+    const std::vector<u8> data(1000);
+    EXPECT_EQ(pmc_write_seq_program_object(h, editor, 0, data.size(), data.data(), 0), RC_PMC_CODE_19);
+    EXPECT_EQ(used, std::vector<u32>{100});
+}
+
 // The permission gets a new number whenever the other handle joins or leaves it.
 TEST(PmcSequencePrograms, AreWrittenWhileOthersShareTheirPermission)
 {
