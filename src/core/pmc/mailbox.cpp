@@ -92,8 +92,9 @@ PmcReply receive(const PmcMailbox& mailbox, std::span<const std::byte> data, std
 
 struct Unsettled {
     PmcSettle settle;
-    i16 result;      // of the call
-    u32 late_answer; // its number; 0: the command was never sent
+    PmcLate late;
+    u32 late_answer = 0; // the number under which `late` will be found; 0: it is known
+    u32 tries = 0;       // for which the PMC was too busy
 };
 
 // A call that doesn't get the PMC's locks leaves something, too.
@@ -118,6 +119,20 @@ std::optional<Unsettled> take_first()
     }
     has_unsettled = !unsettled->empty();
     return first;
+}
+
+// Whether it is done with. What the PMC is too busy for stays first.
+bool take_back(HandleRecord& record, Unsettled left)
+{
+    constexpr u32 TRIES = 10000 / BUSY_PATIENCE; // a PMC that is always busy must not keep all others out
+    const u16 callers_patience = std::exchange(record.busy_patience, BUSY_PATIENCE);
+    const PmcReply reply = left.settle.run(record, left.late);
+    record.busy_patience = callers_patience;
+    if (!reply.was_in_vain() || ++left.tries == TRIES) return true;
+    const std::lock_guard lock(*list_lock);
+    unsettled->insert(unsettled->begin(), std::move(left));
+    has_unsettled = true;
+    return false;
 }
 
 // ---- Commands ----------------------------------------------------------------------------------------
@@ -188,9 +203,14 @@ PmcReply pmc_ask(HandleRecord& record, const PmcCommand& command, Output output)
 
 PmcReply pmc_ask_patiently(HandleRecord& record, const PmcCommand& command, Output output)
 {
+    return pmc_until_answered(record, [&] { return pmc_ask(record, command, output); });
+}
+
+PmcReply pmc_until_answered(HandleRecord& record, FunctionRef<PmcReply()> ask_once)
+{
     PmcReply reply{};
     const i16 result = until_answered(record, [&] {
-        reply = pmc_ask(record, command, output);
+        reply = ask_once();
         return Reply{.result = reply, .status = reply.stage == PmcReply::answered};
     });
     return result == reply ? reply : PmcReply{result}; // the simulator has gone meanwhile
@@ -208,13 +228,13 @@ PmcReply pmc_ask_settled(HandleRecord& record, const PmcCommand& command, const 
     if (reply == RC_OK || reply == RC_SIMULATOR_GONE || !settle.run) return reply;
     if (reply.stage == PmcReply::answered) {
         const u16 detail1 = area.detail1, detail2 = area.detail2; // tell why the command failed
-        settle.run(record, {reply, 0});
+        take_back(record, {settle, {reply, 0}});
         area.detail1 = detail1;
         area.detail2 = detail2;
     } else if (reply.stage == PmcReply::sent) {
-        leave({settle, reply, pmc_expect_late_answer(record.node, *mailbox_of(record))});
+        leave({settle, {reply, 0}, pmc_expect_late_answer(record.node, *mailbox_of(record))});
     } else if (!settle.only_if_sent) {
-        leave({settle, reply, 0});
+        leave({settle, {reply, 0}});
     }
     return reply;
 }
@@ -230,11 +250,12 @@ void pmc_settle(HandleRecord& record)
     const auto idle = [&] { return is_idle(*mailbox); };
     if (record.closing != Closing::no) wait_for_answer(patience, idle);
     while (idle() && record.closing != Closing::gave_up) {
-        const std::optional<Unsettled> next = take_first();
+        std::optional<Unsettled> next = take_first();
         if (!next) return;
         pmc_keep_late_answer(record.node, *mailbox, data_of(record));
-        next->settle.run(record, next->late_answer ? pmc_find_late_answer(record.node, next->late_answer)
-                                                   : PmcLate{next->result, 0});
+        if (const u32 number = std::exchange(next->late_answer, 0))
+            next->late = pmc_find_late_answer(record.node, number);
+        if (!take_back(record, std::move(*next))) return;
     }
 }
 

@@ -38,6 +38,13 @@ struct PmcReply {
 
     // No refusal: the PMC was busy, or the call gave up.
     constexpr bool is_unanswered() const { return result != RC_OK && stage != answered; }
+
+    // Nothing has come of it, and it may be sent again: the PMC never got it, or called it busy.
+    constexpr bool was_in_vain() const
+    {
+        if (stage == unsent) return result != RC_OK && result != RC_SIMULATOR_GONE;
+        return stage == answered && result == RC_BUSY;
+    }
 };
 
 // The answer must be as long as the output: RC_SYSTEM when it is shorter, and nothing is written. Without an
@@ -49,6 +56,7 @@ PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, Output r
 
 // For bodies that go on after a refusal: a PMC that says that it is busy is asked again (link/ask.h).
 PmcReply pmc_ask_patiently(HandleRecord& record, const PmcCommand& command, Output output = {});
+PmcReply pmc_until_answered(HandleRecord& record, FunctionRef<PmcReply()> ask_once); // another way of asking
 
 // ---- The mailbox itself ------------------------------------------------------------------------------
 

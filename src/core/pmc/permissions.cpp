@@ -186,22 +186,26 @@ PmcReply set_operation(HandleRecord& record, Permission& permission, u32 operati
 // When that comes late, the references still want what they did before; one that was returned is gone.
 PmcSettle restoring(PmcScope scope, u32 old_number, u32 operation, const BoundPermissions& bound = {})
 {
-    const auto restore = [=](HandleRecord& record, const PmcLate& late) {
-        if (late.result != RC_OK) return;
+    const auto restore = [=](HandleRecord& record, const PmcLate& late) -> PmcReply {
+        if (late.result != RC_OK) return {RC_OK};
         const auto held = std::ranges::find_if(permissions, [=](const Permission& permission) {
             return old_number && permission.in_use && permission.number == old_number;
         });
-        if (held == std::end(permissions)) { // it belongs to nobody
-            return_number(record, scope, operation ? late.number : 0, bound, {});
-        } else if (operation == 0) {
+        if (held == std::end(permissions)) // it belongs to nobody
+            return pmc_until_answered(
+                record, [&] { return return_number(record, scope, operation ? late.number : 0, bound, {}); });
+        if (operation == 0) {
             drop(*held);
-        } else {
-            held->number = late.number;
-            held->operation = operation;
-            const Reference* highest = find_highest(*held);
-            if (highest && operation_of(highest->code) != operation)
-                set_operation(record, *held, operation_of(highest->code), highest->password);
+            return {RC_OK};
         }
+        held->number = late.number;
+        held->operation = operation;
+        const Reference* highest = find_highest(*held);
+        if (highest && operation_of(highest->code) != operation)
+            pmc_until_answered(record, [&] {
+                return set_operation(record, *held, operation_of(highest->code), highest->password);
+            });
+        return {RC_OK}; // the tables tell what is still held
     };
     return {.run = restore, .only_if_sent = true};
 }
@@ -567,9 +571,10 @@ i16 pmc_release_object(HandleRecord& record, u32 kind)
 {
     return with_tables(record, [&]() -> i16 {
         const PmcScope scope = pmc_scope_of(kind, pmc_current_scope(record));
-        const auto lose = [=](HandleRecord&, const PmcLate& late) {
+        const auto lose = [=](HandleRecord&, const PmcLate& late) -> PmcReply {
             Permission* permission = find_permission(scope, kind);
             if (late.result == RC_OK && permission) drop(*permission);
+            return {RC_OK};
         };
         const i16 result = pmc_ask_settled(record, {.code = RETURN, .params = {scope, kind}},
                                            {.run = lose, .only_if_sent = true});

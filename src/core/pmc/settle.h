@@ -2,8 +2,9 @@
 // earlier command must be taken back, the call says how. It happens at once when the PMC has refused the
 // command, else as soon as a call finds the mailbox free again. Nothing else is sent before that.
 //
-//     const auto take_back = [=](HandleRecord& record, const PmcLate& late) {
-//         if (late.result == RC_OK) pmc_ask(record, {.code = 17, .params = {scope, 0, 0, late.number}});
+//     const auto take_back = [=](HandleRecord& record, const PmcLate& late) -> PmcReply {
+//         if (late.result != RC_OK) return {RC_OK}; // there is nothing to take back
+//         return pmc_ask_patiently(record, {.code = 17, .params = {scope, 0, 0, late.number}});
 //     };
 //     return pmc_ask_settled(record, {.code = 15, .params = {scope, kind}}, {take_back}, *number);
 #pragma once
@@ -23,8 +24,9 @@ struct PmcLate {
 };
 
 struct PmcSettle {
-    // Another handle's call may run it. The PMC's locks are held meanwhile.
-    std::function<void(HandleRecord& record, const PmcLate& late)> run;
+    // Another handle's call may run it. The PMC's locks are held meanwhile. When its reply tells that the PMC
+    // was too busy for it, the next call runs it again, but not for ever.
+    std::function<PmcReply(HandleRecord& record, const PmcLate& late)> run;
     bool only_if_sent = false; // a command that the PMC never got has left nothing
 };
 

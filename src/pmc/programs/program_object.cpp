@@ -79,11 +79,12 @@ i16 write_bytes(HandleRecord& record, u32 object, u32 offset, u32 length, const 
     const PmcScope scope = entry.scope;
     for (u32 done = 0; done < length;) {
         const u32 n = std::min(length - done, IN_COMMAND);
-        const auto take_back = [=](HandleRecord& record, const PmcLate& late) {
+        const auto take_back = [=](HandleRecord& record, const PmcLate& late) -> PmcReply {
             const u32 written = done + (late.result == RC_OK ? n : 0);
             const u32 permission = pmc_permission_number(object);
-            if (written && permission)
-                pmc_ask_patiently(record, {.code = DELETE, .params = {scope, permission, offset, written}});
+            if (!written || !permission) return {RC_OK};
+            return pmc_ask_patiently(record,
+                                     {.code = DELETE, .params = {scope, permission, offset, written}});
         };
         const PmcLocked objects(record, PmcLock::objects);
         const u32 permission = pmc_permission_number(object); // others who share it change it

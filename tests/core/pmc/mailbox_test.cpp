@@ -201,7 +201,10 @@ TEST_F(PmcMailboxes, AreWaitedForAsLongAsTheHandleWants)
 TEST_F(PmcMailboxes, SettleWhatAFailedCallHasLeftWhenTheyAreFree)
 {
     std::vector<i16> ended;
-    const auto settle = [&](HandleRecord&, const PmcLate& late) { ended.push_back(late.result); };
+    const auto settle = [&](HandleRecord&, const PmcLate& late) -> PmcReply {
+        ended.push_back(late.result);
+        return {RC_OK};
+    };
     ++mailbox().request; // works on a command of somebody else
     EXPECT_EQ(pmc_ask_settled(record, {.code = CODE}, {settle}), RC_SYSTEM);
     pmc_enter(record);
@@ -227,7 +230,10 @@ TEST_F(PmcMailboxes, SettleWhatAFailedCallHasLeftWhenTheyAreFree)
 TEST_F(PmcMailboxes, SettleWhatWasLeftWhileOthersHadThem)
 {
     i16 ended = 0;
-    const auto settle = [&](HandleRecord&, const PmcLate& late) { ended = late.result; };
+    const auto settle = [&](HandleRecord&, const PmcLate& late) -> PmcReply {
+        ended = late.result;
+        return {RC_OK};
+    };
     wait_one_second();
     std::thread([&] {
         const auto mutex = platform::NamedMutex::create("ZavorPmcLibWindowMutex_0_0");
@@ -248,7 +254,9 @@ TEST_F(PmcMailboxes, SendNothingBeforeTheyHaveSettledWhatIsLeft)
     pmc.answer(TAKE_BACK, {});
     wait_one_second();
     const auto settle = [](HandleRecord& record, const PmcLate&) {
-        EXPECT_EQ(pmc_ask(record, {.code = TAKE_BACK}), RC_OK);
+        const PmcReply reply = pmc_ask(record, {.code = TAKE_BACK});
+        EXPECT_EQ(reply, RC_OK);
+        return reply;
     };
     EXPECT_EQ(pmc_ask_settled(record, {.code = CODE, .params = {1}}, {settle}), RC_TIMEOUT);
     EXPECT_EQ(pmc_ask_settled(record, {.code = CODE, .params = {2}}, {settle}), RC_SYSTEM);
@@ -262,10 +270,58 @@ TEST_F(PmcMailboxes, SendNothingBeforeTheyHaveSettledWhatIsLeft)
     machine.expect(pmc_ask(record, {.code = TAKE_BACK, .params = {4}}), "PMC 3D(); PMC 3D(); PMC 3D(4)");
 }
 
+// Until it is taken back, nothing else is sent; but a PMC may say so to a command that it doesn't know.
+TEST_F(PmcMailboxes, TakeBackWhatThePmcWasBusyFor)
+{
+    constexpr u16 TAKE_BACK = 0x3D;
+    const auto settle = [](HandleRecord& record, const PmcLate& late) {
+        EXPECT_EQ(late.result, RC_PROTECTED);
+        return pmc_ask_patiently(record, {.code = TAKE_BACK});
+    };
+    const struct {
+        u32 busy, others_wait; // milliseconds
+        int taken_back;
+    } cases[] = {{1000, 1000, 1}, {7000, 7000, 1}, {60000, 10000, 0}};
+    for (const auto& [busy, others_wait, times] : cases) {
+        SCOPED_TRACE(busy);
+        const u32 begun = platform::ticks();
+        int taken_back = 0;
+        pmc.answer(CODE, simulator::refused(RC_PROTECTED));
+        pmc.on(TAKE_BACK, [&](const auto&) {
+            const bool is_busy = platform::ticks() - begun < busy;
+            taken_back += !is_busy;
+            return is_busy ? simulator::refused(RC_BUSY) : simulator::Answer{};
+        });
+        EXPECT_EQ(pmc_ask_settled(record, {.code = CODE}, {settle}), RC_PROTECTED);
+        pmc.answer(CODE, {});
+        i16 result;
+        do {
+            pmc_enter(record);
+            result = pmc_ask(record, {.code = CODE});
+        } while (result == RC_SYSTEM);
+        EXPECT_EQ(result, RC_OK);
+        EXPECT_NEAR(platform::ticks() - begun, others_wait, 100);
+        EXPECT_EQ(taken_back, times);
+        EXPECT_EQ(record.busy_patience, BUSY_PATIENCE) << "the caller's own questions need it";
+    }
+    // What is not answered may have been carried out.
+    pmc.answer(CODE, simulator::refused(RC_PROTECTED));
+    pmc.answer(TAKE_BACK, {.delay = 1500});
+    wait_one_second();
+    machine.posted();
+    machine.expect(pmc_ask_settled(record, {.code = CODE}, {settle}), "PMC 4D(); PMC 3D()", RC_PROTECTED);
+    platform::sleep(1000);
+    pmc_enter(record);
+    EXPECT_EQ(machine.posted(), "");
+}
+
 TEST_F(PmcMailboxes, KnowALateAnswerByItsCommand)
 {
     i16 ended = 0;
-    const auto settle = [&](HandleRecord&, const PmcLate& late) { ended = late.result; };
+    const auto settle = [&](HandleRecord&, const PmcLate& late) -> PmcReply {
+        ended = late.result;
+        return {RC_OK};
+    };
     wait_one_second();
     pmc.answer(CODE, {.delay = 1500});
     const struct {
@@ -298,9 +354,10 @@ TEST_F(PmcMailboxes, KeepLateAnswersForOtherPrograms)
     pmc.answer(165, simulator::answer_of<u32>({1}));
     wait_one_second();
     u32 number = 0;
-    const auto settle = [&](HandleRecord&, const PmcLate& late) {
+    const auto settle = [&](HandleRecord&, const PmcLate& late) -> PmcReply {
         EXPECT_EQ(late.result, RC_OK);
         number = late.number;
+        return {RC_OK};
     };
     EXPECT_EQ(pmc_ask_settled(record, {.code = CODE}, {settle}), RC_TIMEOUT);
     platform::sleep(1000);

@@ -247,7 +247,7 @@ TEST_F(PmcPermissions, AreKeptWhereTheirReturnWasNotSent)
     record.options[LIBOPT_REQUEST_TIMING] = 1;
     record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
     pmc.answer(0x3C, {.delay = 1500});
-    const auto nothing = [](HandleRecord&, const PmcLate&) {};
+    const auto nothing = [](HandleRecord&, const PmcLate&) -> PmcReply { return {RC_OK}; };
     EXPECT_EQ(pmc_ask_settled(record, {.code = 0x3C}, {nothing}), RC_TIMEOUT);
     platform::sleep(1000);
     EXPECT_EQ(pmc_return_object(record, object), RC_SYSTEM); // the PMC has just become free
@@ -338,6 +338,39 @@ TEST_F(PmcPermissions, ThatComeLateChangeNothing)
     give_up([&] { return pmc_return_permission(h, object); });
     machine.expect(pmc_return_permission(h, object), "");
     machine.expect(pmc_return_permission(h, object), "", RC_PMC_CODE_19);
+}
+
+TEST_F(PmcPermissions, ThatComeLateGoBackAlsoToABusyPmc)
+{
+    machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+    machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    bool busy = false;
+    u32 delay = 0, number = 200;
+    for (const u16 code : {15, 17, 18})
+        pmc.on(code, [&](const simulator::Pmc::Posted& posted) {
+            if (std::exchange(busy, false)) return simulator::refused(RC_BUSY);
+            pmc.permissions.erase(posted.command.params[3]);
+            if (posted.command.code != 17) pmc.permissions[++number] = posted.command.params[2];
+            simulator::Answer answer = simulator::answer_of<u32>({number});
+            answer.delay = std::exchange(delay, 0);
+            return answer;
+        });
+    const auto give_up = [&](auto call) {
+        delay = 1500;
+        EXPECT_EQ(call(), RC_TIMEOUT);
+        platform::sleep(1000);
+        machine.posted();
+        busy = true;
+    };
+    u32 object = 0;
+    give_up([&] { return pmc_request_permission(h, PMC_SYMBOLS, EDIT, &object); });
+    machine.expect(pmc_check_permission(h, PMC_SYMBOLS, READ, 0),
+                   "PMC 11(0, 0, 0, 201); PMC 11(0, 0, 0, 201); PMC 10(0, 5, 9)");
+    object = request(READ);
+    give_up([&] { return pmc_change_operation(h, EDIT, &object); });
+    machine.expect(pmc_check_permission(h, PMC_SYMBOLS, READ, object),
+                   "PMC 12(0, 5, 9, 203); PMC 12(0, 5, 9, 203); PMC 10(0, 5, 9, 204)");
+    EXPECT_EQ(pmc_return_permission(h, object), RC_OK);
 }
 
 TEST(PmcObjectsOfAllPaths, ChangeWithEachPath)

@@ -244,6 +244,35 @@ TEST_F(PmcProgramFunctions, ReadAndEditTheSequenceProgram)
     machine.expect(pmc_start_end_process2(h, editor, 7), "PMC 40(0, 100, 1, 7)");
 }
 
+TEST_F(PmcProgramFunctions, LeaveNoHalfOfAWriteInABusyPmc)
+{
+    constexpr u32 SHARED = 7; // whoever wants the same may have it, too
+    u32 length = 0, pieces = 0, busy_since = 0;
+    const auto unless_busy = [&](auto change) {
+        return [&, change](const simulator::Pmc::Posted& posted) {
+            if (posted.command.code == 0x3C && ++pieces == 2) busy_since = platform::ticks();
+            if (pieces >= 2 && platform::ticks() - busy_since < 5000) return simulator::refused(RC_BUSY);
+            change(posted);
+            return Answer{};
+        };
+    };
+    pmc.on(0x3C, unless_busy([&](const auto& posted) { length += posted.input.size(); }));
+    pmc.on(0x3D, unless_busy([&](const auto& posted) { length -= posted.command.params[3]; }));
+    const u32 editor = request(SHARED, PMC_SEQUENCE_PROGRAM);
+    u32 others = 0;
+    EXPECT_EQ(pmc_request_permission(machine.open(), PMC_SEQUENCE_PROGRAM, SHARED, &others), RC_OK);
+
+    const std::vector<u8> data(1000);
+    const auto write = [&] {
+        return pmc_write_seq_program_object(h, editor, 100, data.size(), data.data(), 0);
+    };
+    EXPECT_EQ(write(), RC_BUSY);
+    EXPECT_EQ(length, 384u);
+    EXPECT_EQ(pmc_return_permission(h, editor), RC_SYSTEM) << "it is still needed";
+    EXPECT_EQ(write(), RC_OK);
+    EXPECT_EQ(length, data.size());
+}
+
 // Another handle takes the program away between two pieces of a write.
 TEST_F(PmcProgramFunctions, WriteNothingWithThePermissionOfOthers)
 {
