@@ -8,7 +8,9 @@
  * Where a record has no fields, the PMC alone knows what it means. An answer that is shorter than the record
  * is RC_SYSTEM, a longer one RC_LENGTH; nothing is written then.
  *
- * RC_SYSTEM is also answered while the PMC still works on a command whose call has timed out: call again.
+ * RC_SYSTEM is also answered while the PMC still works on a command whose call has timed out, or is too busy
+ * to take back what a failed call has left: call again. After a time-out the PMC may still carry the command
+ * out: look before you repeat an insertion or a deletion.
  */
 #ifndef KALEP_PMC_H
 #define KALEP_PMC_H
