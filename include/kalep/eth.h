@@ -1,6 +1,6 @@
 /*
  * Sessions of remote clients, for the controller's function server: it receives their packets, and the
- * library executes them. Give each client a thread of its own, with 128 KB of stack for these calls:
+ * library executes them. Give each client a thread of its own, with 256 KB of stack for these calls:
  *
  *     int16_t error;
  *     uint16_t detail, detail2, summary[260];
@@ -88,7 +88,9 @@ KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request,
  *
  * A controller may have an unlock code. Until the client has sent it by command 833, all other requests of
  * the session are answered RC_PROTECTED, also 731. Transfers and PmcProcessCB don't ask for it: a server that
- * wants more refuses them as long as command 24 is answered RC_PROTECTED.
+ * wants more refuses them as long as command 24 is answered RC_PROTECTED. A wrong code holds up its own
+ * session for a second, and no other: limit the sessions of one address, or hundreds of them find the code
+ * within days.
  */
 
 /* ---- Programs and files in segments ------------------------------------------------------------------- */

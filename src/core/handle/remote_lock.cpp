@@ -30,8 +30,9 @@ i32 read_unlock_code(HandleRecord& record, u32& code)
     return 0;
 }
 
-// Codes have eight digits: whoever tries them all shall need years. Others don't wait for this session, but a
-// simulator that has ended is not kept.
+// Codes have eight digits: one session needs years to try them all, but hundreds at once only days, so eth.h
+// tells servers to limit them. Others don't wait for this session, but a simulator that has ended is
+// not kept.
 i16 refuse_after_a_second(HandleRecord& record)
 {
     const i16 waited = wait_for_answer(Patience::up_to(record, 1000), [] { return false; });
