@@ -25,6 +25,7 @@ TEST(Library, IsCleanedUpUnlessTheProcessEnds)
     EXPECT_EQ(cnc_getpath(handle, &path, &paths), RC_OK);
     DllMain(nullptr, DLL_PROCESS_DETACH, nullptr);
     EXPECT_EQ(cnc_getpath(handle, &path, &paths), RC_BAD_HANDLE);
+    EXPECT_EQ(OpenMutexA(SYNCHRONIZE, FALSE, "ZavorPmcLibWindowMutex_0_0"), nullptr);
     EXPECT_TRUE(DllMain(nullptr, DLL_PROCESS_ATTACH, nullptr));
 }
 

@@ -8,6 +8,7 @@
 #include "core/link/channels.h"
 #include "core/link/queue_marks.h"
 #include "core/permanent.h"
+#include "core/pmc/work_areas.h"
 #include "platform/platform.h"
 
 namespace kalep
@@ -58,6 +59,7 @@ void platform::on_thread_end()
 void platform::on_unload()
 {
     close_all_handles();
+    pmc_close_nodes();
     close_channel_locks();
     close_queue_marks();
     close_card_buffers();

@@ -73,4 +73,9 @@ PmcLate pmc_find_late_answer(u16 node, u32 number)
     return answer.number == number ? answer.late : UNKNOWN;
 }
 
+void pmc_close_late_answers()
+{
+    *maps = {};
+}
+
 } // namespace kalep

@@ -16,4 +16,6 @@ void pmc_keep_late_answer(u16 node, const PmcMailbox& mailbox, std::span<std::by
 
 PmcLate pmc_find_late_answer(u16 node, u32 number); // RC_TIMEOUT when nobody has kept it
 
+void pmc_close_late_answers(); // of all nodes
+
 } // namespace kalep

@@ -36,6 +36,12 @@ void pmc_create_node_mutexes(u16 node)
     }
 }
 
+void pmc_close_node_mutexes()
+{
+    for (NodeLocks& node : *locks)
+        for (NodeLock& lock : node) lock.mutex = {};
+}
+
 PmcLocked::PmcLocked(HandleRecord& record, PmcLock lock, Patience& patience)
     : lock_((*locks)[record.node][static_cast<int>(lock)]), result_(lock_.take(record, patience))
 {

@@ -17,7 +17,8 @@ enum class PmcLock {
     consistent_reads, // around reads of values that take several accesses
 };
 
-void pmc_create_node_mutexes(u16 node); // those that do not exist yet; they live as long as the process
+void pmc_create_node_mutexes(u16 node); // those that do not exist yet; they live as long as the library
+void pmc_close_node_mutexes();          // of all nodes
 
 // A lock held for the length of a block. Its thread may take it again meanwhile.
 class PmcLocked

@@ -9,6 +9,7 @@
 #include "core/handle_record.h"
 #include "core/link/views.h"
 #include "core/permanent.h"
+#include "core/pmc/late_answers.h"
 #include "core/pmc/locks.h"
 #include "core/pmc/permissions.h"
 #include "core/pmc/settle.h"
@@ -239,6 +240,13 @@ std::span<std::byte> pmc_resolve_dir_entry(SimulatorAddress directory, u32 index
     const PmcDirectoryItem item = directory_item(directory, index);
     std::byte* data = pmc_common_ram_pointer(item.address, item.size);
     return {data, data ? item.size : 0};
+}
+
+void pmc_close_nodes()
+{
+    *served = {};
+    pmc_close_late_answers();
+    pmc_close_node_mutexes();
 }
 
 const PmcPath* pmc_enter(HandleRecord& record)

@@ -84,6 +84,9 @@ const PmcProgramRecord* pmc_program_record(const PmcNodeWorkArea& node, u32 path
 // The bytes that an item of a directory names; none when it is missing or they lie outside the common memory.
 std::span<std::byte> pmc_resolve_dir_entry(SimulatorAddress directory, u32 index);
 
+// Closes what outlives the last handle, of all nodes: the library is unloaded.
+void pmc_close_nodes();
+
 // ---- The handle's state ------------------------------------------------------------------------------
 
 // Also lives in memory that a caller of the remote server brings: its size is fixed.
