@@ -30,6 +30,10 @@ void replace_clock(const Clock* clock); // null: the system's clock again
 u32 thread_id();
 u32 process_id();
 
+// True when the process ends and the system has stopped all other threads, whatever locks they held: only
+// modules still clean up. Never on POSIX.
+bool process_ends();
+
 // A process that is watched for its end. A process that has ended does not live, also while somebody still
 // holds a handle of it or has not collected its exit code.
 class Process

@@ -9,7 +9,8 @@
 
 #include <kalep/kalep.h>
 
-int16_t free_from_cpp(uint16_t handle); /* headers.cpp */
+int16_t free_from_cpp(uint16_t handle);                  /* headers.cpp */
+int16_t keep_to_the_end(uint16_t handle, uint16_t node); /* owner.c */
 
 static const int32_t NODE = 127;
 
@@ -125,10 +126,10 @@ static void* open_for_ever(void* unused)
     return unused;
 }
 
-/* Returns from main while its threads hold locks of the library. */
+/* Returns from main while its threads hold locks of the library. Its DLL then closes what it has open. */
 static int end_at_work(void)
 {
-    allocate();
+    expect("a session", RC_OK, keep_to_the_end(allocate(), NODE));
     for (int i = 0; i < 8; ++i) {
         pthread_t thread;
         pthread_create(&thread, NULL, i % 2 ? ask_for_ever : open_for_ever, NULL);

@@ -102,7 +102,7 @@ std::span<HandleRecord> handle_table()
 HandleRecord* get_handle_record(u16 handle)
 {
     const u16 index = handle - 1;
-    if (index >= MAX_HANDLES) return nullptr;
+    if (index >= MAX_HANDLES || platform::process_ends()) return nullptr;
     HandleRecord& record = table[index];
     // The system may give the number of an ended thread to this one.
     const bool usable =
@@ -118,6 +118,7 @@ i16 prepare_connect(u16 node)
 
 i16 until_connected(FunctionRef<i16(bool last_turn)> connect)
 {
+    if (platform::process_ends()) return RC_BAD_HANDLE;
     i16 result = RC_BUSY;
     for (int turn = 0; turn < CONNECT_TURNS && result == RC_BUSY; ++turn) {
         if (turn > 0) std::this_thread::sleep_for(std::chrono::milliseconds(1)); // others get the lock

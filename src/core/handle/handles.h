@@ -24,13 +24,14 @@ private:
 
 std::span<HandleRecord> handle_table(); // every place, in use or not
 
-// The record of a handle that the calling thread may use; null for every other value.
+// The record of a handle that the calling thread may use; null for every other value. Once the process ends,
+// there are none: a thread that was stopped may hold the library lock.
 HandleRecord* get_handle_record(u16 handle);
 
 // ---- Connecting --------------------------------------------------------------------------------------
 // Takes turns for some seconds while others keep the queues that a connect needs (RC_BUSY). Each has the
 // library lock for itself, but not the time in between: who has to give a queue back may be waiting for the
-// lock.
+// lock. RC_BAD_HANDLE once the process ends.
 i16 until_connected(FunctionRef<i16(bool last_turn)> connect);
 
 // Both in one turn, for a place of the table or a record that a caller brings.

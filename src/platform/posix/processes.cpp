@@ -66,6 +66,11 @@ u32 process_id()
     return static_cast<u32>(getpid());
 }
 
+bool process_ends()
+{
+    return false;
+}
+
 // The handle is a descriptor of the process or, where the system has none, of its status file. Neither ever
 // stands for a later process of the same number.
 Process::Process(u32 id) : handle_(syscall(SYS_pidfd_open, id, 0))

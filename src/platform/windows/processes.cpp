@@ -35,6 +35,10 @@ constinit std::atomic<const Clock*> current_clock = &SYSTEM_CLOCK;
 
 constexpr std::intptr_t NO_HANDLE = -1; // which the system takes for the calling process
 
+// Found by its name: whoever links ntdll gets functions of C from it, too.
+const auto shutdown_in_progress = reinterpret_cast<BOOLEAN(NTAPI*)()>(
+    reinterpret_cast<void*>(GetProcAddress(GetModuleHandleA("ntdll"), "RtlDllShutdownInProgress")));
+
 } // namespace
 
 u32 ticks()
@@ -60,6 +64,11 @@ u32 thread_id()
 u32 process_id()
 {
     return GetCurrentProcessId();
+}
+
+bool process_ends()
+{
+    return shutdown_in_progress();
 }
 
 // ---- Watched processes ---------------------------------------------------------------------------------
