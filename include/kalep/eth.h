@@ -45,7 +45,8 @@ KALEP_EXPORT int32_t KALEP_CALL eth_init(void* session, uint16_t* summary, uint1
                                          uint16_t* detail, uint16_t* detail2);
 
 /* Closes the session, drops the transfer that is open, and starts the histories again that the client has
- * left stopped. It waits some seconds at most. Answers 0. */
+ * left stopped. It waits some seconds at most. Half a program may stay on the memory card when another thread
+ * has begun to send it. Answers 0. */
 KALEP_EXPORT int32_t KALEP_CALL eth_exit(void* session, uint32_t reserved, int16_t* error, uint16_t* detail,
                                          uint16_t* detail2);
 

@@ -242,19 +242,17 @@ i16 leave_program(HandleRecord& record, CardTransfer& card)
 }
 
 // Half a program must not pass for a whole one. It is deleted before others may transfer one of its name, or
-// not at all; so this is never owed either.
+// not at all: another thread's queue may go to others at any time, and later is too late.
 i16 discard_program(HandleRecord& record, CardTransfer& card)
 {
     const std::string half = card.locked;
-    const i16 kind = transfer_kind(record);
-    const int lane = request_lane(record, request_of({.command = 0x2011, .kind = kind}));
-    const Channel queue(record, lane, kind, false);
-    const bool is_alone = queue.result() == RC_OK || has_channel(record, lane, kind); // in another thread
+    const Question transfer{.command = 0x2011, .kind = transfer_kind(record)};
+    const Channel queue(record, request_lane(record, request_of(transfer)), transfer.kind, false);
     const u32 entry = card.image.close_program();
     const i16 result = leave_program(record, card);
     if (half.empty()) return result;
     const auto erase = [&] { return cnc_pdf_del_impl(record, half); };
-    const i16 deleted = is_alone ? until_seen(record, erase) : i16{RC_BUSY};
+    const i16 deleted = queue.result() == RC_OK ? until_seen(record, erase) : queue.result();
     if (deleted != RC_OK) tell_of_change(record, entry); // it is still there
     return deleted;
 }
