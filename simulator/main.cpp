@@ -23,25 +23,33 @@ using namespace kalep;
 std::atomic<bool> ended;
 static_assert(std::atomic<bool>::is_always_lock_free); // as a signal handler sets it
 
-std::optional<u16> node_of(std::span<char*> arguments)
+std::optional<u16> node_named(std::string_view text)
 {
-    if (arguments.empty()) return 0;
-    if (arguments.size() != 2 || std::string_view(arguments[0]) != "--node") return {};
-    const std::string_view text = arguments[1];
     u16 node = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), node);
     const bool whole = error == std::errc() && end == text.data() + text.size();
     return whole && node < MAX_NODES ? std::optional(node) : std::nullopt;
 }
 
+struct Arguments {
+    std::optional<u16> node = 0; // nothing: they are wrong
+    bool ends_with_input = false;
+
+    explicit Arguments(std::span<char*> words)
+    {
+        for (std::size_t i = 0; i < words.size() && node; ++i)
+            if (const std::string_view word = words[i]; word == "--ends-with-input")
+                ends_with_input = true;
+            else
+                node = word == "--node" && ++i < words.size() ? node_named(words[i]) : std::nullopt;
+    }
+};
+
 void end_with_signals()
 {
     const auto end = [](int) { ended = true; };
     std::signal(SIGINT, end);
     std::signal(SIGTERM, end);
-#ifdef SIGTTIN
-    std::signal(SIGTTIN, SIG_IGN); // started with & from a terminal, it runs on and cannot read
-#endif
 }
 
 void end_with_input()
@@ -86,9 +94,9 @@ void run(simulator::Controller& controller)
 
 int main(int count, char** arguments)
 {
-    const std::optional<u16> node = node_of({arguments + 1, arguments + count});
+    const auto [node, ends_with_input] = Arguments({arguments + 1, arguments + count});
     if (!node) {
-        std::fputs("Usage: simulator [--node N]    (N: 0 to 127)\n", stderr);
+        std::fputs("Usage: simulator [--node N] [--ends-with-input]    (N: 0 to 127)\n", stderr);
         return 2;
     }
     try {
@@ -105,7 +113,7 @@ int main(int count, char** arguments)
                                    .guidance = "Move the axis back by hand, then press RESET."});
         controller.show_message(1, 0, 2001, "PLEASE REFILL THE COOLANT");
         end_with_signals();
-        std::thread(end_with_input).detach();
+        if (ends_with_input) std::thread(end_with_input).detach();
         std::printf("Controller ready on node %u. Press Ctrl-C to end it.\n", *node);
         std::fflush(stdout);
         run(controller);

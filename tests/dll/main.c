@@ -31,7 +31,7 @@ static void expect(const char* what, int wanted, int got)
 /* It runs until its input is closed, and ends without any clean-up. */
 static FILE* start_simulator(void)
 {
-    return popen("\"" SIMULATOR_PROGRAM "\" --node 127", "w");
+    return popen("\"" SIMULATOR_PROGRAM "\" --node 127 --ends-with-input", "w");
 }
 
 /* A handle of the node, as soon as the simulator is ready. */

@@ -166,7 +166,7 @@ TEST(SimulatorMemory, IsClearedWhenAClientKeptIt)
 
 TEST(SimulatorProgram, ServesUntilItsInputCloses)
 {
-    FILE* const program = popen(SIMULATOR_PROGRAM " --node 5", "w");
+    FILE* const program = popen(SIMULATOR_PROGRAM " --ends-with-input --node 5", "w");
     ASSERT_NE(program, nullptr);
     u16 handle = 0;
     EXPECT_TRUE(test::comes_true([&] { return cnc_allclibhndl2(5, &handle) == RC_OK; }));
@@ -176,6 +176,19 @@ TEST(SimulatorProgram, ServesUntilItsInputCloses)
     EXPECT_EQ(path_count, 2);
     EXPECT_EQ(pclose(program), 0);
     EXPECT_EQ(cnc_getpath(handle, &path, &path_count), RC_SIMULATOR_GONE);
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+}
+
+// Scripts start it with &, which gives it an empty one.
+TEST(SimulatorProgram, NeedsNoInput)
+{
+    test::Child program(SIMULATOR_PROGRAM, {"--node", "5"});
+    u16 handle = 0;
+    EXPECT_TRUE(test::comes_true([&] { return cnc_allclibhndl2(5, &handle) == RC_OK; }));
+    platform::sleep(100);
+    u16 path, paths;
+    EXPECT_EQ(cnc_getpath(handle, &path, &paths), RC_OK);
+    program.kill();
     EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
 }
 
