@@ -15,6 +15,7 @@ windows: build/windows/build.ninja
 	cmake --install build/windows --prefix build/kalep --strip >/dev/null
 
 test-windows: build/windows/build.ninja
+	scripts/install-tools wine
 	cmake --build --preset windows
 	scripts/run32 scripts/test-windows build/windows
 
