@@ -26,20 +26,22 @@ bool is_set(HandleRecord& record, u16 parameter)
     return read_param_bit(record, parameter, 0x80, set) == RC_OK && set;
 }
 
+constexpr u16 READ_FOLDER = 0x305C, READ_FILES = 0x307C;
+
 // ---- The other paths ---------------------------------------------------------------------------------
 // They are held while one path reads. Whoever holds, reads and releases them keeps the queue of the read: no
 // other read begins in between.
 
 i16 release_other_paths(HandleRecord& record)
 {
+    const Question read{.command = READ_FOLDER};
     i16 failure = RC_OK;
     for (u16 path = 0; path < MAX_PATHS; ++path) {
         const PathVisit visit(record, path);
         if (!std::exchange(record.node_work_area->folder_reading.holds[path], false)) continue;
-        if (is_unseen(failure)) // nor would the controller see this one now
-            owe_release(record);
-        else if (i16 failed = release_path(record))
-            failure = failed;
+        if (!is_unseen(failure)) // nor would the controller see this one now
+            if (i16 failed = release_path(record)) failure = failed;
+        if (is_unseen(failure)) owe_release(record, &read); // by then, somebody else may read
     }
     return failure;
 }
@@ -98,7 +100,6 @@ i16 read_alone(HandleRecord& record, const Question& question, Step step, Read r
 
 // ---- Reading one after the other ---------------------------------------------------------------------
 
-constexpr u16 READ_FOLDER = 0x305C, READ_FILES = 0x307C;
 enum : u16 { FROM_START = 5, END = 6, POLL = 7, SAME_FOLDER = 8 }; // modes; others start somewhere else
 
 Question folder_question(const HandleRecord& record, u16 command, u16 background)

@@ -345,6 +345,10 @@ TEST_F(Devices, AreNotWaitedForOnceForEachPath)
     EXPECT_LT(platform::ticks() - before, 2500u);
     answer({0x21AA});
     machine.posted();
+    {
+        const test::Holder other(0, 3); // reads by now, and holds them itself
+        machine.expect(cnc_setpath(h, 1), "");
+    }
     machine.expect(cnc_setpath(h, 1), "21AA(1); 21AA(1, path 2)");
 }
 
