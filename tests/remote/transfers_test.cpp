@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <string>
 #include <thread>
 
@@ -331,6 +332,26 @@ TEST(RemoteCardTransfers, EndAgainOnceTheControllerIsNoLongerBusy)
     EXPECT_EQ(machine.client.ask({.command = 2, .path = 2}).result, RC_OK);
     EXPECT_EQ(remote.end(), "ok");
     EXPECT_EQ(remote.end(), "1 0 0");
+}
+
+// The thread that began to send it goes on with something else.
+TEST(RemoteCardTransfers, LeaveNoHalfProgramWhenAnotherThreadClosesTheSession)
+{
+    test::Connected<test::CardMachine<>> machine;
+    Transfers remote{machine.client};
+    const u16 h = machine.handle();
+    ASSERT_EQ(remote.start_download(0, "N:" + test::CARD_FOLDER), "ok");
+    EXPECT_EQ(remote.send("%\nO5\n" + std::string(50000, '\n')), "ok");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(remote.send(std::string(50000, '\n')), "ok");
+    std::atomic<bool> closed = false;
+    std::thread other([&] {
+        EXPECT_EQ(machine.client.close(), 0);
+        closed = true;
+    });
+    u16 path, paths;
+    while (!closed) EXPECT_EQ(cnc_getpath(h, &path, &paths), RC_OK);
+    other.join();
+    EXPECT_EQ(machine.controller.count(0x207B), 1);
 }
 
 TEST(RemoteCardTransfers, AreNotMixedWithWaves)

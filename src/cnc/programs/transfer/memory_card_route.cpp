@@ -242,17 +242,23 @@ i16 leave_program(HandleRecord& record, CardTransfer& card)
 }
 
 // Half a program must not pass for a whole one. It is deleted before others may transfer one of its name, or
-// not at all: another thread's queue may go to others at any time, and later is too late.
+// not at all: later is too late.
 i16 discard_program(HandleRecord& record, CardTransfer& card)
 {
     const std::string half = card.locked;
+    if (half.empty()) return leave_program(record, card);
     const Question transfer{.command = 0x2011, .kind = transfer_kind(record)};
-    const Channel queue(record, request_lane(record, request_of(transfer)), transfer.kind, false);
+    const int lane = request_lane(record, request_of(transfer));
+    const Channel own(record, lane, transfer.kind, false);
     const u32 entry = card.image.close_program();
-    const i16 result = leave_program(record, card);
-    if (half.empty()) return result;
+    memcard_session_end(record, card);
+    // If another thread has begun the session, its queue is free only now. The name is still locked.
+    std::optional<Channel> queue;
+    const auto take_queue = [&] { return queue.emplace(record, lane, transfer.kind, false).result(); };
+    const i16 taken = until_seen(record, take_queue);
+    leave_program(record, card);
     const auto erase = [&] { return cnc_pdf_del_impl(record, half); };
-    const i16 deleted = queue.result() == RC_OK ? until_seen(record, erase) : queue.result();
+    const i16 deleted = taken == RC_OK ? until_seen(record, erase) : taken;
     if (deleted != RC_OK) tell_of_change(record, entry); // it is still there
     return deleted;
 }
