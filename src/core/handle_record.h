@@ -105,8 +105,8 @@ struct TransferState {
     Transfer last;             // the open one, or the last that was
     struct CardTransfer* card; // cnc/programs/transfer/memory_card_route.h; null: none is open
     FromFile from;
-    u8 sram_flag;                   // request flag of SRAM backups: 1 for those of the second form
-    bool owes_companion[MAX_PATHS]; // handle/companion.h
+    u8 sram_flag;          // request flag of SRAM backups: 1 for those of the second form
+    bool holds[MAX_PATHS]; // paths, for a download (cnc/programs/transfer/held_paths.h)
 };
 
 // How many records the controller's histories held when the handle stopped them (cnc/histories/recording.h).

@@ -6,7 +6,6 @@
 #include <cstring>
 #include <utility>
 
-#include "core/handle/companion.h"
 #include "core/handle/connect.h"
 #include "core/handle/handles.h"
 #include "core/handle/node_info.h"
@@ -182,7 +181,6 @@ i16 finish_work(HandleRecord& record)
         release_left_sessions(record);
     }
     end_transfers(record);
-    end_all_companions(record);
     pay_debts(record);
     const Closing of_controller = std::exchange(record.closing, Closing::waits); // the PMC may still listen
     pmc_return_left_objects(record);

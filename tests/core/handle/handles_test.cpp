@@ -229,7 +229,7 @@ TEST(Handles, CloseWithinSecondsWhenTheControllerHangs)
         HandleRecord& record = *get_handle_record(handle);
         open_stream(machine, record);
         open_stream(machine, record, {.command = 0x3010});
-        std::ranges::fill(record.transfer.owes_companion, true);
+        std::ranges::fill(record.transfer.holds, true);
         machine.controller.hangs = true;
         machine.at_next_sleep([] { std::thread([] { const LibraryLock nobody_waits_with_it; }).join(); });
         const u32 before = platform::ticks();

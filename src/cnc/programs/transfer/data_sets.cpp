@@ -8,10 +8,10 @@
 #include "cnc/programs/directory.h"
 #include "cnc/programs/management.h"
 #include "cnc/programs/program.h"
+#include "cnc/programs/transfer/held_paths.h"
 #include "cnc/programs/transfer/memory_card_route.h"
 #include "cnc/programs/transfer/segments.h"
 #include "cnc/status/statinfo.h"
-#include "core/handle/companion.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
@@ -187,16 +187,17 @@ i16 upload_programs(HandleRecord& record, i32 start, i32 end)
     return with_detail(record, start_transfer(record, Transfer::upload, question));
 }
 
-// Sends the companion request first, unless a parameter says no.
+// Holds the path first, unless a parameter says no.
 template <typename Start>
-i16 start_announced(HandleRecord& record, Start start)
+i16 hold_and_start(HandleRecord& record, Start start)
 {
     const TransferQueue queue(record);
     if (queue.result() != RC_OK || has_open_transfer(record)) return with_detail(record, RC_BUSY);
     u8 not_wanted;
-    if (read_param_bit(record, 11355, 0x40, not_wanted) != RC_OK || !not_wanted) begin_companion(record);
+    if (read_param_bit(record, 11355, 0x40, not_wanted) != RC_OK || !not_wanted)
+        hold_path(record, record.transfer.holds);
     const i16 result = start();
-    if (result != RC_OK) end_companion(record); // nobody ends what did not start
+    if (result != RC_OK) release_path(record, record.transfer.holds); // nobody ends what did not start
     return result;
 }
 
@@ -241,8 +242,8 @@ i16 upload_start_named(HandleRecord& record, i16 type, Text name)
 i16 download_start(HandleRecord& record, i16 type)
 {
     if (is_protected(record, type)) return RC_PROTECTED;
-    if (type == ANNOUNCED_PROGRAMS)
-        return start_announced(record, [&] { return download_start(record, PROGRAMS); });
+    if (type == PROGRAMS_ON_HELD_PATH)
+        return hold_and_start(record, [&] { return download_start(record, PROGRAMS); });
     const bool is_programs = type == PROGRAMS;
     i32 flags = is_programs ? record.options[OPTION_TRANSFER_FLAG] : 0;
     if (is_programs && record.options[OPTION_DOWNLOAD_FLAG] && transfer_kind(record) == EXTENDED_COMMANDS)
@@ -255,8 +256,8 @@ i16 download_start_named(HandleRecord& record, i16 type, Text name)
 {
     if (type == PROGRAMS || type == PROGRAM_VERIFY_BY_NAME)
         if (i16 card = memcard_download_start(record, type, name); card != RC_NOT_AVAILABLE) return card;
-    if (type == ANNOUNCED_PROGRAMS)
-        return start_announced(record, [&] { return open_named_download(record, PROGRAMS, name); });
+    if (type == PROGRAMS_ON_HELD_PATH)
+        return hold_and_start(record, [&] { return open_named_download(record, PROGRAMS, name); });
     if (type != PROGRAMS && type != PROGRAM_VERIFY_BY_NAME && type != NAMED_DATA)
         return download_start(record, type);
     return open_named_download(record, type, name);

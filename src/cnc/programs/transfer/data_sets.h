@@ -12,7 +12,7 @@ enum DataSetType : i16 {
     PROGRAMS = 0,
     PARAMETERS = 2, // protected while the parameters are
     LATHE_DATA = 51,
-    ANNOUNCED_PROGRAMS = 57, // with a companion request (core/handle/companion.h)
+    PROGRAMS_ON_HELD_PATH = 57, // held_paths.h
     NAMED_DATA = 85,
     PROGRAM_VERIFY = 0x8000 - 0x10000,
     SRAM_BACKUP = 0x8003 - 0x10000,

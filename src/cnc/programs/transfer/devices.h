@@ -51,7 +51,7 @@ i16 punch_folder(HandleRecord& record, i16 type, Text folder, Text name, u16 bac
 i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, Step step, i16* status);
 // For a handle that closes. Its reads go on without it, and the paths are released when the controller has
 // done with them.
-void release_held_paths(HandleRecord& record); // that no read needs any more
-void leave_reads(HandleRecord& record);        // asks nobody
+void release_paths_of_reads(HandleRecord& record); // that no read needs any more
+void leave_reads(HandleRecord& record);            // asks nobody
 
 } // namespace kalep

@@ -2,17 +2,17 @@
 #include <kalep/devices.h>
 
 #include <algorithm>
-#include <utility>
 
 #include "cnc/programs/transfer/devices.h"
+#include "cnc/programs/transfer/held_paths.h"
 #include "cnc/programs/transfer/segments.h"
-#include "core/handle/companion.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
 #include "core/handle/settings.h"
 #include "core/link/gateway.h"
 #include "core/link/sessions.h"
 #include "core/link/stream.h"
+#include "core/link/taking.h"
 
 namespace kalep
 {
@@ -34,16 +34,8 @@ constexpr u16 READ_FOLDER = 0x305C, READ_FILES = 0x307C;
 
 i16 release_other_paths(HandleRecord& record)
 {
-    const Question read{.command = READ_FOLDER};
-    i16 failure = RC_OK;
-    for (u16 path = 0; path < MAX_PATHS; ++path) {
-        const PathVisit visit(record, path);
-        if (!std::exchange(record.node_work_area->folder_reading.holds[path], false)) continue;
-        if (!is_unseen(failure)) // nor would the controller see this one now
-            if (i16 failed = release_path(record)) failure = failed;
-        if (is_unseen(failure)) owe_release(record, &read); // by then, somebody else may read
-    }
-    return failure;
+    const Question read{.command = READ_FOLDER}; // when a release comes late, somebody else may read
+    return release_paths(record, record.node_work_area->folder_reading.holds, &read);
 }
 
 // Whether the paths are held for a read that may be between two of its files.
@@ -66,9 +58,7 @@ i16 hold_other_paths(HandleRecord& record)
     for (u16 path = 0; path < count; ++path) {
         if (path == reads) continue;
         const PathVisit visit(record, path);
-        const auto [result, late] = hold_path(record);
-        record.node_work_area->folder_reading.holds[path] = result == RC_OK || late;
-        if (result != RC_OK) failure = result;
+        if (i16 failed = hold_path(record, record.node_work_area->folder_reading.holds)) failure = failed;
     }
     if (failure) release_other_paths(record);
     return failure;
@@ -224,7 +214,7 @@ i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, St
                       [&] { return device_transfer(record, question, step, status); });
 }
 
-void release_held_paths(HandleRecord& record)
+void release_paths_of_reads(HandleRecord& record)
 {
     if (record.node_work_area->folder_reading.holder != &record) return;
     const StreamQueue queue(record, folder_question(record, READ_FOLDER, 0), false);
@@ -242,7 +232,7 @@ void leave_reads(HandleRecord& record)
     const Question read = folder_question(record, READ_FOLDER, 0);
     for (u16 path = 0; path < MAX_PATHS; ++path) {
         const PathVisit visit(record, path);
-        if (std::exchange(reading.holds[path], false)) owe_release(record, &read);
+        owe_path(record, reading.holds, read);
     }
 }
 

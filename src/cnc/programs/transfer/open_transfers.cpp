@@ -4,6 +4,7 @@
 #include "cnc/programs/files/from_window.h"
 #include "cnc/programs/transfer/devices.h"
 #include "cnc/programs/transfer/dnc.h"
+#include "cnc/programs/transfer/held_paths.h"
 #include "cnc/programs/transfer/memory_card_route.h"
 #include "cnc/programs/transfer/segments.h"
 #include "core/handle/nodes.h"
@@ -32,8 +33,9 @@ void cancel_card_transfer(HandleRecord& record)
 
 void end_transfers(HandleRecord& record)
 {
-    release_held_paths(record);
+    release_paths_of_reads(record);
     close_server_file(record);
+    release_paths(record, record.transfer.holds);
 }
 
 void forget_transfers(HandleRecord& record, Drain drain)

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "cnc/programs/transfer/held_paths.h"
 #include "cnc/programs/transfer/memory_card_route.h"
-#include "core/handle/companion.h"
 #include "core/handle/path.h"
 #include "core/link/gateway.h"
 #include "core/link/sessions.h"
@@ -174,14 +174,14 @@ i16 download_whole(HandleRecord& record, const void* data, u32 count)
 namespace
 {
 
-// The companion request goes out before the next transfer can begin.
-i16 end_with_companion(HandleRecord& record, i16 (&end)(HandleRecord&))
+// The path is released before the next transfer can begin.
+i16 end_and_release(HandleRecord& record, i16 (&end)(HandleRecord&))
 {
     const Question stream = open_stream(record);
     const Channel queue(record, request_lane(record, request_of(stream)), stream.kind, false);
     const i16 result = end(record);
-    const i16 companion = end_companion(record);
-    return result == RC_OK ? companion : result;
+    const i16 released = release_path(record, record.transfer.holds);
+    return result == RC_OK ? released : result;
 }
 
 i16 cancel_transfer(HandleRecord& record)
@@ -195,7 +195,7 @@ i16 cancel_transfer(HandleRecord& record)
 
 i16 upload_end(HandleRecord& record)
 {
-    return end_with_companion(record, cancel_transfer);
+    return end_and_release(record, cancel_transfer);
 }
 
 i16 finish_download(HandleRecord& record)
@@ -221,10 +221,10 @@ i16 end_download_stream(HandleRecord& record)
 
 void release_lost_paths(HandleRecord& record)
 {
-    if (!std::ranges::count(record.transfer.owes_companion, true) || has_open_transfer(record)) return;
+    if (!std::ranges::count(record.transfer.holds, true) || has_open_transfer(record)) return;
     const Question stream = open_stream(record);
     const Channel queue(record, request_lane(record, request_of(stream)), stream.kind, false);
-    if (queue.result() == RC_OK) end_all_companions(record);
+    if (queue.result() == RC_OK) release_paths(record, record.transfer.holds);
 }
 
 i16 end_when_paid(HandleRecord& record)
@@ -243,7 +243,7 @@ i16 end_again(HandleRecord& record)
 
 i16 download_end(HandleRecord& record)
 {
-    return end_with_companion(record, finish_download);
+    return end_and_release(record, finish_download);
 }
 
 i16 older_result(i16 result, std::initializer_list<i16> system, std::initializer_list<i16> busy)

@@ -62,8 +62,7 @@ i16 download_whole(HandleRecord& record, const void* data, u32 count);
 i16 upload_end(HandleRecord& record);
 i16 download_end(HandleRecord& record);
 
-// The end of a download without its companion request (core/handle/companion.h), and that of its stream
-// alone.
+// The end of a download whose path stays held (held_paths.h), and that of its stream alone.
 i16 finish_download(HandleRecord& record);
 i16 end_download_stream(HandleRecord& record);
 

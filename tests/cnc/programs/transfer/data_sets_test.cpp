@@ -485,21 +485,21 @@ TEST(TextUpload, HasNothingToDoWithOtherTexts)
     EXPECT_EQ(text[0], '\xCA');
 }
 
-// ---- The companion request ---------------------------------------------------------------------------
+// ---- Downloads that hold their path ------------------------------------------------------------------
 
 namespace
 {
 
-constexpr u16 COMPANION = 0x21AA;
+constexpr u16 HOLD_PATH = 0x21AA; // 1: releases it
 
-struct CompanionMachine : Machine {
-    CompanionMachine() { controller.answer(COMPANION, {}); }
+struct HoldMachine : Machine {
+    HoldMachine() { controller.answer(HOLD_PATH, {}); }
 
     std::vector<u32> sent() const
     {
         std::vector<u32> arguments;
         for (const simulator::Posted& posted : controller.posted)
-            if (posted.entry.command == COMPANION) arguments.push_back(posted.entry.arg1);
+            if (posted.entry.command == HOLD_PATH) arguments.push_back(posted.entry.arg1);
         return arguments;
     }
 };
@@ -507,11 +507,11 @@ using Sent = std::vector<u32>;
 
 } // namespace
 
-TEST(DownloadCompanion, GoesBeforeAndAfterTheDownload)
+TEST(DownloadPath, IsHeldUntilTheDownloadHasEnded)
 {
-    CompanionMachine machine;
+    HoldMachine machine;
     const u16 handle = machine.handle(), other = machine.open();
-    machine.record().node_work_area->config.request_kind4 = 1; // changes the queue of the companion only
+    machine.record().node_work_area->config.request_kind4 = 1; // changes the queue of the hold only
     ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
     EXPECT_EQ(machine.sent(), Sent{0});
     EXPECT_EQ(machine.controller.posted.front().kind, 4);
@@ -527,18 +527,18 @@ TEST(DownloadCompanion, GoesBeforeAndAfterTheDownload)
     EXPECT_EQ(machine.sent(), (Sent{0, 1}));
 }
 
-TEST(DownloadCompanion, IsNotSentWhereAParameterSaysSo)
+TEST(DownloadPath, IsNotHeldWhereAParameterSaysSo)
 {
-    CompanionMachine machine;
+    HoldMachine machine;
     machine.controller.set_parameters({{11355, simulator::BIT, {0x40}}});
     ASSERT_EQ(cnc_dwnstart4(machine.handle(), 57, "O1"), RC_OK);
     EXPECT_EQ(download(machine, "O1\n", 10), RC_OK);
     EXPECT_EQ(machine.sent(), Sent{});
 }
 
-TEST(DownloadCompanion, IsOwedByAHandleThatCloses)
+TEST(DownloadPath, IsReleasedByAHandleThatCloses)
 {
-    CompanionMachine machine;
+    HoldMachine machine;
     machine.open();
     u16 handle;
     ASSERT_EQ(cnc_allclibhndl(&handle), RC_OK);
@@ -555,22 +555,22 @@ TEST(DownloadCompanion, IsOwedByAHandleThatCloses)
     ASSERT_EQ(cnc_dwnstart3m(handle, 57, 1), RC_OK);
     EXPECT_EQ(cnc_dwnend3m(handle, 0), RC_DATA);
     EXPECT_EQ(machine.sent(), Sent{0});
-    machine.controller.answer(COMPANION, {.silent = true});
+    machine.controller.answer(HOLD_PATH, {.silent = true});
     const u32 before = platform::ticks();
     EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
     EXPECT_LT(platform::ticks() - before, 5000u);
     EXPECT_EQ(machine.sent(), (Sent{0, 1}));
 
     // The next call of another handle makes up for it.
-    machine.controller.answer(COMPANION, {});
+    machine.controller.answer(HOLD_PATH, {});
     EXPECT_EQ(cnc_setpath(machine.handle(), 1), RC_OK);
     EXPECT_EQ(machine.sent(), (Sent{0, 1, 1}));
 }
 
-TEST(DownloadCompanion, EndsWithADownloadThatDoesNotStart)
+TEST(DownloadPath, IsReleasedWhenTheDownloadDoesNotStart)
 {
     constexpr u16 BY_NAME = 0x20EE;
-    CompanionMachine machine;
+    HoldMachine machine;
     const u16 handle = machine.handle(), other = machine.open();
     machine.controller.answer(BY_NAME, simulator::refused(RC_REJECTED));
     EXPECT_EQ(cnc_dwnstart4(handle, 57, "O1"), RC_REJECTED);
@@ -587,9 +587,9 @@ TEST(DownloadCompanion, EndsWithADownloadThatDoesNotStart)
     EXPECT_EQ(machine.sent(), (Sent{0, 1}));
 }
 
-TEST(DownloadCompanion, IsStillOwedWhenTheControllerTookTooLong)
+TEST(DownloadPath, IsReleasedLaterWhenTheControllerTookTooLong)
 {
-    CompanionMachine machine;
+    HoldMachine machine;
     machine.open();
     u16 handle;
     ASSERT_EQ(cnc_allclibhndl(&handle), RC_OK);
@@ -599,30 +599,30 @@ TEST(DownloadCompanion, IsStillOwedWhenTheControllerTookTooLong)
     ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
     u32 count = 3;
     ASSERT_EQ(cnc_download3(handle, &count, "O1\n"), RC_OK);
-    machine.controller.answer(COMPANION, {.silent = true});
+    machine.controller.answer(HOLD_PATH, {.silent = true});
     EXPECT_EQ(cnc_dwnend3(handle), RC_TIMEOUT);
-    machine.controller.answer(COMPANION, {});
+    machine.controller.answer(HOLD_PATH, {});
     EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
     EXPECT_EQ(machine.sent(), (Sent{0, 1, 1}));
 }
 
-TEST(DownloadCompanion, IsOwedAlsoWhenTheFirstOneComesLate)
+TEST(DownloadPath, IsReleasedAlsoWhenItWasHeldLate)
 {
     for (const int seconds : {1, 0}) {
-        CompanionMachine machine;
+        HoldMachine machine;
         machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
         machine.record().options[LIBOPT_REQUEST_TIMEOUT] = seconds;
-        machine.controller.answer(COMPANION, {.delay = 15000});
+        machine.controller.answer(HOLD_PATH, {.delay = 15000});
         ASSERT_EQ(cnc_dwnstart3(machine.handle(), 57), RC_OK);
-        machine.controller.answer(COMPANION, {});
+        machine.controller.answer(HOLD_PATH, {});
         EXPECT_EQ(download(machine, "O1\n", 10), RC_OK);
         EXPECT_EQ(machine.sent(), (Sent{0, 1}));
     }
 }
 
-TEST(DownloadCompanion, IsNotSentAtTheEndOfAThread)
+TEST(DownloadPath, IsNotReleasedAtTheEndOfAThread)
 {
-    CompanionMachine machine;
+    HoldMachine machine;
     machine.open();
     std::thread([] {
         u16 handle;
