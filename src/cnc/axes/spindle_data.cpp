@@ -142,7 +142,7 @@ namespace
 template <typename Record>
 i16 copy_spindle_values(HandleRecord& record, i16 kind, i16 spindle, Record* values)
 {
-    const i32 spindles = curpath_spindles(record);
+    const i32 spindles = path_spindle_count(record);
     if (spindles <= 0) return RC_NO_OPTION;
     if (spindle > spindles) return RC_NUMBER;
     ValuePair read[MAX_SPINDLES];

@@ -128,8 +128,7 @@ FoundKind find_kind(u16 machine, i16 number, Condition holds)
 
 // ---- Kinds of older functions ------------------------------------------------------------------------
 
-constexpr i16 OLDER = 1000;
-constexpr i16 NO_KIND = -OLDER;
+constexpr i16 NO_KIND = -OLDER_KINDS;
 
 struct OlderKind {
     i16 older, kind;
@@ -154,8 +153,8 @@ i16 find_older(std::span<const OlderKind> kinds, i16 older, i16 otherwise)
 
 i16 map_tofs_type(HandleRecord& record, i16 kind)
 {
-    if (kind < OLDER) return kind;
-    const i16 older = kind - OLDER;
+    if (kind < OLDER_KINDS) return kind;
+    const i16 older = kind - OLDER_KINDS;
     if (older >= 100) return find_older(OLDER_ANYWHERE, older, NO_KIND);
 
     const u16 type = nwa_path_block(record).answers.tofs_type_word;
@@ -207,14 +206,14 @@ ToolOffsetForm form_of(const Kind& kind)
 ToolOffsetForm tofs_form(HandleRecord& record, i16 kind)
 {
     const bool compound = curpath_is_type10(record);
-    const FoundKind found = find_kind(curpath_mt_type_ex(record), kind,
+    const FoundKind found = find_kind(nwa_mt_type_ex(record), kind,
                                       [&](const Kind& k) { return compound || !(k.needs & COMPOUND); });
     return found.kind ? form_of(*found.kind) : ToolOffsetForm{};
 }
 
 ToolOffsetForm tofs_form_bg(HandleRecord& record, i16 kind)
 {
-    const FoundKind found = find_kind(curpath_mt_type(record), kind,
+    const FoundKind found = find_kind(nwa_mt_type(record), kind,
                                       [](const Kind& k) { return k.number > -10 || k.number == -100; });
     return found.kind && !found.shifted ? form_of(*found.kind) : ToolOffsetForm{};
 }

@@ -1,11 +1,13 @@
 // The kinds of tool offsets: which items of an offset each of them stands for. Lathes and mills count them
-// differently, and from 1000 on they are the kinds of older functions.
+// differently, and from OLDER_KINDS on they are the kinds of older functions.
 #pragma once
 
 #include "core/handle_record.h"
 
 namespace kalep
 {
+
+inline constexpr i16 OLDER_KINDS = 1000;
 
 // What a kind means on the handle's path, in the order of its values.
 struct ToolOffsetItems {

@@ -258,7 +258,6 @@ i16 write_range(HandleRecord& record, i16 length, const ToolOffsetRangeRecord* r
 // Their types are older kinds.
 
 constexpr i16 ONE_OFFSET = sizeof(ToolOffsetRecord);
-constexpr i16 OLDER_KINDS = 1000;
 
 i16 read_one(HandleRecord& record, const Offsets& offsets, i16 number, i16 type, ToolOffsetRecord* offset)
 {

@@ -77,16 +77,6 @@ i32 path_spindle_count(HandleRecord& record)
     return count_or_zero(record, read_path_spindle_count);
 }
 
-u16 curpath_mt_type(HandleRecord& record)
-{
-    return nwa_mt_type(record);
-}
-
-u16 curpath_mt_type_ex(HandleRecord& record)
-{
-    return nwa_mt_type_ex(record);
-}
-
 bool curpath_is_w_type(HandleRecord& record)
 {
     return letters_word(nwa_path_row(record).type_letters) == letters_word({' ', 'W'});
@@ -100,11 +90,6 @@ bool curpath_is_type10(HandleRecord& record)
 i32 curpath_prog_digits(HandleRecord& record)
 {
     return nwa_path_block(record).o8_programs ? 8 : 4;
-}
-
-i32 curpath_spindles(HandleRecord& record)
-{
-    return path_spindle_count(record);
 }
 
 bool shows_maximum_axes(const HandleRecord& record)

@@ -51,13 +51,9 @@ i32 path_spindle_count(HandleRecord& record);
 
 // ---- For callers -------------------------------------------------------------------------------------
 
-u16 curpath_mt_type(HandleRecord& record);
-u16 curpath_mt_type_ex(HandleRecord& record);
 bool curpath_is_w_type(HandleRecord& record);
 bool curpath_is_type10(HandleRecord& record);
 i32 curpath_prog_digits(HandleRecord& record); // digits of a program number: 4 or 8
-
-i32 curpath_spindles(HandleRecord& record);
 
 // The counts that callers see. LIBOPT_AXIS_LIMIT_8 and some controller series report others than the path
 // has.
