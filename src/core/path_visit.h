@@ -1,4 +1,9 @@
-// The path on which a call reads and asks.
+// The path on which a call reads and asks. Others are visited:
+//
+//     for (u16 path = 0; path < paths; ++path) {
+//         const PathVisit visit(record, path);
+//         if (i16 failed = ask(record, {.command = 0x006B}, values[path])) return failed;
+//     }
 #pragma once
 
 #include "core/handle_record.h"

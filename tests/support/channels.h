@@ -1,4 +1,7 @@
-// The channels of a node, as other programs find them.
+// The channels of a node, as other programs find them:
+//
+//     const test::Holder other(0, 3); // lane 0, kind 3
+//     EXPECT_EQ(test::taken_channels(), "0/3 ");
 #pragma once
 
 #include <gtest/gtest.h>

@@ -1,4 +1,9 @@
-// How many axes and spindles a path has, and how its axes are numbered.
+// How many axes and spindles a path has, and how its axes are numbered:
+//
+//     const AxisNumbering numbering = axis_numbering(record);
+//     i32 axes, path, index;
+//     if (read_numbered_axis_count(record, record.path_index, numbering, axes) != 0) return RC_UNKNOWN;
+//     if (find_standard_axis(record, numbering, axes - 1, path, index) != 0) return RC_UNKNOWN;
 #pragma once
 
 #include "core/handle_record.h"

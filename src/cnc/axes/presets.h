@@ -1,8 +1,14 @@
 // Writes positions: presets of the relative position and of the work coordinates, and actions on axes.
 //
-// Whoever writes values for axes finds them with find_written_axes. Exported functions write
-// AllAxes::with_values, as their callers may see fewer axes than the path has; remote clients send a value
-// for each, AllAxes::of_path.
+// Whoever writes values for axes finds these first:
+//
+//     WrittenAxes axes;
+//     if (i16 wrong = find_callers_axes(record, axis, all, values.size(), axes)) return wrong;
+//     if (i16 wrong = axes.check_standard_places()) return wrong;
+//     for (const i32 place : axes.standard_places()) ...
+//
+// Exported functions write AllAxes::with_values, as their callers may see fewer axes than the path has;
+// remote clients send a value for each, AllAxes::of_path.
 #pragma once
 
 #include <algorithm>

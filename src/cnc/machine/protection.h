@@ -1,4 +1,7 @@
-// Passwords, operation levels, and what they protect.
+// Passwords, operation levels, and what they protect. A password is sent so that no copy stays in
+// memory:
+//
+//     return ask_in_secret(record, {.command = 0x1070}, {{password, 8}, {"", 1}});
 #pragma once
 
 #include "cnc/programs/program.h"

@@ -3,6 +3,15 @@
 // Bodies read and write the numbers from `first` to `last`, for an axis from 1 on or for ALL_AXES. The values
 // lie number by number: one each for an axis, `per_number` for all. These may be fewer than the path has
 // axes: the others are neither read nor written. They may also be more: those are 0 when they are read.
+//
+//     OffsetValues written;
+//     if (i16 wrong = find_offset_values(record, numbering, numbers, axis, per_number, room, written))
+//         return wrong;
+//     return send_offsets(record, {.command = 0x201F}, first, written, decimals, values.data());
+//
+// Exported functions pass their callers' records to them in pieces:
+//
+//     return framed<write_offset_range<write_zofs, WorkOffsetRangeRecord>>(handle, length, offsets);
 #pragma once
 
 #include "cnc/axes/axis_records.h"

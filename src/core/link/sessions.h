@@ -1,5 +1,13 @@
 // Requests that outlive one call: asynchronous requests, streams and file sessions. Each holds its queue
 // until it is collected or ended; other requests for that queue are refused with RC_BUSY meanwhile.
+//
+//     const Question save{.command = 0x3078, .type = DATA_WORDS};
+//     if (i16 failed = kernel_request_async_start(record, save)) return failed;
+//
+// A later call collects the answer, or gets RC_BUSY while there is none:
+//
+//     Reply reply{};
+//     if (i16 failed = kernel_request_async_end(record, save, {}, reply)) return failed;
 #pragma once
 
 #include "core/link/ask.h"

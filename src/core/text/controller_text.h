@@ -1,6 +1,11 @@
 // Texts that the controller shows to people: byte strings in which shift codes change between its character
-// sets. text_field_to_pc converts a field of a record, and cnc_text_to_wide makes wide characters of the
-// result where the handle has LIBOPT_WIDE_TEXT; exported functions with wide texts set it `with_option`.
+// sets.
+//
+//     alarm.length = text_field_to_pc(record, answer.text, alarm.text);
+//
+// Exported functions with wide texts set LIBOPT_WIDE_TEXT `with_option`, and convert the result:
+//
+//     wide.length = cnc_text_to_wide({alarm.text, alarm.length}, wide.text);
 #pragma once
 
 #include "core/handle_record.h"

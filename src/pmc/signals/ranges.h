@@ -1,4 +1,8 @@
-// Ranges of PMC bytes (kalep/pmc_signals.h), read and written where the simulator shares them.
+// Ranges of PMC bytes (kalep/pmc_signals.h), read and written where the simulator shares them:
+//
+//     u8 signals[4];
+//     const PmcRange range{PMC_X, PMC_BYTES, 0, 3};
+//     return pmc_rdpmcrng_impl(record, range, std::as_writable_bytes(std::span(signals)));
 #pragma once
 
 #include "core/handle_record.h"

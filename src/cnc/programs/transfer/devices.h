@@ -1,5 +1,9 @@
 // What the controller itself exchanges with a device or file (kalep/devices.h). Such a transfer is one
 // request: it is waited for, or started and collected later.
+//
+//     Question question = device_question(record, {0x209E, 0x3019});
+//     question.data = device.c_str();
+//     return device_transfer(record, question, step, status);
 #pragma once
 
 #include "core/handle/frame.h"
