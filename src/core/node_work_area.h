@@ -1,5 +1,5 @@
-// What the library knows about an open node. Filled by the connect, shared by the node's handles, and read
-// without a lock afterwards.
+// What the library knows about an open node, shared by the node's handles: what the connect learns, and what
+// calls change later.
 #pragma once
 
 #include "core/handle_record.h"
@@ -11,6 +11,10 @@
 
 namespace kalep
 {
+
+// ---- What the connect learns -------------------------------------------------------------------------
+// Read without a lock, though some of it comes late: what a busy controller did not tell at first, and what
+// is looked up when it is needed.
 
 // Facts of the whole node.
 struct SystemWords {
@@ -118,10 +122,17 @@ struct ChannelPairs {
     u16 first[8], second[8];
 };
 
-// Features and table sizes of the node (handle/configuration.cpp). flag_N_bB is bit B of parameter N.
-struct NodeConfig {
-    ChannelPairs channel_pairs;
+// What the controller answered about the node. The node information map keeps this record as it is: new
+// fields come last.
+struct NodeAnswers {
     ParamStatistics param_stats;
+    ChannelPairs channel_pairs;
+    u32 capability_bits; // cnc_chkversion may add some
+    u16 answer_2218[3];
+};
+
+// Features and table sizes of the node (handle/configuration.cpp). flag_N_bB is bit B of parameter N.
+struct NodeConfig : NodeAnswers {
     NumberRange diag_stats;
     u32 diag_index_count;
     u32 diag_index_number[32], diag_index_row[32];
@@ -132,7 +143,6 @@ struct NodeConfig {
     u8 request_remap;
     u8 request_flag10_cond;
     u16 transfer_mode;
-    u32 capability_bits;
     u8 tool_mng_flag;
     u8 tool_edge_data_flag;
     u8 tool_edge_option_flag;
@@ -144,7 +154,6 @@ struct NodeConfig {
     u8 function64_gate;
     u8 feature_14_30;
     u8 flag_11368;
-    u16 answer_2218[3];
     u8 bg_macro_enabled;
     u8 flag_9958_b2, flag_9958_b3;
     u8 param_lock;
@@ -159,7 +168,7 @@ struct NodeConfig {
     u32 config_words_269[4];
 };
 
-// What the controller answered about a path. Kept in the node information map, so the order leaves no gap.
+// What the controller answered about a path. The node information map keeps this record, too.
 struct PathAnswers {
     u32 tofs_count;
     u32 zofs_count, zofs_ext_count;
@@ -167,9 +176,9 @@ struct PathAnswers {
     u32 answer_1035[2]; // nothing asks for it
     u32 max_1035_a, max_1035_b;
     u32 intchk_count;
-    u32 pmacro_local_count[3], pmacro_common1_count[3], pmacro_common5_count[3];
     u32 rtm_vars_count, rtm_var_count;
     u32 item_table_size;
+    u16 pmacro_local_count[3], pmacro_common1_count[3], pmacro_common5_count[3];
     u16 tofs_type_word;
     u16 macro_code; // 0xFFFF: no custom macros
     u8 tofs_flag_a, tofs_flag_b, tofs_flag_c, tofs_flag_d, tofs_flag_e;
@@ -179,7 +188,6 @@ struct PathAnswers {
     u8 opmsg_types_present, opmsg_type4_present;
     u8 item_table_present;
 };
-inline constexpr u32 PATH_ANSWERS_BYTES = offsetof(PathAnswers, item_table_present) + 1;
 
 // An address that the path's current block programs.
 struct CmdBufferItem {
@@ -222,8 +230,6 @@ struct PathBlock {
     u8 macro_name_table;
     u8 opnl_enabled;
     u16 opnl_switch_count;
-    CmdCache cmd_cache;
-    OnValues on_value;
     u8 o8_programs; // program numbers have 8 digits
     u32 pmacro_block1_count, pmacro_block2_count;
     u16 pmacro_block1_size, pmacro_block2_size;
@@ -250,7 +256,21 @@ struct PathBlock {
     u8 flag_301_b1;
     u8 index_table_large;
     u8 laser_bits_29900, laser_bits_29901, laser_bits_26202;
+
+    // Renewed by their readers, under a lock, when the path changes its kind (tables/command_buffer.cpp).
+    CmdCache cmd_cache;
+    OnValues on_value;
 };
+
+// The ring of the data server, and a word for each direction (cnc/programs/files/data_server_streams.h).
+// Nothing tells where they are, so all stay 0.
+struct DataServerPlaces {
+    CncAddress ring;
+    CncAddress read_state, write_state;
+};
+
+// ---- What calls change later -------------------------------------------------------------------------
+// Each part is guarded by those who use it, in their own way.
 
 // Programs that the controller reads from the folders of a device. Any handle of the node may go on with it.
 struct FolderReading {
@@ -262,13 +282,6 @@ struct FolderReading {
     bool alone;            // it holds the other paths
     bool holds[MAX_PATHS]; // paths, for as long as a read runs; whoever ends it releases them
     HandleRecord* holder;  // who holds them
-};
-
-// The ring of the data server, and a word for each direction (cnc/programs/files/data_server_streams.h).
-// Nothing tells where they are, so all stay 0.
-struct DataServerPlaces {
-    CncAddress ring;
-    CncAddress read_state, write_state;
 };
 
 // What the controller samples for the node's handles (cnc/servo/sampling.h).
@@ -295,6 +308,7 @@ struct MissingFacts {
 };
 
 struct NodeWorkArea {
+    // What the connect learns.
     SystemWords system;
     PathSystemRow path_rows[MAX_PATHS];
     SymbolDirectory symbols;
@@ -303,20 +317,22 @@ struct NodeWorkArea {
     DncTable dnc_tables[MAX_PATHS];
     TaskDescriptor dnc_tasks[MAX_PATHS];
     CncAddress queue_entries[QUEUE_KINDS][MAX_PATHS][QUEUE_LANES]; // 0: none
-    SessionOwnerTable sessions;                                    // by lane and kind
     u32 area32_words[4];
     u32 open_word_a, open_word_b;
     DataServerPlaces data_server;
     CncAddress board_mailboxes[6]; // boards/mailbox.h; nobody fills them, 0: none
-    char last_copied[256]; // the file that a copy or move has told last (cnc/programs/file_sessions.cpp)
     NodeConfig config;
     PathBlock paths[MAX_PATHS];
+    MemoryImage image;
+
+    // What calls change later.
+    SessionOwnerTable sessions; // by lane and kind
+    char last_copied[256];      // the file that a copy or move has told last (cnc/programs/file_sessions.cpp)
     MissingFacts missing;
     FolderReading folder_reading;
     Sampling sampling;
     const HandleRecord* histories_stopped_by; // last (cnc/histories/recording.h)
     Check3dRing check3d;
-    MemoryImage image;
 };
 
 } // namespace kalep

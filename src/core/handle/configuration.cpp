@@ -30,6 +30,7 @@ namespace kalep
 namespace
 {
 
+// Facts that are ASKED belong in NodeAnswers or PathAnswers: elsewhere they stay 0 when the map is valid.
 enum Source : u8 {
     OWN,     // each process loads it for itself
     ASKED,   // a request whose answer the node information map keeps: skipped when that is valid
@@ -65,8 +66,8 @@ i16 load_rows(HandleRecord& record, std::span<const Row> rows, u64& missing)
 
 // ---- Where facts are kept ----------------------------------------------------------------------------
 
-template <typename T>
-T& place(HandleRecord& record, T NodeConfig::*field)
+template <typename T, typename Config> // NodeConfig, or the answers that it begins with
+T& place(HandleRecord& record, T Config::*field)
 {
     return record.node_work_area->config.*field;
 }

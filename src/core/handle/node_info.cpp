@@ -17,22 +17,26 @@ namespace kalep
 namespace
 {
 
+struct Answers {
+    NodeAnswers node;
+    PathAnswers paths[MAX_PATHS];
+};
+
 struct NodeInfoMap {
     u8 valid;
-    ParamStatistics param_stats;
-    ChannelPairs channel_pairs;
-    u32 capability_bits;
-    u16 answer_2218[3];
-    std::byte paths[MAX_PATHS][PATH_ANSWERS_BYTES];
+    union {
+        Answers answers;
+        std::byte room[1672]; // for more of them
+    };
     u32 image_used;
     u32 simulator; // that was asked
     std::byte image[IMAGE_DATA_BYTES];
 };
-static_assert(offsetof(NodeInfoMap, param_stats) == 4);
-static_assert(offsetof(NodeInfoMap, channel_pairs) == 52);
-static_assert(offsetof(NodeInfoMap, capability_bits) == 88);
-static_assert(offsetof(NodeInfoMap, paths) == 98);
-static_assert(offsetof(NodeInfoMap, image) == 1684);
+static_assert(offsetof(NodeInfoMap, answers.node.param_stats) == 4);
+static_assert(offsetof(NodeInfoMap, answers.node.channel_pairs) == 52);
+static_assert(offsetof(NodeInfoMap, answers.node.capability_bits) == 88);
+static_assert(offsetof(NodeInfoMap, answers.node.answer_2218) == 92);
+static_assert(offsetof(NodeInfoMap, image) == 1684, "no room for so many answers: some must be OWN");
 static_assert(sizeof(NodeInfoMap) == 544404);
 
 struct NodeInfo {
@@ -65,12 +69,8 @@ const NodeInfoMap* map_to_restore(const HandleRecord& record)
 
 void save(const NodeWorkArea& node, NodeInfoMap& map)
 {
-    map.param_stats = node.config.param_stats;
-    map.channel_pairs = node.config.channel_pairs;
-    map.capability_bits = node.config.capability_bits;
-    std::memcpy(map.answer_2218, node.config.answer_2218, sizeof map.answer_2218);
-    for (int path = 0; path < MAX_PATHS; ++path)
-        std::memcpy(map.paths[path], &node.paths[path].answers, PATH_ANSWERS_BYTES);
+    map.answers.node = node.config;
+    for (int path = 0; path < MAX_PATHS; ++path) map.answers.paths[path] = node.paths[path].answers;
     map.image_used = node.image.used;
     map.simulator = attached_simulator();
     std::memcpy(map.image, node.image.data, node.image.used);
@@ -117,11 +117,8 @@ bool restore_node_info(HandleRecord& record)
 {
     const NodeInfoMap* map = map_to_restore(record);
     if (!map) return false;
-    NodeConfig& config = record.node_work_area->config;
-    config.param_stats = map->param_stats;
-    config.channel_pairs = map->channel_pairs;
-    config.capability_bits = map->capability_bits;
-    std::memcpy(config.answer_2218, map->answer_2218, sizeof config.answer_2218);
+    NodeAnswers& answers = record.node_work_area->config;
+    answers = map->answers.node;
     return true;
 }
 
@@ -129,8 +126,7 @@ bool restore_path_info(HandleRecord& record)
 {
     const NodeInfoMap* map = map_to_restore(record);
     if (!map) return false;
-    std::memcpy(&record.node_work_area->paths[record.path_index].answers, map->paths[record.path_index],
-                PATH_ANSWERS_BYTES);
+    record.node_work_area->paths[record.path_index].answers = map->answers.paths[record.path_index];
     return true;
 }
 

@@ -331,6 +331,7 @@ TEST(Configuration, AsksOnlyWhatTheNodeInformationDoesNotTell)
     for (const u16 command : {0x0012, 0x0013, 0x0014, 0x0016, 0x0017, 0x005B, 0x0069, 0x0070, 0x0074, 0x1035,
                               0x1067, 0x1128, 0x1133, 0x2218})
         controller.answer(command, answer_of<u32>({1, 2, 3, 4, 5, 6}));
+    controller.answer_unknown(answer_of<u32>({1, 2, 3, 4, 5, 6})); // and what else a connect may come to ask
 
     struct Learned {
         std::string features; // of the node and its paths, as bytes
@@ -360,7 +361,7 @@ TEST(Configuration, AsksOnlyWhatTheNodeInformationDoesNotTell)
     shared.map.data()[0] = std::byte{0}; // not valid
     const Learned asked = connect();
     EXPECT_EQ(asked.asked, first.asked);
-    EXPECT_TRUE(asked.features == informed.features) << "every parameter is read anew";
+    EXPECT_TRUE(asked.features == informed.features) << "every fact is read anew or shared";
 }
 
 // ---- A busy controller -------------------------------------------------------------------------------
