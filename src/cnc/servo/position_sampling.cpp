@@ -103,8 +103,6 @@ i16 possmpl_end(HandleRecord& record)
 {
     const PathVisit first_path(record, 0);
     if (!stream_session_owned(record, POSITIONS)) {
-        // Of one that was dropped, the queue may be left.
-        stream_session_end(record, POSITIONS, Ending::cancel);
         const StreamQueue queue = take_queue(record, false);
         if (queue.result() == RC_BUSY) return RC_OK; // what is declared belongs to another sampling
         return queue.result() != RC_OK ? queue.result() : i16{ask(record, FORGET_ITEMS)};

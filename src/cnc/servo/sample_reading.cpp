@@ -92,7 +92,8 @@ i16 read_records(HandleRecord& record, const Form& form, const Channels& channel
     for (u32 taken = 0; taken < wanted; ++taken) {
         const StreamRecord read = wait_for_record(record, form, std::as_writable_bytes(whole));
         if (read.result == RC_SIMULATOR_GONE) return read.result;
-        if (read.result == RC_NOT_AVAILABLE) return refuse(record, RC_REJECTED, 1); // somebody has ended it
+        if (read.result == RC_NOT_AVAILABLE && read.end == STREAM_OPEN) // somebody else has ended it
+            return refuse(record, RC_REJECTED, 1);
         const bool cut = read.bytes < whole.size_bytes();
         const u32 came = read.bytes / sizeof words[0];
         const bool over = read.end == STREAM_ENDED || read.end == STREAM_FINISHED;

@@ -241,13 +241,12 @@ i16 start_sampling(HandleRecord& record, i32 path, Question start, std::span<con
     return RC_OK;
 }
 
-// A handle that has no such sampling may still hold the channel of one that was dropped: ask in any case.
 i16 cancel_sampling(HandleRecord& record, const Question& stream)
 {
     const PathVisit first_path(record, 0);
-    const bool owned = stream_session_owned(record, stream);
+    if (!stream_session_owned(record, stream)) return RC_REJECTED;
     stream_session_end(record, stream, Ending::cancel);
-    return owned ? RC_OK : RC_REJECTED;
+    return RC_OK;
 }
 
 } // namespace

@@ -276,7 +276,9 @@ void drop_stream(HandleRecord& record, const Question& stream)
     if (!owner || session.state != SESSION_STREAM) return;
     KernelQueueEntry* const entry = queue_entry(record, session.path_index, lane, request.kind);
     if (!take_stream(session, owner)) return;
-    if (entry) free_entry(record, *entry, Drain::no);
+    // Where the thread has the channel itself, others wait until the controller has given the stream up.
+    const Channel own(record, lane, request.kind, false);
+    if (entry) free_entry(record, *entry, own.result() == RC_OK ? Drain::yes : Drain::no);
     give_back_channel(*owner, lane, request.kind);
     // From here on, somebody else may begin there.
     if (entry) wait_for_answer(Patience::to_drain(record), [&] { return !is_cancelled(*entry); });

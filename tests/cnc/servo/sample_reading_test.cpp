@@ -246,6 +246,26 @@ TEST(SampleReading, TellsAnEndOnlyWhenNothingCameBeforeIt)
     }
 }
 
+TEST(SampleReading, IsOverWhenTheControllerBreaksOff)
+{
+    SampledMachine machine;
+    const u16 h = machine.handle();
+    machine.controller.on(0x005C, [](KernelQueueEntry& entry) -> std::optional<simulator::Answer> {
+        if (stream_state(entry) == StreamState::ready) return simulator::Answer{.status = 3};
+        entry.ring_read = entry.ring_write = 0;
+        entry.stream_state = 1;
+        return {};
+    });
+    machine.declare(h, {{1, 1, {}, 9, USED, 5}});
+    machine.start(h);
+    machine.controller.serve();
+    Buffers buffers(1);
+    u16 status = 77;
+    EXPECT_EQ(cnc_sdreadsmpl(h, &status, 1, buffers.list.data()), RC_OK);
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(cnc_sdcancelsmpl(h), RC_OK);
+}
+
 TEST(SampleReading, StopsAtAWordOfTheController)
 {
     SampledMachine machine(1);

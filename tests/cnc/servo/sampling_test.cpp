@@ -442,3 +442,31 @@ TEST(DroppedSamplings, AreNoEndForTheirReaders)
     const SdReadBuffer buffer{samples, &count};
     EXPECT_EQ(cnc_sdreadsmpl2(h, &status, 1, &buffer), RC_REJECTED);
 }
+
+TEST(DroppedSamplings, LetThoseStartWhoWaitForTheirTurn)
+{
+    Sampled machine;
+    const u16 h = machine.handle();
+    ASSERT_EQ(machine.declare(h, {{1, 1, {}, 1000, USED, 5}}), RC_OK);
+    ASSERT_EQ(machine.start(h), RC_OK);
+    std::atomic<bool> waits = false, has_started = false;
+    std::thread other([&] {
+        in_another_thread([&](u16 h) {
+            waits = true;
+            EXPECT_EQ(machine.start(h), RC_OK);
+            has_started = true;
+            EXPECT_EQ(cnc_sdcancelsmpl(h), RC_OK);
+        });
+    });
+    while (!waits) std::this_thread::yield();
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    machine.controller.on(0x22A0, [&](const KernelQueueEntry&) {
+        machine.at_next_sleep([&] { // the controller takes its time to give the sampling up
+            for (int i = 0; i < 20 && !has_started; ++i)
+                std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        });
+        return simulator::Answer{};
+    });
+    EXPECT_EQ(cnc_sdclrocp(h), RC_OK);
+    other.join();
+}
