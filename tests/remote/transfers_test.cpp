@@ -307,6 +307,27 @@ TEST_F(RemoteTransfers, AreLostWithTheThreadThatBeganThem)
     EXPECT_EQ(dnc.text, "");
 }
 
+// One thread may serve both sessions.
+TEST_F(RemoteTransfers, ThatWereLostReleaseNoPathOfAnotherSession)
+{
+    constexpr u16 HOLDS_PATH = 57;
+    machine.controller.set<u16>(153, 0, 1); // transfers have a queue of their own
+    machine.controller.answer(0x21AA, {});
+    Client other;
+    ASSERT_GT(other.open(), 0);
+    Transfers others{other};
+    std::thread([&] { ASSERT_EQ(remote.start_download(HOLDS_PATH, ""), "ok"); }).join();
+    ASSERT_EQ(others.start_download(HOLDS_PATH, ""), "ok");
+    machine.posted();
+    EXPECT_EQ(client.ask({.command = 2}).result, RC_OK);
+    EXPECT_EQ(machine.controller.count(0x21AA), 0);
+    EXPECT_EQ(others.send("%\nO2\n"), "ok");
+    EXPECT_EQ(others.end(), "ok");
+    EXPECT_EQ(machine.controller.count(0x21AA), 1);
+    EXPECT_EQ(client.ask({.command = 2}).result, RC_OK);
+    EXPECT_EQ(machine.controller.count(0x21AA), 2);
+}
+
 TEST(RemoteCardTransfers, BringProgramsWithoutAByteTooMany)
 {
     test::Connected<test::CardMachine<>> machine;
@@ -332,6 +353,21 @@ TEST(RemoteCardTransfers, EndAgainOnceTheControllerIsNoLongerBusy)
     EXPECT_EQ(machine.client.ask({.command = 2, .path = 2}).result, RC_OK);
     EXPECT_EQ(remote.end(), "ok");
     EXPECT_EQ(remote.end(), "1 0 0");
+}
+
+TEST(RemoteCardTransfers, KeepNothingElseFromBeingGivenBack)
+{
+    test::Connected<test::CardMachine<>> machine;
+    Transfers remote{machine.client};
+    machine.controller.answer(0x0051, {});
+    machine.controller.answer(0x207B, simulator::refused(RC_BUSY)); // half a program can't be deleted
+    ASSERT_EQ(remote.start_download(0, "N:" + test::CARD_FOLDER), "ok");
+    EXPECT_EQ(remote.send("%\nO5\n" + std::string(50000, '\n')), "ok");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(remote.send(std::string(50000, '\n')), "ok");
+    EXPECT_EQ(machine.client.ask({.command = 103}).result, RC_OK); // stops the histories
+    machine.posted();
+    EXPECT_EQ(machine.client.close(), 0);
+    EXPECT_TRUE(machine.posted().ends_with("0051(1)"));
 }
 
 // The thread that began to send it goes on with something else.

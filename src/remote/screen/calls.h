@@ -21,7 +21,8 @@ i32 remote_screen_finish(void* session, i16* error);
 i32 remote_screen_start(void* session, i16* error);
 i32 remote_screen_start_value(void* session, Sent value, i16* error);
 i32 remote_screen_stop_post(void* session, i16* error);
-i32 remote_screen_stop_poll(void* session, i16* error); // RC_NOT_READY until it has ended
+i32 remote_screen_stop_poll(void* session, i16* error); // RC_NOT_READY until it has ended. The thread that
+                                                        // posted the end has to live until then
 
 // Fills a packet of up to 6144 bytes behind those that are used already: the count of all records, then the
 // records. Returns the bytes added.

@@ -252,6 +252,7 @@ i16 discard_program(HandleRecord& record, CardTransfer& card)
     const Channel own(record, lane, transfer.kind, false);
     const u32 entry = card.image.close_program();
     memcard_session_end(record, card);
+    const Closing closing = record.closing;
     // If another thread has begun the session, its queue is free only now. The name is still locked.
     std::optional<Channel> queue;
     const auto take_queue = [&] { return queue.emplace(record, lane, transfer.kind, false).result(); };
@@ -260,6 +261,7 @@ i16 discard_program(HandleRecord& record, CardTransfer& card)
     const auto erase = [&] { return cnc_pdf_del_impl(record, half); };
     const i16 deleted = taken == RC_OK ? until_seen(record, erase) : taken;
     if (deleted != RC_OK) tell_of_change(record, entry); // it is still there
+    record.closing = closing; // when this was in vain, others may still be answered
     return deleted;
 }
 

@@ -41,7 +41,9 @@ void end_transfers(HandleRecord& record)
 void forget_transfers(HandleRecord& record, Drain drain)
 {
     memcard_forget(record, drain);
-    if (record.node_work_area) leave_reads(record);
+    if (!record.node_work_area) return;
+    leave_reads(record);
+    leave_paths(record);
 }
 
 } // namespace kalep

@@ -222,9 +222,17 @@ i16 end_download_stream(HandleRecord& record)
 void release_lost_paths(HandleRecord& record)
 {
     if (!std::ranges::count(record.transfer.holds, true) || has_open_transfer(record)) return;
-    const Question stream = open_stream(record);
-    const Channel queue(record, request_lane(record, request_of(stream)), stream.kind, false);
+    const StreamQueue queue(record, open_stream(record), false);
     if (queue.result() == RC_OK) release_paths(record, record.transfer.holds);
+}
+
+void leave_paths(HandleRecord& record)
+{
+    const Question stream = open_stream(record);
+    for (u16 path = 0; path < MAX_PATHS; ++path) {
+        const PathVisit visit(record, path);
+        owe_path(record, record.transfer.holds, stream);
+    }
 }
 
 i16 end_when_paid(HandleRecord& record)

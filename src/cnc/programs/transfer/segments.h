@@ -66,8 +66,9 @@ i16 download_end(HandleRecord& record);
 i16 finish_download(HandleRecord& record);
 i16 end_download_stream(HandleRecord& record);
 
-// Of a download that was lost with its thread, once nobody else moves anything.
+// Of a download that was lost with its thread, once nobody else moves anything: now, or by a later call.
 void release_lost_paths(HandleRecord& record);
+void leave_paths(HandleRecord& record); // asks nobody
 
 // The last step of an end that owes the controller something (core/link/taking.h). RC_BUSY: it still does,
 // and the end has to be called again.
