@@ -166,7 +166,7 @@ TEST(SimulatorMemory, IsClearedWhenAClientKeptIt)
 
 TEST(SimulatorProgram, ServesUntilItsInputCloses)
 {
-    FILE* const program = popen(SIMULATOR_PROGRAM " --ends-with-input --node 5", "w");
+    FILE* const program = popen("\"" SIMULATOR_PROGRAM "\" --ends-with-input --node 5", "w");
     ASSERT_NE(program, nullptr);
     u16 handle = 0;
     EXPECT_TRUE(test::comes_true([&] { return cnc_allclibhndl2(5, &handle) == RC_OK; }));
