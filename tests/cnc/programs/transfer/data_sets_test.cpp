@@ -620,17 +620,19 @@ TEST(DownloadPath, IsReleasedAlsoWhenItWasHeldLate)
     }
 }
 
-TEST(DownloadPath, IsNotReleasedAtTheEndOfAThread)
+TEST(DownloadPath, IsReleasedByTheNextCallWhenItsThreadHasEnded)
 {
     HoldMachine machine;
-    machine.open();
+    const u16 other = machine.open();
     std::thread([] {
         u16 handle;
         ASSERT_EQ(cnc_allclibhndl(&handle), RC_OK);
         ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
     }).join();
     machine.controller.serve();
-    EXPECT_EQ(machine.sent(), Sent{0});
+    EXPECT_EQ(machine.sent(), Sent{0}) << "nobody is asked at the end of a thread";
+    EXPECT_EQ(cnc_setpath(other, 1), RC_OK);
+    EXPECT_EQ(machine.sent(), (Sent{0, 1}));
 }
 
 // ---- Downloads by number -----------------------------------------------------------------------------
