@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <initializer_list>
+#include <utility>
 
 #include "core/handle_record.h"
 #include "core/link/views.h"
@@ -70,6 +71,7 @@ struct Reference {
     u16 counter;        // of changes, when the object was taken
     u32 code;
     bool gone, changed;
+    bool was_awaited;                // a closing handle has waited for the PMC to take it back
     char password[MAX_PASSWORD + 1]; // the PMC may want it again
 };
 
@@ -602,7 +604,10 @@ void pmc_return_left_objects(HandleRecord& record)
     has_left = false;
     for (Reference& reference : references) {
         if (!reference.object || reference.owner) continue;
-        const PmcReply reply = give_back(record, reference);
+        const auto ask = [&] { return give_back(record, reference); };
+        // A closing handle waits for a busy PMC, but others want the lock: each object is waited for once.
+        const bool waits = record.closing != Closing::no && !std::exchange(reference.was_awaited, true);
+        const PmcReply reply = waits ? pmc_until_answered(record, ask) : ask();
         if (reference.object) has_left = true;
         if (reply.is_unanswered()) return; // the PMC doesn't listen now
     }

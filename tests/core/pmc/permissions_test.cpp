@@ -373,6 +373,31 @@ TEST_F(PmcPermissions, ThatComeLateGoBackAlsoToABusyPmc)
     EXPECT_EQ(pmc_return_permission(h, object), RC_OK);
 }
 
+TEST_F(PmcPermissions, GoBackAlsoToABusyPmcWhenTheirHandleCloses)
+{
+    u32 begun = 0, busy_for = 0;
+    pmc.on(17, [&](const simulator::Pmc::Posted& posted) {
+        if (platform::ticks() - begun < busy_for) return simulator::refused(RC_BUSY);
+        pmc.permissions.erase(posted.command.params[3]);
+        return simulator::Answer{};
+    });
+    for (const u32 milliseconds : {1500, 1'000'000}) {
+        u16 closing;
+        u32 object;
+        ASSERT_EQ(cnc_allclibhndl2(0, &closing), RC_OK);
+        EXPECT_EQ(pmc_request_permission(closing, PMC_SYMBOLS, EDIT, &object), RC_OK);
+        begun = platform::ticks();
+        busy_for = milliseconds;
+        EXPECT_EQ(cnc_freelibhndl(closing), RC_OK);
+        EXPECT_EQ(pmc.permissions.empty(), milliseconds == 1500);
+    }
+    u16 next; // waits no more for a PMC that always says so
+    ASSERT_EQ(cnc_allclibhndl2(0, &next), RC_OK);
+    const u32 before = platform::ticks();
+    EXPECT_EQ(cnc_freelibhndl(next), RC_OK);
+    EXPECT_LT(platform::ticks() - before, 1000u);
+}
+
 TEST(PmcObjectsOfAllPaths, ChangeWithEachPath)
 {
     Machine machine({.pmc_paths = 2});
