@@ -217,8 +217,8 @@ i16 stream_session_start(HandleRecord& record, const Question& question)
         if (request.status == 0 && record.node_ready) return if_simulator_lives(record, RC_SYSTEM);
         return if_simulator_lives(record, stream_status_to_result(record, request));
     }
+    posting.channel.keep(); // first: whoever drops the stream gives it back
     session_of(record, request) = {&record, request.command, record.path_index, SESSION_STREAM};
-    posting.channel.keep();
     return RC_OK;
 }
 
@@ -260,7 +260,8 @@ Reply stream_session_end(HandleRecord& record, const Question& stream, Ending en
     if (ending == Ending::terminate) stream_mark_end(entry);
     const i16 in_vain =
         wait_for_answer(Patience(record), [&] { return poll_stream(record, own.request, entry); });
-    if (!take_stream(own.session, &record)) return {RC_NOT_AVAILABLE};
+    if (!has_channel(record, lane, own.request.kind) || !take_stream(own.session, &record))
+        return {RC_NOT_AVAILABLE};
     give_back_channel(record, lane, own.request.kind);
     if (in_vain) return {in_vain};
     const i16 result = if_simulator_lives(record, request_status_to_result(record, own.request));
