@@ -126,11 +126,11 @@ static void* open_for_ever(void* unused)
     return unused;
 }
 
-/* Returns from main while its threads hold locks of the library. Its DLL then closes what it has open. */
-static int end_at_work(void)
+/* Returns from main while its threads may hold locks of the library. Its DLL then closes what it has open. */
+static int end_with_threads(int threads)
 {
     expect("a session", RC_OK, keep_to_the_end(allocate(), NODE));
-    for (int i = 0; i < 8; ++i) {
+    for (int i = 0; i < threads; ++i) {
         pthread_t thread;
         pthread_create(&thread, NULL, i % 2 ? ask_for_ever : open_for_ever, NULL);
     }
@@ -146,13 +146,24 @@ static void* refuse_to_hang(void* unused)
     return unused;
 }
 
-static void end_programs_at_work(const char* program)
+/* Whether its DLL could close everything. */
+static int end_program(const char* program, const char* part)
 {
     char command[1000];
-    snprintf(command, sizeof command, "\"%s\" at-work", program);
+    snprintf(command, sizeof command, "\"%s\" %s", program, part);
+    FILE* output = popen(command, "r");
+    int freed, closed;
+    const int told = fscanf(output, "%d %d", &freed, &closed);
+    expect("a program that ends", 0, pclose(output));
+    return told == 2 && freed == RC_OK && closed == 0;
+}
+
+static void end_programs(const char* program)
+{
     pthread_t guard;
     pthread_create(&guard, NULL, refuse_to_hang, NULL);
-    for (int i = 0; i < 5; ++i) expect("a program that ends at work", 0, pclose(popen(command, "w")));
+    for (int i = 0; i < 5; ++i) end_program(program, "at-work");
+    expect("a DLL that closes what it has open", 1, end_program(program, "at-rest"));
 }
 
 /* ---- Handles ------------------------------------------------------------------------------------------ */
@@ -184,7 +195,8 @@ static void use_wrong_handles(uint16_t handle)
 
 int main(int count, char** arguments)
 {
-    if (count > 1) return strcmp(arguments[1], "beside") == 0 ? work_beside() : end_at_work();
+    if (count > 1 && strcmp(arguments[1], "beside") == 0) return work_beside();
+    if (count > 1) return end_with_threads(strcmp(arguments[1], "at-work") == 0 ? 8 : 0);
 
     uint16_t handle = 0;
     expect("allocate without a simulator", RC_NO_SHARED_MEMORY, cnc_allclibhndl2(NODE, &handle));
@@ -207,7 +219,7 @@ int main(int count, char** arguments)
     expect("handle of the ended simulator", RC_SIMULATOR_GONE, cnc_sysinfo(handle, &info));
     expect("free it", RC_OK, cnc_freelibhndl(handle));
     read_and_operate(second);
-    end_programs_at_work(arguments[0]);
+    end_programs(arguments[0]);
     expect("free", RC_OK, cnc_freelibhndl(second));
     pclose(simulator);
 

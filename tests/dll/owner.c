@@ -1,5 +1,5 @@
-/* A DLL of the program's own. It closes its handle and its session when the program ends. */
-#include <stddef.h>
+/* A DLL of the program's own. It closes what it has open when the program ends, and tells the results. */
+#include <stdio.h>
 
 #include <kalep/kalep.h>
 
@@ -18,6 +18,8 @@ int16_t keep_to_the_end(uint16_t handle, uint16_t node)
 
 __attribute__((destructor)) static void close_all(void)
 {
-    cnc_freelibhndl(owned);
-    eth_exit(session, 0, NULL, NULL, NULL);
+    if (!owned) return;
+    const int16_t freed = cnc_freelibhndl(owned);
+    printf("%d %d\n", freed, eth_exit(session, 0, NULL, NULL, NULL));
+    fflush(stdout);
 }

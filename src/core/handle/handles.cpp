@@ -102,12 +102,19 @@ std::span<HandleRecord> handle_table()
 HandleRecord* get_handle_record(u16 handle)
 {
     const u16 index = handle - 1;
-    if (index >= MAX_HANDLES || platform::process_ends()) return nullptr;
+    if (index >= MAX_HANDLES || would_hang()) return nullptr;
     HandleRecord& record = table[index];
     // The system may give the number of an ended thread to this one.
     const bool usable =
         record.call.in_use && !record.call.orphaned && record.call.owner_thread == platform::thread_id();
     return usable ? &record : nullptr;
+}
+
+bool would_hang()
+{
+    if (!platform::process_ends()) return false;
+    const std::unique_lock lock(*library_lock, std::try_to_lock); // nobody else is left who could take it
+    return !lock || !pmc_configuration_is_free();
 }
 
 i16 prepare_connect(u16 node)

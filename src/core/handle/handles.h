@@ -24,9 +24,12 @@ private:
 
 std::span<HandleRecord> handle_table(); // every place, in use or not
 
-// The record of a handle that the calling thread may use; null for every other value. Once the process ends,
-// there are none: a thread that was stopped may hold the library lock.
+// The record of a handle that the calling thread may use; null for every other value, and if its call would
+// hang.
 HandleRecord* get_handle_record(u16 handle);
+
+// The process ends, and a thread that was stopped holds a lock that every call may need.
+bool would_hang();
 
 // ---- Connecting --------------------------------------------------------------------------------------
 // Takes turns for some seconds while others keep the queues that a connect needs (RC_BUSY). Each has the

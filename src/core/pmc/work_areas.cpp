@@ -289,6 +289,11 @@ std::vector<PmcAreaEntry> pmc_known_areas(u32 path)
     return {loaded.paths[path].areas.begin(), loaded.paths[path].areas.end()};
 }
 
+bool pmc_configuration_is_free()
+{
+    return std::unique_lock(*configuration, std::try_to_lock).owns_lock();
+}
+
 } // namespace kalep
 
 // ---- Exports -----------------------------------------------------------------------------------------

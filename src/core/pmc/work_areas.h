@@ -122,4 +122,6 @@ struct PmcKnownPaths {
 PmcKnownPaths pmc_known_paths();
 std::vector<PmcAreaEntry> pmc_known_areas(u32 path);
 
+bool pmc_configuration_is_free(); // no other thread has locked it
+
 } // namespace kalep
