@@ -174,7 +174,7 @@ i16 finish_work(HandleRecord& record)
 {
     record.closing = Closing::waits;
     pmc_notify_handle_close(&record);
-    cancel_card_transfer(record);
+    cancel_transfers(record);
     release_node_locks(record, Drain::yes);
     if (nodes[record.node].open_count == 1) { // nobody can collect them
         leave_sessions(record);

@@ -63,7 +63,7 @@ void release_node_locks(HandleRecord& record, Drain drain);
 // given back by those who know it (cnc/programs/transfer/open_transfers.cpp).
 
 void forget_lost_transfers(HandleRecord& record);         // begun by a thread that has ended
-void cancel_card_transfer(HandleRecord& record);          // before others get its queue; asks the controller
+void cancel_transfers(HandleRecord& record);              // before others get the queue; asks the controller
 void close_windows(HandleRecord& record, Drain drain);    // before others get their locks
 void end_transfers(HandleRecord& record);                 // asks the controller, for some seconds at most
 void forget_transfers(HandleRecord& record, Drain drain); // asks nobody

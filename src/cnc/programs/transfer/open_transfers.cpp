@@ -26,9 +26,10 @@ void close_windows(HandleRecord& record, Drain drain)
     leave_from_files(record, drain);
 }
 
-void cancel_card_transfer(HandleRecord& record)
+void cancel_transfers(HandleRecord& record)
 {
     memcard_leave(record);
+    cancel_held_download(record);
 }
 
 void end_transfers(HandleRecord& record)
@@ -41,7 +42,8 @@ void end_transfers(HandleRecord& record)
 void forget_transfers(HandleRecord& record, Drain drain)
 {
     memcard_forget(record, drain);
-    if (!record.node_work_area) return;
+    // The successor of a simulator that has ended holds nothing.
+    if (!record.node_work_area || record.call.pending_error != RC_OK) return;
     leave_reads(record);
     leave_paths(record);
 }

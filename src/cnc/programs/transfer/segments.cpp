@@ -219,6 +219,14 @@ i16 end_download_stream(HandleRecord& record)
     return stream_session_end(record, open_stream(record), Ending::terminate);
 }
 
+void cancel_held_download(HandleRecord& record)
+{
+    for (u16 path = 0; path < MAX_PATHS; ++path) {
+        const PathVisit visit(record, path);
+        if (record.transfer.holds[path] && has_open_stream(record)) upload_end(record);
+    }
+}
+
 void release_lost_paths(HandleRecord& record)
 {
     if (!std::ranges::count(record.transfer.holds, true) || has_open_transfer(record)) return;

@@ -66,6 +66,9 @@ i16 download_end(HandleRecord& record);
 i16 finish_download(HandleRecord& record);
 i16 end_download_stream(HandleRecord& record);
 
+// The handle closes in the middle of a download whose path is held.
+void cancel_held_download(HandleRecord& record);
+
 // Of a download that was lost with its thread, once nobody else moves anything: now, or by a later call.
 void release_lost_paths(HandleRecord& record);
 void leave_paths(HandleRecord& record); // asks nobody

@@ -12,6 +12,7 @@
 #include "core/node_work_area.h"
 #include "core/text/controller_text.h"
 #include "support/busy.h"
+#include "support/channels.h"
 #include "support/mortal_machine.h"
 
 using namespace kalep;
@@ -565,6 +566,37 @@ TEST(DownloadPath, IsReleasedByAHandleThatCloses)
     machine.controller.answer(HOLD_PATH, {});
     EXPECT_EQ(cnc_setpath(machine.handle(), 1), RC_OK);
     EXPECT_EQ(machine.sent(), (Sent{0, 1, 1}));
+}
+
+TEST(DownloadPath, IsReleasedBeforeOthersCanBeginADownload)
+{
+    HoldMachine machine;
+    machine.open();
+    machine.record().node_work_area->config.request_kind4 = 1; // changes the queue of the hold only
+    u16 handle;
+    ASSERT_EQ(cnc_allclibhndl(&handle), RC_OK);
+    ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
+    std::string taken;
+    machine.controller.on(HOLD_PATH, [&](const KernelQueueEntry&) {
+        taken = test::taken_channels();
+        return simulator::Answer{};
+    });
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+    EXPECT_EQ(taken, "2/1 2/4 ");
+}
+
+TEST(DownloadPath, IsNothingToTheNextSimulator)
+{
+    test::MortalMachine machine;
+    machine.controller.answer(HOLD_PATH, {});
+    const u16 handle = machine.handle();
+    ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
+    machine.kill();
+    machine.revive();
+    const u16 fresh = machine.open();
+    u32 count = 1;
+    EXPECT_EQ(cnc_download3(handle, &count, "%"), RC_SIMULATOR_GONE);
+    machine.expect(cnc_setpath(fresh, 1), "");
 }
 
 TEST(DownloadPath, IsReleasedWhenTheDownloadDoesNotStart)
