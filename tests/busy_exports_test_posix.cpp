@@ -1,12 +1,11 @@
 // Calls the exported functions that tell something by requests, again and again, and each time another
 // request gets into trouble. What they call a success then is as whole as ever.
 #include <algorithm>
+#include <optional>
 #include <random>
-#include <utility>
 
 #include <kalep/histories.h>
 
-#include "core/link/sessions.h"
 #include "support/busy.h"
 #include "support/exports.h"
 #include "support/machine.h"
@@ -91,7 +90,7 @@ public:
         for (u32 i = 0; i < kinds.size(); ++i)
             if (kinds[i] == Argument::pointer)
                 outcome.told.insert(outcome.told.end(), &memory_[i * ROOM], &memory_[i * ROOM + LOOKED_AT]);
-        if (taken_) *std::exchange(taken_, nullptr) = {};
+        taken_.reset();
         return outcome;
     }
 
@@ -101,14 +100,11 @@ private:
     void take_queue()
     {
         const auto& [lane, kind, entry] = requests[troubled_];
-        Session& session = record().node_work_area->sessions[lane][kind];
-        if (session.owner) return;
-        session.owner = &record();
-        taken_ = &session;
+        if (!record().node_work_area->sessions[lane][kind].owner) taken_.emplace(record(), lane, kind);
     }
 
     std::vector<u32> memory_ = std::vector<u32>(Places().size() * ROOM);
-    Session* taken_ = nullptr;
+    std::optional<TakenQueue> taken_;
     u32 troubled_ = ~0u; // request
     u16 trouble_ = TAKEN;
 };

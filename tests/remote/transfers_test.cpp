@@ -307,6 +307,19 @@ TEST_F(RemoteTransfers, AreLostWithTheThreadThatBeganThem)
     EXPECT_EQ(dnc.text, "");
 }
 
+TEST_F(RemoteTransfers, ThatWereLostKeepNobodyFromTheQueueThatOthersHaveUsed)
+{
+    const u16 h = machine.handle();
+    std::thread([&] { ASSERT_EQ(remote.start_download(0, ""), "ok"); }).join();
+    std::thread([] { // another program
+        const auto writes = platform::NamedMutex::create(test::channel_name(2, 1));
+        EXPECT_EQ(writes.lock(0), platform::Lock::abandoned);
+        writes.release();
+    })
+        .join();
+    EXPECT_EQ(cnc_dwnstart3(h, 0), RC_OK);
+}
+
 // One thread may serve both sessions.
 TEST_F(RemoteTransfers, ThatWereLostReleaseNoPathOfAnotherSession)
 {

@@ -49,6 +49,15 @@ void end_requests(HandleRecord& record, int lane, int kind, Drain drain)
     record.node_work_area->sessions[lane][kind] = {};
 }
 
+// A stream keeps its channel. One that is found with a channel that was free has lost it with its thread, and
+// another program may have had the queue since.
+bool has_stream(const HandleRecord& record, int lane, int kind)
+{
+    if (lane >= QUEUE_LANES) return false;
+    const Session& session = record.node_work_area->sessions[lane][kind];
+    return session.owner && session.state == SESSION_STREAM;
+}
+
 // Whether the calling thread has a stream open.
 bool keeps_channel(u16 node)
 {
@@ -109,7 +118,9 @@ i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait, Patience& 
     const bool marked_by_the_dead = lane < QUEUE_LANES && clear_dead_mark(record.node, lane, kind);
     // The mutex of a program that was killed is gone when no other one had it open.
     const bool is_new = std::exchange(channel.is_new, false);
-    if (channel.abandoned || is_new || marked_by_the_dead) end_requests(record, lane, kind, Drain::yes);
+    const bool left = channel.abandoned || is_new || marked_by_the_dead;
+    if (left || (channel.depth == 1 && has_stream(record, lane, kind)))
+        end_requests(record, lane, kind, Drain::yes);
     return RC_OK;
 }
 

@@ -5,6 +5,7 @@
 #include <kalep/laser.h>
 
 #include "cnc/histories/alarm_histories.h"
+#include "support/busy.h"
 #include "support/laser.h"
 
 using namespace kalep;
@@ -92,10 +93,10 @@ TEST(LaserAlarms, AreRefused)
     EXPECT_EQ(cnc_rdlalmhistry(h, 41, 100, sizeof read, &read), RC_NUMBER);
     EXPECT_EQ(cnc_rdlalmhistry(h, 0, 1, sizeof read, &read), RC_NUMBER);
     EXPECT_EQ(cnc_rdlalmhistry(h, 3, 2, sizeof read, &read), RC_NUMBER);
-    Session& texts = machine.record().node_work_area->sessions[1][0];
-    texts.owner = &machine.record();
-    EXPECT_EQ(cnc_rdlalmhistry(h, 40, 40, sizeof read, &read), RC_BUSY);
-    texts = {};
+    {
+        const test::TakenQueue texts(machine.record(), 1, 0);
+        EXPECT_EQ(cnc_rdlalmhistry(h, 40, 40, sizeof read, &read), RC_BUSY);
+    }
     machine.controller.answer(0x222B, simulator::refused(RC_PROTECTED));
     EXPECT_EQ(cnc_rdlalmhistry(h, 1, 2, sizeof read, &read), RC_CNC_CODE_9);
     machine.controller.answer(0x222B, simulator::refused(RC_MODE));

@@ -78,12 +78,12 @@ TEST_F(Histories, AreCountedOneByOne)
 
 TEST_F(Histories, GoOnWhenTheyCannotBeCounted)
 {
-    Session& counts = machine.record().node_work_area->sessions[1][0];
-    counts.owner = &machine.record(); // another one has the queue
-    machine.controller.disturb(test::busy_at(2));
-    machine.expect(cnc_stopophis(h), "0051(); 0051(1); 0051(1)", RC_BUSY);
-    machine.expect(cnc_startophis(h), "", RC_NOT_AVAILABLE);
-    counts = {};
+    {
+        const test::TakenQueue counts(machine.record(), 1, 0);
+        machine.controller.disturb(test::busy_at(2));
+        machine.expect(cnc_stopophis(h), "0051(); 0051(1); 0051(1)", RC_BUSY);
+        machine.expect(cnc_startophis(h), "", RC_NOT_AVAILABLE);
+    }
     EXPECT_EQ(cnc_stopophis(h), RC_OK);
     EXPECT_EQ(count(cnc_rdomhisno), 5);
 }

@@ -1,6 +1,8 @@
+#include <optional>
+
 #include <kalep/program_text.h>
 
-#include "core/node_work_area.h"
+#include "support/busy.h"
 #include "support/machine.h"
 
 using namespace kalep;
@@ -222,11 +224,11 @@ TEST(WordSearch, LeavesNoProgramLocked)
     HandleRecord& record = machine.record();
     simulator::Controller& controller = machine.controller;
     for (const u16 command : {0x211B, 0x211C}) controller.answer(command, {});
-    Session& queue = record.node_work_area->sessions[2][1];
+    std::optional<test::TakenQueue> taken;
     bool for_ever = false;
     controller.on(0x2113, [&](KernelQueueEntry&) { // the request after it finds the queue taken
-        queue.owner = &record;
-        if (!for_ever) machine.at_next_sleep([&] { queue = {}; });
+        taken.emplace(record, 2, 1);
+        if (!for_ever) machine.at_next_sleep([&] { taken.reset(); });
         return Answer{};
     });
     const auto search = [&] { return cnc_pdf_searchword2(h, "//A/O12", 5, 1, 0, 3, "X0"); };
@@ -234,7 +236,7 @@ TEST(WordSearch, LeavesNoProgramLocked)
     EXPECT_EQ(controller.count(0x211C), 1);
     for_ever = true;
     EXPECT_EQ(search(), RC_BUSY) << "it stays locked";
-    queue = {};
+    taken.reset();
 
     // A lock that comes when nobody waits for it any more.
     record.options[LIBOPT_REQUEST_TIMING] = 1;

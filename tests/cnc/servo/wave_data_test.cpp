@@ -170,12 +170,12 @@ TEST(WaveData, EndsWithWhatWasSampled)
     EXPECT_EQ(read_wave_samples(record, 0, 0, &all, whole), RC_OK);
     EXPECT_EQ(all, 200u);
 
-    Session& session = record.node_work_area->sessions[1][0]; // another one has the queue
-    session.owner = &record;
     u16 read;
     u32 count = 1;
-    EXPECT_EQ(read_wave_samples(record, 0, 0, &count, &read), RC_BUSY);
-    session = {};
+    {
+        const test::TakenQueue taken(record, 1, 0);
+        EXPECT_EQ(read_wave_samples(record, 0, 0, &count, &read), RC_BUSY);
+    }
     count = 0;
     EXPECT_EQ(read_wave_samples(record, 0, 0, &count, &read), RC_LENGTH);
 }

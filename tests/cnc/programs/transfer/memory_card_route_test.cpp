@@ -1,3 +1,4 @@
+#include <optional>
 #include <thread>
 
 #include <kalep/waves.h>
@@ -5,6 +6,7 @@
 #include "cnc/programs/card.h"
 #include "cnc/programs/memory_card.h"
 #include "cnc/programs/transfer/moves.h"
+#include "support/busy.h"
 #include "support/channels.h"
 #include "support/mortal_machine.h"
 #include "support/system.h"
@@ -115,11 +117,11 @@ TEST(MemoryCardRoute, WaitsWhileOthersKeepTheControllerBusy)
 {
     CardMachine machine;
     const u16 h = machine.handle();
-    Session& queue = machine.record().node_work_area->sessions[2][1];
+    std::optional<test::TakenQueue> taken;
     for (const u16 command : {0x208B, 0x212B, 0x211B, 0x226B}) // the request after it finds the queue taken
         machine.controller.on(command, [&](KernelQueueEntry&) {
-            queue.owner = &machine.record();
-            machine.at_next_sleep([&] { queue = {}; });
+            taken.emplace(machine.record(), 2, 1);
+            machine.at_next_sleep([&] { taken.reset(); });
             return Answer{};
         });
     ASSERT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
@@ -133,10 +135,10 @@ TEST(MemoryCardRoute, KnowsTheMainProgramOfABusyController)
     CardMachine machine;
     const std::string main = FOLDER + "O6";
     machine.controller.answer(0x208B, simulator::answer_of(std::vector<char>(main.begin(), main.end())));
-    Session& queue = machine.record().node_work_area->sessions[2][1];
+    std::optional<test::TakenQueue> taken;
     machine.controller.on(0x211C, [&](KernelQueueEntry&) { // comes before the question for it
-        queue.owner = &machine.record();
-        machine.at_next_sleep([&] { queue = {}; });
+        taken.emplace(machine.record(), 2, 1);
+        machine.at_next_sleep([&] { taken.reset(); });
         return Answer{};
     });
     ASSERT_EQ(cnc_dwnstart4(machine.handle(), 0, FOLDER.c_str()), RC_OK);
