@@ -84,6 +84,7 @@ i16 run_guarded(HandleRecord& record, BoundBody body)
             run.result = run.body(run.record);
         },
         &run);
+    give_back_left_channels(); // that others have left to this thread meanwhile
     if (!finished) run.result = RC_SYSTEM;
     // A body that took its time may have read the memory of the simulator's successor. One that closed the
     // record has no connection to look at.

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "core/link/sessions.h"
+#include "support/channels.h"
 #include "support/machine.h"
 
 using namespace kalep;
@@ -441,6 +442,18 @@ TEST(DroppedSamplings, AreNoEndForTheirReaders)
     u32 count;
     const SdReadBuffer buffer{samples, &count};
     EXPECT_EQ(cnc_sdreadsmpl2(h, &status, 1, &buffer), RC_REJECTED);
+}
+
+TEST(DroppedSamplings, LetOthersStartAlsoWhenTheirEndMeetsIt)
+{
+    Sampled machine;
+    const u16 h = machine.handle();
+    machine.controller.answer(0x22A0, {});
+    ASSERT_EQ(machine.declare(h, {{1, 1, {}, 1000, USED, 5}}), RC_OK);
+    ASSERT_EQ(machine.start(h), RC_OK);
+    machine.at_next_sleep([] { in_another_thread([](u16 h) { EXPECT_EQ(cnc_sdclrocp(h), RC_OK); }); });
+    cnc_sdcancelsmpl(h);
+    EXPECT_EQ(test::taken_channels(), "");
 }
 
 TEST(DroppedSamplings, LetThoseStartWhoWaitForTheirTurn)
