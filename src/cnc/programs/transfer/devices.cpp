@@ -150,8 +150,9 @@ i16 transfer_data(HandleRecord& record, DeviceWay way, i16 type, Text device, St
 i16 cnc_stop_async_read_punch_impl(HandleRecord& record)
 {
     constexpr u16 STOPPABLE[] = {0x3019, 0x301A, 0x301C, 0x3034, 0x3035, 0x305B, 0x305C, 0x307C};
-    const Session& session = record.node_work_area->sessions[0][EXTENDED_COMMANDS];
-    if (!session.owner || !std::ranges::count(STOPPABLE, session.command)) return RC_NOT_AVAILABLE;
+    const u16 command = record.node_work_area->sessions[0][EXTENDED_COMMANDS].command;
+    const bool runs = is_outstanding(record, {.command = command, .kind = EXTENDED_COMMANDS});
+    if (!runs || !std::ranges::count(STOPPABLE, command)) return RC_NOT_AVAILABLE;
     return ask(record, {.command = 0x0072, .type = DATA_WORDS});
 }
 

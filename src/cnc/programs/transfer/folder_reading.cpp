@@ -184,7 +184,8 @@ i16 end_reading(HandleRecord& record)
     const bool polled = result == RC_NOT_AVAILABLE; // a poll has collected the answer already
     if (result != RC_OK && !polled) return result;
     const i16 released = reads_several_files(record) ? release_other_paths(record) : i16{RC_OK};
-    if (owes(record)) return RC_BUSY; // it may be called again
+    reading.alone = false;
+    if (owes(record)) return RC_BUSY; // it may be called again, while others hold the paths
     reading.mode = 0;
     reading.reader = nullptr;
     pay_debts(record); // the reader's, if its handle has closed

@@ -5,6 +5,8 @@
 #include <thread>
 
 #include "core/handle/path.h"
+#include "core/link/queue_marks.h"
+#include "support/busy.h"
 #include "support/channels.h"
 #include "support/mortal_machine.h"
 
@@ -196,6 +198,11 @@ TEST_F(Devices, StopTransfersOfPrograms)
     EXPECT_EQ(cnc_start_async_punch_prog3(h, nullptr, "DEV"), RC_OK);
     machine.expect(cnc_stop_async_read_punch(h), "0072(); 3019(0, 0, 1, type 4) DEV 00");
     EXPECT_EQ(cnc_end_async_punch_prog3(h, nullptr, &status), RC_OK);
+
+    EXPECT_EQ(cnc_start_async_punch_prog3(h, nullptr, "DEV"), RC_OK);
+    controller.serve();
+    unmark_queue(0, 0, 3); // another program has taken the job away, and may have one of its own there
+    machine.expect(cnc_stop_async_read_punch(h), "3019(0, 0, 1, type 4) DEV 00", RC_NOT_AVAILABLE);
 
     EXPECT_EQ(cnc_start_async_data_punch(h, 7, "DEV"), RC_OK); // not a program
     machine.expect(cnc_stop_async_read_punch(h), "", RC_NOT_AVAILABLE);
@@ -505,4 +512,16 @@ TEST_F(Devices, ReleaseNoPathsThatAnotherReadHolds)
     machine.posted();
     machine.expect(cnc_pdf_read_end(h), "");
     machine.expect(cnc_end_async_pdf_read(h, &status), "21AA(1, path 2)");
+
+    // Nor when the end has to be called again, as the controller was busy.
+    controller.set_parameters({{11364, simulator::BYTE, {0x80}}});
+    EXPECT_EQ(cnc_pdf_read_start(h, 0, "B", "A", 0), RC_OK);
+    controller.serve();
+    controller.answer(0x21AA, {.status = test::BUSY});
+    EXPECT_EQ(cnc_pdf_read_end(h), RC_BUSY);
+    controller.answer(0x21AA, {});
+    EXPECT_EQ(cnc_start_async_pdf_read(machine.open(), "A", "B"), RC_OK);
+    controller.serve();
+    machine.posted();
+    machine.expect(cnc_pdf_read_end(h), "");
 }
