@@ -84,6 +84,12 @@ TEST(RemotePacket, WaitsForABusyControllerWithEachRequest)
     });
     const std::vector<Response> expected(10, told);
     EXPECT_EQ(client.ask_all(std::vector<Request>(10, alarms)), expected);
+
+    // Some controllers call every request busy that they don't know. They are waited for once.
+    machine.controller.disturb([](const KernelQueueEntry&) { return Answer{.status = BUSY}; });
+    const u32 begun = platform::ticks();
+    client.ask_all(std::vector<Request>(10, alarms));
+    EXPECT_LT(platform::ticks() - begun, 4000u);
 }
 
 TEST(RemotePacket, MayLieAtAnyAddress)
