@@ -115,7 +115,8 @@ namespace
 u64 start_of(u32 id)
 {
     std::ifstream file("/proc/" + std::to_string(id) + "/stat");
-    const std::string status{std::istreambuf_iterator(file), {}};
+    std::string status;
+    std::getline(file, status, '\0'); // doesn't throw when the process ends in this moment
     // "17 (name) S ...": a name may hold anything, also blanks and parentheses.
     std::istringstream fields(status.substr(status.rfind(')') + 1));
     std::string start;
