@@ -320,6 +320,22 @@ TEST_F(RemoteTransfers, ThatWereLostKeepNobodyFromTheQueueThatOthersHaveUsed)
     EXPECT_EQ(cnc_dwnstart3(h, 0), RC_OK);
 }
 
+TEST_F(RemoteTransfers, AreLostAlsoInTheMiddleOfACall)
+{
+    std::atomic<bool> has_begun = false, ends = false;
+    std::thread first([&] {
+        EXPECT_EQ(remote.start_download(0, ""), "ok");
+        has_begun = true;
+        while (!ends) std::this_thread::yield();
+    });
+    while (!has_begun) std::this_thread::yield();
+    machine.at_next_sleep([&] {
+        ends = true;
+        first.join();
+    });
+    EXPECT_EQ(remote.send(std::string(1400, 'X')), "1 0 0");
+}
+
 // One thread may serve both sessions.
 TEST_F(RemoteTransfers, ThatWereLostReleaseNoPathOfAnotherSession)
 {

@@ -195,7 +195,8 @@ bool stream_session_owned(const HandleRecord& record, const Question& stream)
     const KernelRequest request = request_of(stream);
     const Session& session = session_of(record, request);
     return session.owner == &record && session.state == SESSION_STREAM && session.command == stream.command &&
-           session.path_index == record.path_index;
+           session.path_index == record.path_index &&
+           has_channel(record, request_lane(record, request), request.kind);
 }
 
 i16 stream_session_start(HandleRecord& record, const Question& question)
@@ -260,7 +261,7 @@ Reply stream_session_end(HandleRecord& record, const Question& stream, Ending en
     if (ending == Ending::terminate) stream_mark_end(entry);
     const i16 in_vain =
         wait_for_answer(Patience(record), [&] { return poll_stream(record, own.request, entry); });
-    if (!has_channel(record, lane, own.request.kind) || !take_stream(own.session, &record))
+    if (!stream_session_owned(record, stream) || !take_stream(own.session, &record))
         return {RC_NOT_AVAILABLE};
     give_back_channel(record, lane, own.request.kind);
     if (in_vain) return {in_vain};
