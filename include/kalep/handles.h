@@ -10,9 +10,9 @@
  * A handle belongs to the thread that allocated it, and is freed when that ends; other threads are answered
  * RC_BAD_HANDLE. Once a call has answered RC_SIMULATOR_GONE, it answers nothing else until it is freed.
  *
- * Free handles before the program ends. Destructors of its DLLs come too late if Windows has stopped another
- * thread within a call: they are answered RC_BAD_HANDLE then, and what the handles have begun stays as after
- * a kill.
+ * Free handles before the program ends. Destructors of its DLLs may come too late: when Windows has stopped
+ * another thread within a call, they may be answered RC_BAD_HANDLE, and what the handles have begun stays as
+ * after a kill.
  */
 #ifndef KALEP_HANDLES_H
 #define KALEP_HANDLES_H

@@ -95,8 +95,8 @@ u32 answer_request(HandleRecord& record, std::span<const std::byte> block, std::
 
     const std::span answer = response.subspan(sizeof(RemoteResponseBlock));
     Call call(record, request, data.first(request.data_length), answer.size());
-    // Each request is a call of its own. But after one that was busy to the end, the others of its packet
-    // wait only for a moment: a controller may call each of them busy that it doesn't know.
+    // Each request is a call of its own. But after one that has used its patience up, the others of its
+    // packet wait only for a moment: a controller may call each of them busy that it doesn't know.
     constexpr u16 A_MOMENT = 100;
     record.busy_patience = record.busy_patience > A_MOMENT ? BUSY_PATIENCE : A_MOMENT;
     const Outcome outcome = execute(call);
