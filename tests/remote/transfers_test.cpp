@@ -311,12 +311,12 @@ TEST_F(RemoteTransfers, ThatWereLostKeepNobodyFromTheQueueThatOthersHaveUsed)
 {
     const u16 h = machine.handle();
     std::thread([&] { ASSERT_EQ(remote.start_download(0, ""), "ok"); }).join();
-    std::thread([] { // another program
-        const auto writes = platform::NamedMutex::create(test::channel_name(2, 1));
-        EXPECT_EQ(writes.lock(0), platform::Lock::abandoned);
-        writes.release();
-    })
-        .join();
+    const auto use_queue_of_writes = [] {
+        const auto mutex = platform::NamedMutex::create(test::channel_name(2, 1));
+        EXPECT_EQ(mutex.lock(0), platform::Lock::abandoned);
+        mutex.release();
+    };
+    std::thread(use_queue_of_writes).join(); // as another program
     EXPECT_EQ(cnc_dwnstart3(h, 0), RC_OK);
 }
 
