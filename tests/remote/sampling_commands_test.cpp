@@ -1,5 +1,7 @@
 #include <kalep/sampling.h>
 
+#include <thread>
+
 #include "remote/connected.h"
 
 using namespace kalep;
@@ -121,6 +123,15 @@ TEST_F(SamplingCommands, DeliverAsManyRecordsAsFindRoom)
     }
     EXPECT_EQ(records, 400u);
     client.expect({{{.command = 251}, 0, {}}, {{.command = 251}, RC_REJECTED, {}}});
+}
+
+TEST_F(SamplingCommands, LeaveTheQueueToOthersOnceTheirThreadHasEnded)
+{
+    controller.answer(0x22A0, {});
+    client.expect({{{.command = 307, .a1 = 1, .data = channel(1, 1, 1000, USED)}, 0, {}}});
+    std::thread([&] { EXPECT_EQ(client.ask({.command = 309, .a1 = 1}).result, 0); }).join();
+    EXPECT_EQ(cnc_sdclrocp(machine.handle()), RC_OK);
+    EXPECT_TRUE(works_on_request(*queue_entry(machine.record(), 0, 0, 2))) << "another program's, by now";
 }
 
 TEST_F(SamplingCommands, SendTheirArguments)

@@ -276,6 +276,7 @@ void drop_stream(HandleRecord& record, const Question& stream)
     Session& session = session_of(record, request);
     HandleRecord* const owner = session.owner;
     if (!owner || session.state != SESSION_STREAM) return;
+    if (!has_channel(*owner, lane, request.kind)) return; // it is lost, and others may have its queue
     KernelQueueEntry* const entry = queue_entry(record, session.path_index, lane, request.kind);
     if (!take_stream(session, owner)) return;
     // Where the thread has the channel itself, others wait until the controller has given the stream up.
