@@ -85,7 +85,7 @@ i32 run_in_session(void* work_area, const ErrorWords& errors, FunctionRef<i32(Ha
     auto& [record, lost, transfer, mailbox] = static_cast<EthWorkArea*>(work_area)->session;
     i16& pending = record.call.pending_error;
     if (pending != RC_OK) return errors.report(pending);
-    if (!is_open(record) || would_hang()) return errors.report(RC_BAD_HANDLE);
+    if (!is_open(record) || platform::process_ends()) return errors.report(RC_BAD_HANDLE);
 
     const GuestCall call(record.node);
     give_back_left_channels();

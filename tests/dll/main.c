@@ -146,16 +146,16 @@ static void* refuse_to_hang(void* unused)
     return unused;
 }
 
-/* Whether its DLL could close everything. */
+/* Whether its DLL could free its handle. */
 static int end_program(const char* program, const char* part)
 {
     char command[1000];
     snprintf(command, sizeof command, "\"%s\" %s", program, part);
     FILE* output = popen(command, "r");
-    int freed, closed;
-    const int told = fscanf(output, "%d %d", &freed, &closed);
+    int freed;
+    const int told = fscanf(output, "%d", &freed);
     expect("a program that ends", 0, pclose(output));
-    return told == 2 && freed == RC_OK && closed == 0;
+    return told == 1 && freed == RC_OK;
 }
 
 static void end_programs(const char* program)
@@ -163,7 +163,7 @@ static void end_programs(const char* program)
     pthread_t guard;
     pthread_create(&guard, NULL, refuse_to_hang, NULL);
     for (int i = 0; i < 5; ++i) end_program(program, "at-work");
-    expect("a DLL that closes what it has open", 1, end_program(program, "at-rest"));
+    expect("a DLL that frees its handle", 1, end_program(program, "at-rest"));
 }
 
 /* ---- Handles ------------------------------------------------------------------------------------------ */

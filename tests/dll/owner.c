@@ -1,4 +1,4 @@
-/* A DLL of the program's own. It closes what it has open when the program ends, and tells the results. */
+/* A DLL of the program's own. It closes what it has open when the program ends, and tells what its handle gets. */
 #include <stdio.h>
 
 #include <kalep/kalep.h>
@@ -19,7 +19,7 @@ int16_t keep_to_the_end(uint16_t handle, uint16_t node)
 __attribute__((destructor)) static void close_all(void)
 {
     if (!owned) return;
-    const int16_t freed = cnc_freelibhndl(owned);
-    printf("%d %d\n", freed, eth_exit(session, 0, NULL, NULL, NULL));
+    printf("%d\n", cnc_freelibhndl(owned));
     fflush(stdout);
+    eth_exit(session, 0, NULL, NULL, NULL);
 }

@@ -85,6 +85,14 @@ i16 claim_and_connect(u16 node, bool last_turn, HandleRecord*& claimed)
     return RC_OK;
 }
 
+// The process ends, and a thread that was stopped holds a lock that every call may need.
+bool would_hang()
+{
+    if (!platform::process_ends()) return false;
+    const std::unique_lock lock(*library_lock, std::try_to_lock); // nobody else is left who could take it
+    return !lock || !pmc_configuration_is_free();
+}
+
 } // namespace
 
 LibraryLock::LibraryLock() : lock_(*library_lock)
@@ -108,13 +116,6 @@ HandleRecord* get_handle_record(u16 handle)
     const bool usable =
         record.call.in_use && !record.call.orphaned && record.call.owner_thread == platform::thread_id();
     return usable ? &record : nullptr;
-}
-
-bool would_hang()
-{
-    if (!platform::process_ends()) return false;
-    const std::unique_lock lock(*library_lock, std::try_to_lock); // nobody else is left who could take it
-    return !lock || !pmc_configuration_is_free();
 }
 
 i16 prepare_connect(u16 node)

@@ -28,9 +28,6 @@ std::span<HandleRecord> handle_table(); // every place, in use or not
 // hang.
 HandleRecord* get_handle_record(u16 handle);
 
-// The process ends, and a thread that was stopped holds a lock that every call may need.
-bool would_hang();
-
 // ---- Connecting --------------------------------------------------------------------------------------
 // Takes turns for some seconds while others keep the queues that a connect needs (RC_BUSY). Each has the
 // library lock for itself, but not the time in between: who has to give a queue back may be waiting for the
