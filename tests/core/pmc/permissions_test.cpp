@@ -396,6 +396,7 @@ TEST_F(PmcPermissions, GoBackAlsoToABusyPmcWhenTheirHandleCloses)
     const u32 before = platform::ticks();
     EXPECT_EQ(cnc_freelibhndl(next), RC_OK);
     EXPECT_LT(platform::ticks() - before, 1000u);
+    pmc.answer(17, {}); // the last handle closes after this test
 }
 
 TEST(PmcObjectsOfAllPaths, ChangeWithEachPath)
