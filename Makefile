@@ -1,13 +1,17 @@
 # Every command installs what it needs on Debian or Ubuntu, builds, and runs.
-.PHONY: demo test windows test-windows bench format check-format clean
+.PHONY: demo test test-sanitized windows test-windows bench format check-format clean
 
 demo: build/release/build.ninja
 	cmake --build --preset release --target operator_view simulator
 	scripts/run32 scripts/with-simulator build/release build/release/operator_view
 
-test: build/test/build.ninja
-	cmake --build --preset test
-	scripts/run32 scripts/test build/test
+test: build/release/build.ninja
+	cmake --build --preset release --target kalep_tests kalep_dll_tests
+	scripts/run32 scripts/test build/release
+
+test-sanitized: build/sanitized/build.ninja
+	cmake --build --preset sanitized
+	scripts/run32 scripts/test build/sanitized
 
 windows: build/windows/build.ninja
 	cmake --build --preset windows --target kalep simulator
