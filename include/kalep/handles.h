@@ -10,9 +10,9 @@
  * A handle belongs to the thread that allocated it, and is freed when that ends; other threads are answered
  * RC_BAD_HANDLE. Once a call has answered RC_SIMULATOR_GONE, it answers nothing else until it is freed.
  *
- * Free handles and close sessions (eth.h) before the program ends. Destructors of its DLLs come too late for
- * sessions, and may for handles, when Windows has stopped another thread within a call: they are answered
- * RC_BAD_HANDLE, and what was begun stays as after a kill.
+ * Free handles before the program ends, and close sessions (eth.h). Destructors of its DLLs come too late for
+ * sessions, and may do so for handles, when Windows has stopped another thread within a call. They are
+ * answered RC_BAD_HANDLE then, and what was begun stays as after a kill.
  */
 #ifndef KALEP_HANDLES_H
 #define KALEP_HANDLES_H

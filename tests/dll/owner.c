@@ -1,4 +1,4 @@
-/* A DLL of the program's own. It closes what it has open when the program ends, and tells what its handle gets. */
+/* A DLL of the program's own. It closes what it has open when that ends, and tells the handle's result. */
 #include <stdio.h>
 
 #include <kalep/kalep.h>
