@@ -110,8 +110,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdread1shot(uint16_t handle, uint16_t* value
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartocp(uint16_t handle, uint32_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdendocp(uint16_t handle);
-/* Also ends the sampling that runs, whoever started it: its reader gets RC_REJECTED. If that is another
- * thread, the next sampling can start when this one has called again, or has ended. */
+/* Also ends the program's sampling, whichever thread started it: its reader gets RC_REJECTED. If that is
+ * another thread, the next sampling can start when this one has called again, or has ended. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdclrocp(uint16_t handle);
 
 /* ---- Amplifiers --------------------------------------------------------------------------------------- */

@@ -63,8 +63,9 @@ Reply stream_session_end(HandleRecord& record, const Question& stream, Ending en
 
 bool stream_session_owned(const HandleRecord& record, const Question& stream);
 
-// Cancels whatever stream the node has in the queue of this one. Its handle owns none from then on; if that
-// is another thread's, the channel stays taken until this thread calls the next time.
+// Cancels whatever stream the process has in the queue of this one, unless it was lost with its thread. Its
+// handle owns none from then on; if that is another thread's, the channel stays taken until this thread calls
+// the next time.
 void drop_stream(HandleRecord& record, const Question& stream);
 
 // ---- File sessions -----------------------------------------------------------------------------------
