@@ -30,7 +30,12 @@ constexpr CncAddress BANK_MEMORY = cnc_address(0, 0x1000);
 
 constexpr u16 NEEDED = 9968;
 
-constexpr int REAL_DECIMALS = 9; // as real values are stored
+// The decimal places with which real values are stored.
+constexpr int real_decimals(u32 attribute)
+{
+    constexpr u32 IN_UNITS = 1u << 21 | 1u << 26; // of an axis, of a path
+    return attribute & IN_UNITS ? 8 : 9;
+}
 
 struct Statistics {
     u32 count = 0, lowest = 0, highest = 0;
@@ -117,7 +122,7 @@ Answer take_values(Controller& controller, const KernelQueueEntry& entry)
         const auto attribute = controller.get<u32>(DESCRIPTORS, 8 * row + 4);
         const u32 element = find_element(controller, attribute, written.selector);
         if (element >= count_elements(controller, attribute)) return refused(RC_ATTRIBUTE);
-        const int places = (attribute & 7) == REAL ? REAL_DECIMALS - written.decimals : 0;
+        const int places = (attribute & 7) == REAL ? real_decimals(attribute) - written.decimals : 0;
         write_value(controller, BANK_MEMORY + offset - BANK_START + value_size(attribute) * element,
                     attribute, written.value * std::pow(10.0, places));
     }

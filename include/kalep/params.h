@@ -12,7 +12,7 @@
 
 /* ---- Values ------------------------------------------------------------------------------------------- */
 
-/* 12.345 is the value 12345 with 3 decimals. */
+/* 12.345 is the value 12345 with 3 decimals. A long value may come with fewer of them than others. */
 typedef struct {
     int32_t value;
     int32_t decimals;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include <kalep/params.h>
 
@@ -70,18 +71,21 @@ ValueForm known_form(const HandleRecord& record, const ParamSource& source, Para
     return value_form<Pair>(source, only_digits ? PARAM_TWO_WORD : type);
 }
 
-void put_value(const ValuePair& value, u32 bytes, std::byte* to)
+void put_value(const ValuePair& value, ParamType, u32 bytes, std::byte* to)
 {
     std::memcpy(to, &value, bytes);
 }
 
-void put_value(const RealPair& value, u32 bytes, std::byte* to)
+void put_value(const RealPair& value, ParamType type, u32 bytes, std::byte* to)
 {
     static_assert(sizeof value == sizeof(ParamReal64Value));
-    if (bytes == sizeof value)
+    if (bytes == sizeof value) {
         std::memcpy(to, &value, bytes);
-    else
-        put_value(ValuePair{f64_to_i32(value.value)}, bytes, to);
+        return;
+    }
+    const bool has_no_sign = type != PARAM_REAL && value.value >= 0x1p31 && value.value < 0x1p32;
+    const i32 digits = has_no_sign ? static_cast<u32>(value.value) : f64_to_i32(value.value);
+    std::memcpy(to, &digits, bytes);
 }
 
 // Zeros for elements that the item doesn't have.
@@ -89,7 +93,7 @@ template <typename Pair>
 void put_values(const ParamReading<Pair>& item, u32 count, u32 bytes, std::byte* to)
 {
     for (u32 i = 0; i < count; ++i)
-        put_value(i < item.count ? item.values[i] : Pair{}, bytes, to + bytes * i);
+        put_value(i < item.count ? item.values[i] : Pair{}, item.type, bytes, to + bytes * i);
 }
 
 template <typename Head>
@@ -113,10 +117,14 @@ bool is_for_spindles(const ParamSource& source, const ParamReading<Pair>& item)
     return (item.number >= 4000 && item.number < 4800) || item.kind == PARAM_PER_SPINDLE;
 }
 
+// As many as callers expect, and where there is room also those that they write back besides.
 template <typename Pair>
-u32 count_elements(HandleRecord& record, const ParamSource& source, const ParamReading<Pair>& item)
+u32 count_elements(HandleRecord& record, const ParamSource& source, const ParamReading<Pair>& item, u32 room)
 {
-    return item.axis == ALL_ELEMENTS ? count_shown_elements(record, is_for_spindles(source, item)) : 1;
+    if (item.axis != ALL_ELEMENTS) return 1;
+    const u32 written = count_shown_elements(record, item.kind == PARAM_PER_SPINDLE);
+    return std::max(count_shown_elements(record, is_for_spindles(source, item)),
+                    std::min({written, item.count, room}));
 }
 
 template <typename Pair>
@@ -127,9 +135,10 @@ i16 read_one(HandleRecord& record, const ParamSource& source, i16 number, i16 ax
         const bool tells_type = std::is_same_v<Pair, RealPair>; // so that every caller knows it
         const ValueForm form =
             tells_type ? value_form<Pair>(source, item.type) : known_form<Pair>(record, source, item.type);
-        const u32 count = count_elements(record, source, item);
-        if (length < static_cast<i32>(offsetof(typename Callers<Pair>::One, values) + form.bytes * count))
-            return RC_LENGTH;
+        const i32 room = length - static_cast<i32>(offsetof(typename Callers<Pair>::One, values));
+        if (room < 0) return RC_LENGTH;
+        const u32 count = count_elements(record, source, item, form.bytes ? room / form.bytes : 0);
+        if (std::cmp_less(room, form.bytes * count)) return RC_LENGTH;
         put_head(*data, number, form.code, item.axis);
         put_values(item, count, form.bytes, reinterpret_cast<std::byte*>(&data->values));
         return RC_OK;

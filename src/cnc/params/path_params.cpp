@@ -8,7 +8,8 @@ namespace kalep
 
 i16 PathParams::read(i32 number, ValuePair& value, i32 axis)
 {
-    return read_params(record_, {number, number, axis}, [&](const ParamReadRecord& item) -> i16 {
+    const ItemRange range{.first = number, .last = number, .axis = axis, .all_places = true};
+    return read_params(record_, range, [&](const ParamReadRecord& item) -> i16 {
         value = item.values[0];
         return RC_OK;
     });

@@ -490,7 +490,7 @@ i32 param_real_to_fixed64(ParamCursor& cursor, u32 attribute, i32 element, f64 s
     const u32 unit = cursor.axis_units[axis];
     const PathUnits& path = cursor.path_units;
     const bool per_axis = kind == PARAM_PER_AXIS;
-    const bool inch_axis = unit & 1;
+    const bool in_degrees = unit & 1;
 
     const bool by_axis = attribute & IN_AXIS_UNITS;
     const bool by_path = !by_axis && attribute & IN_PATH_UNITS;
@@ -510,13 +510,10 @@ i32 param_real_to_fixed64(ParamCursor& cursor, u32 attribute, i32 element, f64 s
     if (attribute & FEWER_DECIMALS && decimals >= 4 && has_fewer_decimals(cursor, axis))
         decimals = decimals == 4 ? 3 : 4;
 
-    const bool inch = per_axis ? inch_axis : (attribute & INCH_MASK) == INCH;
-    if (one_more && !inch) {
+    const bool stays = per_axis ? in_degrees : (attribute & INCH_MASK) == INCH || (by_axis && in_degrees);
+    if (one_more && !stays) {
         ++decimals;
-        if (by_axis && !per_axis && inch_axis)
-            ++stored_decimals;
-        else if (by_axis || by_path)
-            stored /= 25.4;
+        if (by_axis || by_path) stored /= 25.4;
     }
     for (i32 i = decimals; i < stored_decimals; ++i) stored /= 10;
     fixed = {stored, decimals};
@@ -533,8 +530,9 @@ i32 param_real_to_fixed(ParamCursor& cursor, u32 attribute, i32 element, f64 sto
         --real.decimals;
         real.value /= 10;
     }
-    const bool fits = !std::isnan(real.value) && f64_i32_range_check(real.value) == 0;
-    fixed = fits ? ValuePair{f64_to_i32(real.value), real.decimals} : ValuePair{-1, -1};
+    const auto fits = [&] { return !std::isnan(real.value) && f64_i32_range_check(real.value) == 0; };
+    for (; cursor.scope.drops_places && !fits() && real.decimals > 0; --real.decimals) real.value /= 10;
+    fixed = fits() ? ValuePair{f64_to_i32(real.value), real.decimals} : ValuePair{-1, -1};
     return 0;
 }
 

@@ -51,7 +51,8 @@ struct ParamScope {
     std::span<const NumberGap> gaps = {};        // that it passes over
     i32 highest = HIGHEST_PARAM;
     AxisNumbering numbering = AxisNumbering::standard; // LIBOPT_ALT_AXIS_MODE
-    bool alt_field = false; // LIBOPT_PARAM_ALT_FIELD: some parameters have a second set of values
+    bool alt_field = false;    // LIBOPT_PARAM_ALT_FIELD: some parameters have a second set of values
+    bool drops_places = false; // real values that a ValuePair can't hold lose decimals
 };
 
 // The numbers that some elements have in the controller; they count from 0.
@@ -157,8 +158,8 @@ using ParamReadRecord64 = ParamReading<RealPair>;
 i32 param_read(ParamCursor& cursor, i32 number, i32 axis, ParamReadRecord& read);
 i32 param_read64(ParamCursor& cursor, i32 number, i32 axis, ParamReadRecord64& read);
 
-// A real value, as it is stored, in the units of its element. What a ValuePair can't hold becomes -1 with -1
-// decimals.
+// A real value, as it is stored, in the units of its element. What a ValuePair can't hold loses decimals if
+// the scope allows it, and becomes -1 with -1 decimals if that doesn't help.
 i32 param_real_to_fixed(ParamCursor& cursor, u32 attribute, i32 element, f64 stored, ValuePair& fixed);
 i32 param_real_to_fixed64(ParamCursor& cursor, u32 attribute, i32 element, f64 stored, RealPair& fixed);
 

@@ -5,6 +5,7 @@
 
 #include <kalep/kalep.h>
 
+#include "cnc/params/path_params.h"
 #include "core/node_work_area.h"
 #include "support/machine.h"
 #include "support/system.h"
@@ -210,6 +211,29 @@ TEST(ParamValues, AllElementsOfASpindleItem)
         EXPECT_EQ(read(handle, number, ALL, length, &record), RC_OK) << number;
         EXPECT_EQ(get_values(&record.values, 2, values.size()), values) << number;
     }
+}
+
+// 24000.00000 on an axis with five decimal places.
+TEST(ParamValues, LongRealValuesComeWithFewerDecimals)
+{
+    Machine machine;
+    machine.controller.set_parameters({{1410, REAL | 1u << 21, {24000e8}}});
+    machine.controller.set<u32>(2, 0, 0x30);
+    const u16 handle = machine.handle();
+    ParamDataRecord record{};
+    EXPECT_EQ(cnc_rdparam(handle, 1410, 0, 12, &record), RC_OK);
+    EXPECT_EQ(get_values(&record.values, 8, 1), (std::vector<i32>{240000000, 4}));
+    EXPECT_EQ(cnc_wrparam(handle, 12, &record), RC_OK);
+    EXPECT_EQ(cnc_rdparam(handle, 1410, 0, 12, &record), RC_OK);
+    EXPECT_EQ(get_values(&record.values, 8, 1), (std::vector<i32>{240000000, 4}));
+
+    // Whoever sees the digits alone would take them for a tenth.
+    ValuePair value;
+    EXPECT_EQ(PathParams(machine.record()).read(1410, value), RC_OK);
+    EXPECT_EQ(value, (ValuePair{-1, -1}));
+    machine.record().options[LIBOPT_AXIS_LIMIT_8] = 1;
+    EXPECT_EQ(cnc_rdparam(handle, 1410, 0, 8, &record), RC_OK);
+    EXPECT_EQ(record.values.two_words[0], -1);
 }
 
 TEST(ParamValues, ValuesOfTheLaserUnitAreReadWithoutARequest)
@@ -528,10 +552,11 @@ struct Entry64 {
 // Numbers of each type, with values that only a double holds.
 void set_diagnoses64(Controller& controller)
 {
-    controller.set_diagnoses({{100, 1, 1}, {101, 6, 0}, {102, 9, 1}, {103, 3, 0}, {4900, 9, 0}});
+    controller.set_diagnoses({{100, 1, 1}, {101, 6, 0}, {102, 9, 1}, {103, 3, 0}, {105, 1, 0}, {4900, 9, 0}});
     controller.set<u32>(238, 0, 5); // the value of 4900
     controller.on(0x1039, [](const KernelQueueEntry& entry) -> Answer {
-        const std::map<u32, f64> values = {{100, 12.7}, {101, -3.9}, {102, 123456789012.25}, {103, 300}};
+        const std::map<u32, f64> values = {
+            {100, 12.7}, {101, -3.9}, {102, 123456789012.25}, {103, 300}, {105, 3e9}};
         EXPECT_EQ(entry.data_type, DATA_MONITORS);
         std::vector<Entry64> entries(entry.data_length);
         std::memcpy(entries.data(), entry.data, entries.size() * sizeof(Entry64));
@@ -596,6 +621,7 @@ TEST(ParamValues, WithAllDigits)
         {cnc_diagnoss64, {101, DIAG_TYPE_BYTE, 0, 1, {-3}}},
         {cnc_diagnoss64, {102, DIAG_TYPE_REAL, 3, 16, {123456789014.25, 4}}},
         {cnc_diagnoss64, {103, DIAG_TYPE_WORD, 0, 2, {300}}},
+        {cnc_diagnoss64, {105, DIAG_TYPE_TWO_WORD, 0, 4, {3e9 - 0x1p32}}}, // has no sign
         {cnc_diagnoss64, {4900, DIAG_TYPE_REAL, 0, 16, {5, 0}}},
     };
     ParamData64Record record;

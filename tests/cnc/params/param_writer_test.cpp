@@ -111,6 +111,26 @@ TEST(ParamWriter, WhatIsWrittenReadsBack)
 }
 
 // The caller names eight axes; the others keep their values.
+// The path has two axes and three spindles.
+TEST(ParamWriter, TakesBackWhatAllSpindlesHave)
+{
+    Machine machine({.axes = "XZ"});
+    Controller& controller = machine.controller;
+    controller.set<u32>(0, 16, 4);
+    controller.set<u32>(0, 52, 4);
+    controller.set<u32>(40, 16, 3);
+    controller.set<u32>(91, 0, 3, 1);
+    for (const u32 map : {42, 90}) controller.set<i32>(map, 0, 0, 1, 2, -1), controller.set<i32>(map, 32, 3);
+    controller.set_parameters({{13700, TWO_WORD | PER_SPINDLE, {10, 20, 30, 40}}});
+    const u16 h = machine.handle();
+    EXPECT_EQ(read_two_words(h, 13700, 2), (std::vector<i32>{10, 20})) << "there is no more room";
+    const std::vector<i32> values = read_two_words(h, 13700, 3);
+    EXPECT_EQ(values, (std::vector<i32>{10, 20, 30}));
+    const ParamDataRecord record = two_words(13700, ALL, values);
+    EXPECT_EQ(cnc_wrparam(h, 4 + 3 * 4, &record), RC_OK);
+    EXPECT_EQ(read_two_words(h, 13700, 3), values);
+}
+
 TEST(ParamWriter, ElementsWithoutAValueStayAsTheyAre)
 {
     const std::vector<i32> ten = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}, eight = {10, 20, 30, 40, 50, 60, 70, 80};
@@ -381,6 +401,16 @@ TEST(ParamWriter, GuidanceParametersHaveNumbersOfTheirOwn)
     for (const i16 number : {50, -3000, -2618, 1400}) {
         const ParamDataRecord record{number, 0};
         machine.expect(cnc_wrglvnparam(h, 6, 0, &record), "", RC_NUMBER);
+    }
+
+    // Those of axes have the numbers of other series' spindles.
+    machine.controller.set_parameters(
+        {{3805, TWO_WORD | PER_AXIS, {1, 2, 3}}, {4205, TWO_WORD | PER_AXIS, {1, 2, 3}}});
+    for (const u16 number : {205, 605}) {
+        ParamDataRecord record{};
+        EXPECT_EQ(cnc_rdglvnparam(h, number, ALL, 16, 0, &record), RC_OK);
+        EXPECT_EQ(record.values.two_words[2], 3) << number;
+        EXPECT_EQ(cnc_wrglvnparam(h, 16, 0, &record), RC_OK);
     }
 }
 
