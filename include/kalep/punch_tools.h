@@ -128,8 +128,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd2punchtl_ex(uint16_t handle, PunchToolItem
 
 /* There are 4 or 8 safety zones and 12 or 16 tool zones, counted from 1. `count` is how many are wanted, all
  * of which must exist; it becomes how many were read or written, 0 for a wrong range. Their values are in the
- * units of machine positions (cnc_getfigure). A value that can't be written tells in the detail errors which
- * one of its zone it is, from 1 on, and the number of the zone.
+ * decimal places of their parameters, which cnc_rdparam tells. A value that can't be written tells in the
+ * detail errors which one of its zone it is, from 1 on, and the number of the zone.
  *
  * Zones are parameters of the controller. With this library option (cnc_setlibopt) they go to and come from
  * where it uses them; only cnc_rdtoolzone always reads the parameters. */

@@ -20,11 +20,11 @@ i16 PathParams::write(i32 number, const ValuePair& value, ParamType type, i32 ax
     return write_params(record_, {.number = number, .axis = axis, .values = {&value, 1}, .type = type});
 }
 
-i16 PathParams::write(std::span<const Value> values, i32 decimals)
+i16 PathParams::write(std::span<const Value> values)
 {
     ParamWriter<ValuePair> writer(record_, PARAM_SINK);
     for (const auto& [number, value] : values) {
-        const ValuePair pair{value, decimals};
+        const ValuePair pair{value, -1};
         if (i16 failed =
                 writer.write({.number = number, .axis = 0, .values = {&pair, 1}, .type = PARAM_REAL}))
             return failed;

@@ -44,11 +44,11 @@ public:
     i16 read(i32 number, ValuePair& value, i32 axis = 0);
     i16 write(i32 number, const ValuePair& value, ParamType type, i32 axis = 0);
 
-    // Real values that belong together, in one request.
+    // Real values that belong together, in one request and in the decimal places in which they are read.
     struct Value {
         i32 number, value;
     };
-    i16 write(std::span<const Value> values, i32 decimals);
+    i16 write(std::span<const Value> values);
 
 private:
     HandleRecord& record_;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "cnc/axes/figures.h"
 #include "cnc/params/path_params.h"
 #include "cnc/punch_tools/tool_table.h"
 #include "core/handle/frame.h"
@@ -111,19 +110,6 @@ bool fits(std::int64_t value, i32 lowest = -HIGHEST)
     return value >= lowest && value <= HIGHEST;
 }
 
-// Of the axis in whose units zones are written.
-i16 read_decimals(HandleRecord& record, i32& decimals)
-{
-    PunchAxes axes;
-    if (read_punch_axis_row(record, record.path_index, axes) != 0) return RC_NOT_AVAILABLE;
-    u16 digits, programs, machine = 3;
-    i32 axis;
-    if (axis_map_find(record, record.path_index, axes.zones, axis) == 0)
-        read_figure_data(record, static_cast<i16>(-axis - 1), digits, {&programs, 1}, {&machine, 1});
-    decimals = machine;
-    return RC_OK;
-}
-
 i16 read_values(PathParams& params, i32 number, std::span<i32> values)
 {
     for (i32& value : values) {
@@ -166,7 +152,6 @@ i16 read_safety_zone(HandleRecord& record, PathParams& params, i32 number, Safet
 struct ZoneWriter {
     HandleRecord& record;
     PathParams& params;
-    i32 decimals;
     u16 zone;
 
     // `item`: which value of the zone it is, from 1 on.
@@ -174,7 +159,7 @@ struct ZoneWriter {
 
     i16 write(u16 item, std::span<const PathParams::Value> values) const
     {
-        const i16 failed = params.write(values, decimals);
+        const i16 failed = params.write(values);
         return failed ? refuse(failed, item) : i16{RC_OK};
     }
     i16 write(u16 item, i32 number, i32 value, i32 lowest) const
@@ -232,11 +217,11 @@ template <typename Zone>
 i16 write_zones(HandleRecord& record, i16 first, u16* count, const Zone* zones,
                 i16 (*write)(const ZoneWriter& writer, const Zone& zone))
 {
+    PunchAxes axes;
+    if (read_punch_axis_row(record, record.path_index, axes) != 0) return *count = 0, RC_NOT_AVAILABLE;
     PathParams params(record);
-    i32 decimals;
-    if (i16 failed = read_decimals(record, decimals)) return *count = 0, failed;
     return one_by_one(count, [&](u32 i) {
-        return write({record, params, decimals, static_cast<u16>(first + i)}, zones[i]);
+        return write({record, params, static_cast<u16>(first + i)}, zones[i]);
     });
 }
 

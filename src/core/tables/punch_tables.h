@@ -24,8 +24,7 @@ inline constexpr PathField<PunchPlaces> read_punch_places{{.symbol = 198, .row =
 struct PunchAxes {
     i32 unused[2];
     i32 tool_control;
-    i32 unused2;
-    i32 zones;
+    i32 unused2[2];
     i32 units[5]; // of the first three values with units of their own; the last one holds for all others
     i32 no_more_decimals[5]; // on paths whose values have one more, by units
 };

@@ -113,6 +113,16 @@ TEST(SafetyZones, HaveLimits)
     EXPECT_EQ(machine.safety_zone(2), (Values{-1, 5, 999999999}));
 }
 
+TEST(SafetyZones, StayWhenTheyAreWrittenBack)
+{
+    ZoneMachine machine;
+    machine.controller.set<u32>(2, 0, 0x20); // the path has four decimal places
+    machine.set_axis_word(ZONE_AXIS, -1);    // zones name no axis
+    const Values before = machine.safety_zone(1);
+    EXPECT_EQ(machine.write(1, {.flags = 7, .values = {before[0], before[1], before[2]}}), RC_OK);
+    EXPECT_EQ(machine.safety_zone(1), before);
+}
+
 TEST(SafetyZones, HaveAWidthAndACentre)
 {
     ZoneMachine machine(true);
@@ -183,13 +193,13 @@ TEST(ToolZones, AreReadAndWritten)
     EXPECT_EQ(zones[1].values[0], 6);
 }
 
-TEST(Zones, AreWrittenInTheUnitsOfAnAxis)
+TEST(Zones, AreWrittenWhateverAxisTheirPathNames)
 {
     {
         ZoneMachine machine;
         machine.set_axis_word(ZONE_AXIS, 77);
         EXPECT_EQ(machine.write(1, {.flags = 1, .values = {5}}), RC_OK);
-        EXPECT_EQ(machine.safety_zone(1)[0], 5) << "three decimals without one";
+        EXPECT_EQ(machine.safety_zone(1)[0], 5);
     }
     PunchPress machine(zone_parameters());
     const u16 h = machine.handle();
