@@ -165,7 +165,8 @@ i16 read_switches(HandleRecord& record, u16 mask, Record* general)
 {
     u16 switches;
     if (i16 failed = read_opnl_general_switches(record, mask, &switches)) return failed;
-    general->mask = mask;
+    constexpr u16 IN_RECORD = (1u << 8 * sizeof general->switches) - 1; // others would be written back wrong
+    general->mask = mask & IN_RECORD;
     general->switches = switches;
     return RC_OK;
 }

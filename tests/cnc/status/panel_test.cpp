@@ -83,9 +83,10 @@ TEST(PanelSwitches, AreReadAndWrittenByTheirMask)
     OpnlGeneralRecord general{};
     OpnlGeneralRecord2 general2{};
     machine.expect(cnc_rdopnlgnrl(h, 0x800F, &general), "101B(0, 15)");
-    EXPECT_EQ(general.mask, 0x800F);
+    EXPECT_EQ(general.mask, 0x0F) << "the record has no others";
     EXPECT_EQ(general.switches, 0x05);
     machine.expect(cnc_rdopnlgnrl2(h, 0x800F, &general2), "101B(0, 15)");
+    EXPECT_EQ(general2.mask, 0x800F);
     EXPECT_EQ(general2.switches, 0x8005);
 
     general = {.reserved = 0, .mask = 0x0180, .switches = -128}; // bit 7
