@@ -34,7 +34,7 @@ i16 cnc_rdmdiprog_impl(HandleRecord& record, std::span<char> text, u32* length)
     if (reply != RC_OK) return reply;
     u32 written = reply.bytes;
     if (written > 0 && answer[written - 1] == '\0') --written;
-    *length = std::min(written, SHORT_TEXT);
+    *length = std::min<u32>(written, std::max<u32>(SHORT_TEXT, text.size() - 1)); // callers may add a zero
     std::copy_n(answer, *length, text.data());
     return RC_OK;
 }

@@ -42,6 +42,28 @@ TEST(MdiProgram, HasAText)
     EXPECT_EQ(cnc_wrmdiprog(h, 501, long_text.data()), RC_LENGTH);
 }
 
+TEST(MdiProgram, ComesBackWhole)
+{
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    controller.set<u16>(153, 0, 1); // takes long ones
+    controller.on(0x2025, [&](const KernelQueueEntry& entry) {
+        const char* const text = reinterpret_cast<const char*>(entry.data);
+        controller.answer(0x202D, simulator::answer_of(std::vector(text, text + entry.data_length)));
+        return simulator::Answer{};
+    });
+    const u16 h = machine.handle();
+    const std::string program = std::string(494, 'A') + "X123.4";
+    ASSERT_EQ(cnc_wrmdiprog(h, 500, program.data()), RC_OK);
+    for (const auto& [room, characters] :
+         {std::pair(255, 255), {256, 255}, {300, 299}, {501, 500}, {1000, 500}}) {
+        std::vector<char> text(room);
+        i16 length = static_cast<i16>(room);
+        EXPECT_EQ(cnc_rdmdiprog(h, &length, text.data()), RC_OK);
+        EXPECT_EQ(std::string(text.data(), length), program.substr(0, characters)) << room;
+    }
+}
+
 TEST(MdiProgram, HasAPointer)
 {
     Machine machine;
