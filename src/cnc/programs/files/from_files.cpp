@@ -61,7 +61,7 @@ i16 read_directory(HandleRecord& record, u32 first, u32* count, FromDirectory& d
 
 // ---- Names -------------------------------------------------------------------------------------------
 
-// Some names are told apart by four characters. Files with such a name need no signature.
+// Four characters are enough for some names. Files with such a name need no signature.
 bool has_short_name(HandleRecord& record, Text name)
 {
     constexpr std::string_view USUAL[] = {"FPF", "CEX", "PD0", "PD1", "PD2", "PD9"};
@@ -89,11 +89,14 @@ i16 find_file(HandleRecord& record, Text name, FileName& known, u8& blocks)
     FromDirectory directory;
     u32 count = FROM_FILES;
     if (i16 failed = read_directory(record, 1, &count, directory)) return failed;
-    const u32 length = has_short_name(record, name) ? 4 : 8;
     const std::span files(directory.entries, count);
-    const auto file = std::ranges::find_if(files, [&](const FromDirectory::Entry& entry) {
-        return without_blanks(entry.name).substr(0, length) == name.substr(0, length);
-    });
+    const auto find_by = [&](u32 characters) {
+        return std::ranges::find_if(files, [=](const FromDirectory::Entry& entry) {
+            return without_blanks(entry.name).substr(0, characters) == name.substr(0, characters);
+        });
+    };
+    auto file = find_by(sizeof known);
+    if (file == files.end() && has_short_name(record, name)) file = find_by(4);
     if (file == files.end()) return refuse(record, RC_DATA, 5);
     copy_text(without_blanks(file->name) == name ? Text(file->name) : name, known);
     blocks = static_cast<u8>(file->size >> 17);
