@@ -57,9 +57,10 @@ private:
 
 i32 last_byte(const HandleRecord& record, char letter)
 {
-    const std::span areas = pmc_path(record, -1)->areas;
-    const auto area = std::ranges::find(areas, letter, &PmcAreaEntry::letter);
-    return area != areas.end() ? area->letter_start + area->size - 1 : -1;
+    i32 last = -1;
+    for (const PmcAreaEntry& area : pmc_path(record, -1)->areas)
+        if (area.letter == letter) last = std::max<i32>(last, area.letter_start + area.size - 1);
+    return last;
 }
 
 bool is_real(const PmcGroup& group)

@@ -119,6 +119,25 @@ TEST_F(PmcDataFunctions, DivideExtraRelaysForThemselves)
     machine.expect(pmc_initialize_data_table_group(h, editor), "", RC_PMC_CODE_19);
 }
 
+TEST(PmcDataTables, MayHaveSeveralAreas)
+{
+    test::Machine machine;
+    simulator::Pmc& pmc = machine.controller.pmc();
+    PmcAreaEntry& first = *std::ranges::find(pmc.areas, 'D', &PmcAreaEntry::letter);
+    first.size = 1000;
+    PmcAreaEntry second{};
+    second.letter = 'D';
+    second.letter_start = 1000;
+    second.size = 500;
+    pmc.areas.push_back(second);
+    pmc.publish();
+    const u16 h = machine.handle();
+    PmcDataGroups groups{.first = 1, .last = 1, .groups = {{.size = 300, .address = 1200}}};
+    EXPECT_EQ(pmc_wrcntldata(h, 6 + 8, &groups), RC_OK);
+    groups.groups[0].size = 301;
+    EXPECT_EQ(pmc_wrcntldata(h, 6 + 8, &groups), RC_DATA);
+}
+
 TEST(PmcExtraRelays, AreNotDividedOnEveryPmc)
 {
     test::Machine machine;
