@@ -116,7 +116,8 @@ i16 write_group(HandleRecord& record, u32 group, const TlifeGroupValues& values,
 {
     TlifeQueryResult found;
     if (i16 missing = query(record, group, 0, TLQ_COUNT_TYPE, found)) return missing;
-    const u32 highest = COUNT_TYPE.now(found) ? bounds.type1 : bounds.type0;
+    const bool type0 = COUNT_TYPE.now(found) == 0 || values.count_type == 0; // allows more
+    const u32 highest = type0 ? bounds.type0 : bounds.type1;
     if (values.life != UNCHANGED && values.life > highest) return refuse(record, RC_DATA, WRONG_LIFE);
     if (values.count != UNCHANGED && values.count > highest) return refuse(record, RC_DATA, WRONG_COUNT);
 

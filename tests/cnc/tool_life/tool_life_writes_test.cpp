@@ -220,6 +220,9 @@ TEST_F(ToolLifeWrites, LivesAndCountsHaveABound)
             EXPECT_EQ(write(cnc_wrgrpinfo, {group, group, 0, highest + 1, highest, -1}), RC_DATA) << +param;
             EXPECT_EQ(record.detail_error, 1);
         }
+        // Both types may hold for a group that gets another one.
+        EXPECT_EQ(write(cnc_wrgrpinfo, {2, 2, 0, type0, type0, 0}), RC_OK) << +param;
+        EXPECT_EQ(write(cnc_wrgrpinfo, {2, 2, 0, type0 + 1, 1, 1}), RC_DATA) << +param;
     }
 }
 
