@@ -67,7 +67,7 @@ i16 remote_list_records(HandleRecord& record, u16& index, std::span<RemoteRecord
 {
     struct {
         u16 first, wanted, end;
-    } page{index, 0, 0};
+    } page{static_cast<u16>(index + 1), 0, 0}; // the controller counts from 1
     struct {
         u16 last, count, end;
         RemoteRecord records[RECORDS_A_REQUEST];
@@ -82,7 +82,7 @@ i16 remote_list_records(HandleRecord& record, u16& index, std::span<RemoteRecord
         if (i16 failed = answered(record, reply)) return {failed, 0};
         const u32 found = std::min<u32>(answer.count, n);
         std::copy_n(answer.records, found, records.begin() + done);
-        if (found > 0) index = answer.last;
+        if (found > 0) index = answer.last - 1;
         page.first = answer.last + 1;
         return {RC_OK, found, answer.end != 0};
     });

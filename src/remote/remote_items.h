@@ -23,7 +23,8 @@ i16 remote_read_record_2293(HandleRecord& record, std::span<std::byte, 12> data)
 struct RemoteRecord {
     std::byte data[78];
 };
-// As many records from `index` on as there are and find room; `index` becomes that of the last one.
+// As many records from `index` on, which counts from 0, as there are and find room; `index` becomes that of
+// the last one.
 i16 remote_list_records(HandleRecord& record, u16& index, std::span<RemoteRecord> records, u32& count);
 
 } // namespace kalep

@@ -107,17 +107,17 @@ TEST(RemoteItems, ARecordHasTwelveBytes)
 
 constexpr u16 LIST = 0x3085;
 
-// Lists the records from the first wanted one up to `end`, whose first byte is their index.
-simulator::Handler records_up_to(u16 end)
+// Lists the records from the first wanted one up to `last`, whose first byte is their number, from 1 on.
+simulator::Handler records_up_to(u16 last)
 {
-    return [end](const KernelQueueEntry& entry) {
+    return [last](const KernelQueueEntry& entry) {
         u16 page[3]; // first, wanted, end flag
         std::memcpy(page, entry.data, sizeof page);
         EXPECT_EQ(entry.data_length, 6);
         EXPECT_EQ(entry.arg2, 1u);
-        const u16 count = std::min<u16>(page[1], end - page[0]);
+        const u16 count = std::min<u16>(page[1], last - page[0] + 1);
         const u16 head[] = {static_cast<u16>(page[0] + count - 1), count,
-                            static_cast<u16>(page[0] + count == end)};
+                            static_cast<u16>(page[0] + count > last)};
         std::vector<u8> answer(sizeof head + 78 * count);
         std::memcpy(answer.data(), head, sizeof head);
         for (u16 i = 0; i < count; ++i) answer[sizeof head + 78 * i] = static_cast<u8>(page[0] + i);
@@ -145,7 +145,7 @@ TEST(RemoteRecords, AreListedInPages)
         EXPECT_EQ(remote_list_records(record, index, records, count), RC_OK);
         EXPECT_EQ(count, expected.count);
         EXPECT_EQ(index, expected.last);
-        for (u32 i = 0; i < count; ++i) EXPECT_EQ(records[i].data[0], std::byte(expected.first + i));
+        for (u32 i = 0; i < count; ++i) EXPECT_EQ(records[i].data[0], std::byte(expected.first + i + 1));
         EXPECT_EQ(machine.controller.count(LIST), expected.requests);
     }
 }

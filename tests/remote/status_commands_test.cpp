@@ -151,10 +151,10 @@ TEST(StatusCommands, ReadAndWriteWhatOnlyClientsKnow)
     });
     controller.answer(0x227F, {.length = -2}); // takes two of them
     controller.answer(0x2293, answer_of<u8>({1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}));
-    controller.on(0x3085, [](const KernelQueueEntry& entry) { // records 7 and 8 are the last
-        EXPECT_EQ(entry.data[0], std::byte{7});
+    controller.on(0x3085, [](const KernelQueueEntry& entry) { // records 8 and 9 are the last
+        EXPECT_EQ(entry.data[0], std::byte{8});
         std::vector<u8> page(6 + 2 * 78);
-        page[0] = 8;
+        page[0] = 9;
         page[2] = 2;
         page[4] = 1;
         page[6 + 23] = 'a';
