@@ -265,7 +265,8 @@ u32 hold_to_closing(const HandleRecord& record, u32 milliseconds)
 } // namespace
 
 Patience::Patience(HandleRecord& record, bool timing)
-    : record_(record), by_ticks_(record.options[LIBOPT_REQUEST_TIMEOUT] > 0 || record.closing != Closing::no),
+    : record_(record),
+      tells_timeout_(record.options[LIBOPT_REQUEST_TIMEOUT] > 0 || record.closing != Closing::no),
       left_(platform::NO_LIMIT), looked_at_(platform::ticks())
 {
     const i32 seconds = record.options[LIBOPT_REQUEST_TIMEOUT];
@@ -276,7 +277,7 @@ Patience::Patience(HandleRecord& record, bool timing)
 Patience Patience::up_to(HandleRecord& record, u32 milliseconds)
 {
     Patience patience(record);
-    patience.by_ticks_ = true;
+    patience.tells_timeout_ = true;
     patience.left_ = hold_to_closing(record, milliseconds);
     return patience;
 }
@@ -285,10 +286,10 @@ i16 Patience::sleep()
 {
     platform::sleep(1);
     if (!simulator_lives(record_.node)) return RC_SIMULATOR_GONE;
-    spend(by_ticks_ ? platform::ticks() - looked_at_ : 1);
+    spend(platform::ticks() - looked_at_);
     if (left_ > 0) return RC_OK;
     if (record_.closing == Closing::waits) record_.closing = Closing::gave_up;
-    return by_ticks_ ? RC_TIMEOUT : RC_BUSY;
+    return tells_timeout_ ? RC_TIMEOUT : RC_BUSY;
 }
 
 void Patience::spend(u32 milliseconds)

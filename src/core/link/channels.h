@@ -32,12 +32,12 @@ public:
     // the call answers that waited in vain.
     i16 sleep();
 
-    u32 left() const { return left_; } // milliseconds, or polls; platform::NO_LIMIT
+    u32 left() const { return left_; } // milliseconds; platform::NO_LIMIT
     void spend(u32 milliseconds);      // waited somewhere else
 
 private:
     HandleRecord& record_;
-    bool by_ticks_;
+    bool tells_timeout_; // by RC_TIMEOUT instead of RC_BUSY
     u32 left_;
     u32 looked_at_; // the clock, in ticks
 };
