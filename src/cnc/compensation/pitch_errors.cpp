@@ -256,7 +256,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdhipitchr(u16 handle, i32 first, u32* count, u3
         if (i16 wrong = check_long_points(record, first, count)) return wrong;
         return in_pieces(count, {.of = LONG_VALUES}, [&](u32 done, u32 n) {
             return end_of_points(ask_list(record, {.command = 0x10C5, .arg1 = first + done, .arg2 = n},
-                                          std::span(values + done, n)),
+                                          room_for(std::span(values + done, n))),
                                  done);
         });
     });

@@ -51,7 +51,8 @@ i16 cnc_rdpm_mcnitem_impl(HandleRecord& record, i32 first, std::span<MaintItemNa
 {
     count = 0;
     if (i16 wrong = cut_range(first, names)) return wrong;
-    const Piece read = ask_list(record, {.command = 0x105F, .arg1 = first, .arg2 = names.size()}, names);
+    const Piece read =
+        ask_list(record, {.command = 0x105F, .arg1 = first, .arg2 = names.size()}, room_for(names));
     count = read.count;
     return read.result;
 }
@@ -70,7 +71,7 @@ i16 cnc_rdpm_item_impl(HandleRecord& record, i32 first, std::span<MaintItemRecor
     if (i16 wrong = cut_range(first, items)) return wrong;
     MaintItemRecord answer[ITEMS];
     const Piece read = ask_list(record, {.command = 0x1061, .arg1 = first, .arg2 = items.size()},
-                                std::span(answer, items.size()));
+                                room_for(std::span(answer, items.size())));
     count = read.count;
     for (u32 i = 0; i < count; ++i) copy_fields<ITEM>(answer[i], items[i]);
     return read.result;

@@ -31,8 +31,8 @@ i16 cnc_rdmgrpdata_impl(HandleRecord& record, u32 first, u32* count, McodeGroup*
     *count = std::min(*count, ENTRIES - first);
     return in_pieces(count, {.of = 11}, [&](u32 done, u32 n) {
         AnsweredGroup answered[11];
-        const Piece piece =
-            ask_list(record, {.command = 0x1069, .arg1 = first + done, .arg2 = n}, std::span(answered, n));
+        const Piece piece = ask_list(record, {.command = 0x1069, .arg1 = first + done, .arg2 = n},
+                                     room_for(std::span(answered, n)));
         for (u32 i = 0; i < piece.count; ++i) {
             const auto& [group, mcode, length, name] = answered[i];
             McodeGroup& to = groups[done + i];

@@ -109,7 +109,7 @@ constexpr Question about(u16 command, u32 first, u32 count, u16 kind)
 
 Piece ask_macro_values(HandleRecord& record, u16 kind, u32 first, std::span<MacroValue> values, bool integers)
 {
-    const Piece piece = ask_list(record, about(0x105D, first, values.size(), kind), values);
+    const Piece piece = ask_list(record, about(0x105D, first, values.size(), kind), room_for(values));
     for (MacroValue& value : values.first(std::min<std::size_t>(piece.count, values.size()))) {
         if (!integers)
             value = macro_limit_nine_digits(value);

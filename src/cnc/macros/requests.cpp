@@ -9,7 +9,7 @@ i16 ask_macro_doubles(HandleRecord& record, const Question& question, u32 start,
         Question piece = question;
         piece.arg1 = start + done;
         piece.arg2 = start + done + n - 1;
-        const Piece answered = ask_list(record, piece, std::span(values + done, n));
+        const Piece answered = ask_list(record, piece, room_for(std::span(values + done, n)));
         const bool no_more = answered.result == RC_LENGTH || answered.result == RC_NUMBER;
         return done > 0 && no_more ? Piece{RC_OK, 0, true} : answered;
     });

@@ -375,7 +375,9 @@ i16 read_system_alarm(HandleRecord& record, i16 kind, u16 number, i16 length, ch
     if (room > 0) {
         const std::span wanted(answer, std::min<u32>(length, sizeof answer));
         const Reply reply =
-            ask(record, {.command = 0x21A8, .arg1 = kind << 16 | number, .arg3 = wanted.size()}, wanted);
+            ask(record,
+                {.command = 0x21A8, .arg1 = kind << 16 | number, .arg3 = wanted.size(), .type = DATA_BYTES_4},
+                wanted);
         if (reply != RC_OK) return reply;
         characters = strnlen(answer, std::min(reply.bytes, room));
     }

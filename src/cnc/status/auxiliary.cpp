@@ -25,7 +25,7 @@ struct AuxInfo {
 
 i16 read_aux_info(HandleRecord& record, AuxInfo& info)
 {
-    return ask(record, {.command = 0x22A4}, info);
+    return ask(record, {.command = 0x22A4, .type = DATA_BYTES}, info);
 }
 
 // ---- Lists of callers --------------------------------------------------------------------------------
@@ -63,7 +63,7 @@ i16 read_numbered(HandleRecord& record, i16 kind, u16 start, u16* count, Record*
     *count = wanted;
     u32 next = start;
     const i16 result = in_pieces(count, pieces, [&](u32 done, u32 n) {
-        const Piece piece = ask_list(record, question(next, n), std::span(records + done, n));
+        const Piece piece = ask_list(record, question(next, n), room_for(std::span(records + done, n)));
         if (piece.count > 0) next = records[done + piece.count - 1].number + 1;
         return piece;
     });
@@ -127,7 +127,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_getstsaux(u16 handle, u16* state)
 {
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) -> i16 {
         if (!state) return refuse(record, RC_DATA, 1);
-        return ask(record, {.command = 0x22A1}, *state);
+        return ask(record, {.command = 0x22A1, .type = DATA_WORDS}, *state);
     });
 }
 
@@ -169,10 +169,10 @@ KALEP_EXPORT i16 KALEP_CALL cnc_getauxdatar(u16 handle, i16 kind, u16 start, u16
                                             AuxDataRecord* records)
 {
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) {
-        return read_numbered(record, kind, start, count, records, {.of = 70, .within = 109},
-                             [=](u32 next, u32 n) {
-                                 return Question{.command = 0x22A5, .arg1 = kind, .arg2 = next, .arg3 = n};
-                             });
+        return read_numbered(
+            record, kind, start, count, records, {.of = 70, .within = 109}, [=](u32 next, u32 n) {
+                return Question{.command = 0x22A5, .arg1 = kind, .arg2 = next, .arg3 = n, .type = DATA_BYTES};
+            });
     });
 }
 
@@ -193,7 +193,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_getauxoverdatar(u16 handle, u16* count, AuxOverR
         u16 wanted;
         if (i16 refused = take_count(record, List::second, records, count, wanted)) return refused;
         if (i16 refused = check_count(wanted, MOST)) return refused;
-        const Piece piece = ask_list(record, {.command = 0x22A6, .arg1 = wanted}, std::span(records, wanted));
+        const Piece piece =
+            ask_list(record, {.command = 0x22A6, .arg1 = wanted}, room_for(std::span(records, wanted)));
         *count = piece.count;
         return with_detail(record, piece.result, REFUSED_DATA);
     });
