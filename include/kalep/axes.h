@@ -70,8 +70,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdabsaxis(uint16_t handle, int16_t numbering
  *   5           positions of each axis, as parameter 3104 wants them shown
  *   6           positions of the path's reference axis
  *   1, 2, 4     tool offsets, macro variables, feed
- * Machine positions have decimal places of their own; types 1, 2 and 4 leave them alone. Types 0, 3 and 5
- * write an element for each axis of the path, so the arrays need max_axes (cnc_sysinfo) elements. */
+ * Type 6 can tell one place more than positions have; 0 tells theirs. Machine positions have decimal places
+ * of their own; types 1, 2 and 4 leave them alone. Types 0, 3 and 5 write an element for each axis of the
+ * path, so the arrays need max_axes (cnc_sysinfo) elements. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getfigure(uint16_t handle, int16_t type, uint16_t* digits,
                                               uint16_t* decimals, uint16_t* machine_decimals);
 

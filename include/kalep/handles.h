@@ -126,7 +126,7 @@ enum {
     LIBOPT_PATHCOUNT_HIDDEN = 23, /* cnc_getpath leaves hidden paths out */
     LIBOPT_PROG_CHECK_CMNT = 28,
     LIBOPT_ALT_AXIS_MODE = 29, /* the controller's alternative numbering of axes: see above */
-    LIBOPT_HIDE_PATHS = 30,    /* hidden paths do not exist */
+    LIBOPT_HIDE_PATHS = 30,    /* hidden paths do not exist; LIBOPT_ALT_AXIS_MODE gets the same value */
     LIBOPT_REQUEST_NOFLAG10 = 32,
     LIBOPT_PROG_LEDT_SPUP = 36,   /* edit programs by quicker requests, where the controller has them */
     LIBOPT_ASYNC_SEARCHWORD = 38, /* long searches of cnc_searchword go on after the call */

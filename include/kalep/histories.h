@@ -170,7 +170,10 @@ typedef struct {
  * one that was read. `length` is the size of `records` in bytes, then the bytes written. What finds no room
  * is left for the next call; RC_LENGTH when that is the first record. cnc_rdophistry4 knows more types, and
  * after a failure leaves both numbers as they were. After one of cnc_rdophistry3 they tell what was read
- * before it. */
+ * before it.
+ *
+ * cnc_rdophisno may count otherwise than cnc_rdophistry4: with 65535 as `end`, it reads all that there are,
+ * or as many as find room. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry3(uint16_t handle, uint16_t start, uint16_t* end,
                                                 uint16_t* length, void* records);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry4(uint16_t handle, uint16_t start, uint16_t* end,

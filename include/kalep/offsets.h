@@ -5,6 +5,10 @@
  * from 1, or -1 for all. `length` is that of the record in bytes: RC_LENGTH when the values don't fit. They
  * are whole numbers in units of their last decimal place; cnc_getfigure tells how many places there are.
  * Values travel in pieces: those before a failure have been read or written.
+ *
+ * On some machines cnc_getfigure tells one place more with library option 11 than without. There, values of
+ * 32 bits are read with the fewer places, but those of background editing with all. What the controller makes
+ * of written ones is not known: write a harmless value and read it back before you rely on it.
  */
 #ifndef KALEP_OFFSETS_H
 #define KALEP_OFFSETS_H

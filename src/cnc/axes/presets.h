@@ -32,6 +32,8 @@ enum class AllAxes : u8 {
 i16 find_written_axes(i16 axis, AllAxes all, i32 axes, std::size_t values, AxisRange& range);
 
 // The decimal places of the axes that are written. Negative ones that come with a value stand for these.
+// Where values of 32 bits are read with one place less (OPTION_ALL_FIGURES), only a controller can tell
+// whether it takes written ones so, too: until one has been asked, this stays as it is.
 struct AxisDecimals {
     i32 of_axes[MAX_AXES]; // from the first written one on
 
