@@ -150,9 +150,9 @@ struct HandleRecord {
     bool first_connection; // this open connects the node
     bool node_ready;       // false while the connect asks for the path configuration
     Closing closing;
-    bool lock_wait; // whether writes wait for their channel or only try it
+    bool lock_wait; // whether writes wait for their channel; false for one question of the connect only
     u16 lane_count;
-    u8 lane_busy_state;   // why the last request was refused: 0 not, 1 busy mark, else the session's state
+    u8 lane_busy_state;   // the SESSION_... that had the last request refused; 0 also when none had
     bool gave_up_request; // the last one, after the controller had got it (link/taking.h)
     u16 busy_patience;    // milliseconds left for asking a busy controller again (link/ask.h)
 

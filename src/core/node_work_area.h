@@ -122,8 +122,9 @@ struct ChannelPairs {
     u16 first[8], second[8];
 };
 
-// What the controller answered about the node. The node information map keeps this record as it is: new
-// fields come last.
+// What the controller answered about the node. The node information map keeps this record as it is: for
+// another layout, raise the version in CMakeLists.txt. Programs with the old one share the map otherwise, and
+// misread it.
 struct NodeAnswers {
     ParamStatistics param_stats;
     ChannelPairs channel_pairs;
@@ -168,7 +169,7 @@ struct NodeConfig : NodeAnswers {
     u32 config_words_269[4];
 };
 
-// What the controller answered about a path. The node information map keeps this record, too.
+// What the controller answered about a path. The node information map keeps this record, too: as above.
 struct PathAnswers {
     u32 tofs_count;
     u32 zofs_count, zofs_ext_count;

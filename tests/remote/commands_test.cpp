@@ -24,7 +24,7 @@ TEST(RemoteCommands, AnswerOnlyWhatExists)
     client.expect({
         {{.command = 0}, RC_NOT_AVAILABLE, {}},
         {{.command = 14}, RC_NOT_AVAILABLE, {}},
-        {{.command = 962}, RC_NOT_AVAILABLE, {}},
+        {{.command = Command::LAST + 1}, RC_NOT_AVAILABLE, {}},
         {{.command = 24, .path = 3}, RC_PATH, {}},
         {{.command = 24, .request_class = 2}, RC_NOT_AVAILABLE, {}},
     });

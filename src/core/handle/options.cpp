@@ -104,6 +104,8 @@ constexpr OptionRule RULES[] = {
     {2048},
     {4096},
 };
+static_assert(std::ranges::none_of(RULES,
+                                   [](const OptionRule& rule) { return option_place(rule.number) < 0; }));
 
 const OptionRule* rule_of(i32 number)
 {

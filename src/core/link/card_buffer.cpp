@@ -9,6 +9,7 @@ namespace kalep
 namespace
 {
 
+// In shared memory: another layout needs another name.
 struct KnownBuffer {
     u32 simulator;
     CncAddress buffer;

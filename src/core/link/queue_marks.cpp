@@ -12,7 +12,7 @@ namespace
 
 constexpr int LANES = MAX_NODES * QUEUE_LANES; // of all nodes
 
-// Who holds a queue, and at which simulator.
+// Who holds a queue, and at which simulator. In shared memory: another layout needs another name.
 struct Mark {
     u32 process; // 0: nobody
     u32 simulator;

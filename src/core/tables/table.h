@@ -108,6 +108,8 @@ struct TableCount {
 };
 
 // One value for each axis or spindle of the controller, read by its index in a path, which `map` finds there.
+// AxisField and ServoField know the standard numbering only (LIBOPT_ALT_AXIS_MODE): what callers get by axes
+// needs a NumberedAxisField, or a place in the list of kalep/handles.h.
 template <typename T, auto map>
 struct MappedField {
     Table table;
