@@ -193,6 +193,24 @@ TEST(Gateway, WaitsAsLongAsTheHandleWants)
     }
 }
 
+// A millisecond of sleep takes 16 on some systems.
+TEST(Gateway, CountsTheTimeThatItsSleepsTake)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
+    machine.controller.answer(READ, {.delay = 60000});
+    const std::function<void()> oversleep = [&] {
+        platform::sleep(15);
+        machine.at_next_sleep(oversleep);
+    };
+    machine.at_next_sleep(oversleep);
+    const u32 before = platform::ticks();
+    EXPECT_EQ(send(record, READ), RC_BUSY);
+    EXPECT_NEAR(platform::ticks() - before, 10000, 50);
+    machine.at_next_sleep({});
+}
+
 TEST(Gateway, WaitsTwoSecondsForACancelledRequest)
 {
     Machine machine;
