@@ -40,8 +40,8 @@ typedef struct {
     uint16_t switches;
 } OpnlGeneralRecord2;
 
-/* Reading keeps the mask in the record, of an OpnlGeneralRecord its low 8 bits; switches that it does not
- * select are 0. Writing takes it from there. */
+/* Reading keeps the mask in the record, though an OpnlGeneralRecord only its low 8 bits. Switches that it
+ * does not select are 0. Writing takes it from there. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopnlgnrl(uint16_t handle, uint16_t mask, OpnlGeneralRecord* general);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopnlgnrl2(uint16_t handle, uint16_t mask, OpnlGeneralRecord2* general);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlgnrl(uint16_t handle, const OpnlGeneralRecord* general);
