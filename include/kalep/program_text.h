@@ -231,8 +231,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdscdlinfo(uint16_t handle, uint16_t* a, uin
 /* ---- The MDI program ---------------------------------------------------------------------------------- */
 
 /* The short program that is typed in MDI mode. `length` is the room for its text, at least 255, then its
- * length: 0 in other modes. It has no terminator, but in more room than 255 there is a byte left
- * for one: 501 hold the longest program. */
+ * length: 0 in other modes. It has no terminator, but more room than 255 keeps a byte free for one: 501 hold
+ * the longest program. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprog(uint16_t handle, int16_t* length, char* text);
 
 /* At most 255 characters, or 500 on newer controllers. A "%" at their end is left out. */

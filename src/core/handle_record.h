@@ -152,7 +152,7 @@ struct HandleRecord {
     Closing closing;
     bool lock_wait; // whether writes wait for their channel; false for one question of the connect only
     u16 lane_count;
-    u8 lane_busy_state;   // the SESSION_... that had the last request refused; 0 also when none had
+    u8 lane_busy_state;   // the SESSION_... for which the last request was refused; 0 also when it wasn't
     bool gave_up_request; // the last one, after the controller had got it (link/taking.h)
     u16 busy_patience;    // milliseconds left for asking a busy controller again (link/ask.h)
 

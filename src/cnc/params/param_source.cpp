@@ -47,7 +47,7 @@ i16 read_param_core(HandleRecord& record, ParamClass numbers, std::span<const Nu
     ParamScope scope = param_scope(record, numbers);
     scope.highest = std::min(range.last, scope.highest);
     if (has_all_digits<Pair>) scope.numbering = AxisNumbering::standard;
-    scope.drops_places = !range.all_places && !record.options[LIBOPT_AXIS_LIMIT_8];
+    scope.drops_places = range.drops_places && !record.options[LIBOPT_AXIS_LIMIT_8];
     ParamCursor cursor;
     if (param_cursor_init(record, cursor, scope) != 0) return RC_UNKNOWN;
 

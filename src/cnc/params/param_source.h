@@ -24,7 +24,7 @@ struct ItemRange {
     u32 room = 0xFFFFFFFF; // for items; RC_LENGTH when there are more
     ParamSet set = {};     // for read_set_param
     bool patient = false;  // asks a busy controller again; diagnoses for which it stays busy count as refused
-    bool all_places = false; // a real value that 32 bits don't hold is -1, instead of losing decimals
+    bool drops_places = true; // as in ParamScope; not for readers that take the digits alone
 };
 
 // Gets the items one by one. What it answers but RC_OK ends the reading and is its result.

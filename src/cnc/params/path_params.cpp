@@ -8,7 +8,7 @@ namespace kalep
 
 i16 PathParams::read(i32 number, ValuePair& value, i32 axis)
 {
-    const ItemRange range{.first = number, .last = number, .axis = axis, .all_places = true};
+    const ItemRange range{.first = number, .last = number, .axis = axis, .drops_places = false};
     return read_params(record_, range, [&](const ParamReadRecord& item) -> i16 {
         value = item.values[0];
         return RC_OK;
