@@ -129,10 +129,10 @@ struct NodeAnswers {
     ParamStatistics param_stats;
     ChannelPairs channel_pairs;
     u32 capability_bits; // cnc_chkversion may add some
-    u16 answer_2218[3];
+    u16 mcs_counts[3];   // of the parameters in MCS sets (cnc/params/param_sets.cpp)
 };
 
-// Features and table sizes of the node (handle/configuration.cpp). flag_N_bB is bit B of parameter N.
+// Features and table sizes of the node (handle/configuration.cpp).
 struct NodeConfig : NodeAnswers {
     NumberRange diag_stats;
     u32 diag_index_count;
@@ -142,29 +142,30 @@ struct NodeConfig : NodeAnswers {
     PitchRange pitch_ranges[8];
     u8 flag_9809, flag_9922;
     u8 request_remap;
-    u8 request_flag10_cond;
+    u8 class_flag_is_optional; // handles may leave CLASS_FLAG out
     u16 transfer_mode;
     u8 tool_mng_flag;
     u8 tool_edge_data_flag;
     u8 tool_edge_option_flag;
-    u8 flag_9860;
-    u8 flag_9861;
+    u8 has_su_offsets;
+    u8 has_nutator_offsets;
     u8 alt_axis_feature;
     u8 hidden_path_flag;
     u16 hidden_path_count;
     u8 function64_gate;
     u8 feature_14_30;
-    u8 flag_11368;
+    u8 axis_letters_in_alarms; // parameter 3132 replaces the first letter of the axis's name
     u8 bg_macro_enabled;
-    u8 flag_9958_b2, flag_9958_b3;
+    u8 opens_laser;     // the functions of laser machines, whatever the machine is,
+    u8 opens_punch_too; // and those of punch presses
     u8 param_lock;
-    u8 request_kind4;
+    u8 has_program_queue; // queue 4 takes the requests about programs
     u8 macro_ext_a;
     u8 macro_ext_b;
     u8 condense_choice; // how programs are condensed when the handle leaves that to the node
     u8 exec_text_parts; // of executing texts: 0, 1 or 2 (cnc_rdexecprog3). Nothing tells, so it stays 0
 
-    // Learnt at the connect, though nothing asks for them.
+    // Learnt at the connect, though nothing asks for them. flag_N is a bit of parameter N.
     u8 flag_9915, flag_9947, flag_9976, flag_11350, flag_11354, flag_11356, flag_11375;
     u32 config_words_269[4];
 };
@@ -236,8 +237,12 @@ struct PathBlock {
     u16 pmacro_block1_size, pmacro_block2_size;
     PmacroWords pmacro_words;
     u8 opmsg_16_types;
-    u32 axis_mask_1006;
-    u8 flag_9957_b0, flag_9957_b4, flag_16282_b5, flag_9957_b2, flag_9982_b0, flag_16500_b0;
+    // A bit for each axis: positions of background editing that the controller marks are halved where it is
+    // set, else doubled.
+    u32 halved_axes;
+    u8 has_punch_tool_data, has_punch_multi_tools;
+    u8 allows_both_punch_kinds; // tools and multi-tools side by side
+    u8 has_punch_zones, allows_more_punch_zones, has_punch_zone_widths;
     u8 laser_pscd_enabled; // there are tables of processing conditions,
     u8 laser_pscd_gen2;    // those of the second generation,
     u8 laser_edge2_enabled;
@@ -247,14 +252,14 @@ struct PathBlock {
     u8 laser_axis_flags[MAX_AXES]; // bit 7: feeds have other decimals
     u16 laser_unit_index;          // the row of the path's laser in tables of laser units
     u8 laser_unit_ext1, laser_unit_ext2;
-    u8 flag_15901_9886_9961;
+    u8 small_c_board; // it has less memory
     u8 laser_pierce_limit;
     u8 laser_trend_ready, diag8777_byte;
     u8 punch_feature;
     u8 laser_inch_power_flag;
-    u8 flag_9821_b7;
-    u8 flag_13210_b2;
-    u8 flag_301_b1;
+    u8 has_edm_cram;
+    u8 free_tool_numbers_by_path;
+    u8 screen_may_close_files_early; // before all is written (remote/screen/mailbox.cpp)
     u8 index_table_large;
     u8 laser_bits_29900, laser_bits_29901, laser_bits_26202;
 

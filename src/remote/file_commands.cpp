@@ -117,7 +117,7 @@ i16 use_card_file(Call& call)
     case 3:
         return run<cnc_delmcdfile_impl, TEXT>(call);
     case 4:
-        return run<mcdf_read_comment, TEXT, CardComment::of_head, answer<BYTES, 64>>(call);
+        return run<read_card_comment, TEXT, CardComment::of_head, answer<BYTES, 64>>(call);
     default:
         return RC_NOT_AVAILABLE;
     }

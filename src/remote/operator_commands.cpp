@@ -29,7 +29,7 @@ i16 read_overstore(HandleRecord& record, u8 a, u8 b, u8 c, u8 d, OverstoreRecord
 
 i16 read_switch_names(Call& call)
 {
-    const u32 switches = nwa_path_block(call.record).opnl_switch_count;
+    const u32 switches = path_block(call.record).opnl_switch_count;
     const std::span names = call.list<BYTES, SwitchName>(switches);
     return read_opnl_switch_names(call.record, A1W.get<u16>(call), names);
 }
@@ -38,7 +38,7 @@ i16 read_switch_names(Call& call)
 i16 write_switch_names(Call& call)
 {
     const u16 mask = A1W.get<u16>(call);
-    const u32 switches = std::min<u32>(std::bit_width(mask), nwa_path_block(call.record).opnl_switch_count);
+    const u32 switches = std::min<u32>(std::bit_width(mask), path_block(call.record).opnl_switch_count);
     return write_opnl_switch_names(call.record, mask, call.data_list<BYTES, SwitchName>(switches));
 }
 

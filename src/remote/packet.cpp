@@ -49,8 +49,7 @@ void answer_block(HandleRecord& record, std::span<const std::byte> block, Answer
     answer.room -= written;
 }
 
-i32 remote_control_packet(HandleRecord& record, const std::byte* packet, std::byte* answer,
-                          const ErrorWords& errors)
+i32 answer_packet(HandleRecord& record, const std::byte* packet, std::byte* answer, const ErrorWords& errors)
 try {
     const u16 blocks = read_word(packet);
     const std::byte* block = packet + sizeof blocks;
@@ -84,7 +83,7 @@ KALEP_EXPORT i32 KALEP_CALL eth_remotecontrol(void* session, const void* packet,
             write_word(to, 0);
             return sizeof(u16);
         }
-        return remote_control_packet(record, static_cast<const std::byte*>(packet), to, errors);
+        return answer_packet(record, static_cast<const std::byte*>(packet), to, errors);
     });
 }
 

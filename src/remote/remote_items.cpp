@@ -27,7 +27,7 @@ template <typename T, typename Transfer>
 i16 transfer_items(HandleRecord& record, u32 first, std::span<T> items, u32& count, Transfer transfer)
 {
     count = 0;
-    const PathAnswers& table = nwa_path_block(record).answers;
+    const PathAnswers& table = path_block(record).answers;
     if (!table.item_table_present) return RC_NO_OPTION;
     if (first >= table.item_table_size) return RC_NUMBER;
 

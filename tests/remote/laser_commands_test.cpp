@@ -42,7 +42,7 @@ TEST(LaserCommands, ReadWhatTheUnitDoes)
     Connected<LaserMachine> machine;
     simulator::Controller& controller = machine.controller;
     controller.set_parameters({{0, BYTE, {0}}, {3135, BYTE, {1}}, {9991, BYTE, {0x02}}});
-    nwa_path_block(machine.record()).laser_nozzle_b = 1;
+    path_block(machine.record()).laser_nozzle_b = 1;
     controller.set<i16>(191, 36, 1, 2, 3, 4, 5, -6);
     controller.set<i32>(191, 36 + 12, 70, -80);
     controller.set<i16>(191, 36 + 20, 7);
@@ -137,7 +137,7 @@ TEST(LaserCommands, ReadAlarmsWhileTheHistoryIsStopped)
 TEST(LaserCommands, ReadTrendData)
 {
     Connected<LaserMachine> machine;
-    PathBlock& path = nwa_path_block(machine.record());
+    PathBlock& path = path_block(machine.record());
     path.laser_trend_enabled = path.laser_trend_ready = 1;
     path.laser_bits_29900 = 3;
     const auto records = [](u32 bytes) {

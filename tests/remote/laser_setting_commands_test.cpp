@@ -82,7 +82,7 @@ TEST(LaserSettingCommands, ReadAndWriteSettings)
 TEST(LaserSettingCommands, TellTheUnit)
 {
     Connected<LaserWithSettings> machine;
-    nwa_path_block(machine.record()).laser_bits_29900 = 3;
+    path_block(machine.record()).laser_bits_29900 = 3;
     for (const u16 command : {0x21BD, 0x21C3, 0x2224}) machine.controller.answer(command, {});
     machine.controller.answer(0x228A, answer_of<i16>({1, -1}));
     machine.controller.answer(0x228D, answer_of<char>({'A', 'B', 'C', 'D', 'E', 'F', 'G', 'H', 0, 0, 0, 0}));

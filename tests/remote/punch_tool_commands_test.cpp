@@ -156,7 +156,7 @@ TEST(PunchToolCommands, TellHowToolsAreKept)
         {{.command = 154}, 0, dwords({0x1F, 21, 22, 23, 25, 26, 2400, 0, 3})},
     });
     EXPECT_EQ(client.ask({.command = 155, .data = dwords({1, 21})}).command, 0);
-    nwa_path_block(machine.record()).flag_9957_b0 = 0;
+    path_block(machine.record()).has_punch_tool_data = 0;
     EXPECT_EQ(client.ask({.command = 153}).result, RC_NO_OPTION) << "only multi-tools";
 }
 

@@ -85,7 +85,7 @@ TEST(RemoteItems, EndWithoutAnErrorAfterSomeItems)
     EXPECT_EQ(record.detail_error, 9);
     EXPECT_EQ(remote_read_item_table(record, 32, items, count), RC_NUMBER);
 
-    nwa_path_block(record).answers.item_table_present = false;
+    path_block(record).answers.item_table_present = false;
     EXPECT_EQ(remote_read_item_table(record, 0, items, count), RC_NO_OPTION);
     EXPECT_EQ(remote_write_item_table(record, 0, items, count), RC_NO_OPTION);
 }

@@ -121,7 +121,7 @@ bool a_becomes_e(HandleRecord& record, std::span<const Name> names)
 {
     u8 enabled = 0, unless_e_exists = 0;
     read_param_bit(record, 9897, 0x01, enabled);
-    if (!enabled || nwa_model_code(record) != letters_word({' ', '0'})) return false;
+    if (!enabled || model_code_word(record) != letters_word({' ', '0'})) return false;
     read_param_bit(record, 3400, 0x04, unless_e_exists);
     return !unless_e_exists ||
            std::ranges::none_of(names, [](const Name& name) { return name.name[0] == 'E'; });
@@ -159,7 +159,8 @@ i16 read_name_rules(HandleRecord& record, AxisNumbering numbering, std::span<con
     rules.has_replacements = record.node_work_area->system.table153_flag6;
     if (rules.has_replacements && read_param_axis_bytes(record, REPLACEMENT, rules.replacements, numbering))
         return RC_UNKNOWN;
-    return nwa_mt_type(record) == MT_LATHE ? read_lathe_rules(record, numbering, names, rules) : i16{RC_OK};
+    return path_machine_type(record) == MT_LATHE ? read_lathe_rules(record, numbering, names, rules)
+                                                 : i16{RC_OK};
 }
 
 // ---- The name of an axis -----------------------------------------------------------------------------

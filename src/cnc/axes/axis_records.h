@@ -45,7 +45,7 @@ using ValueIn = decltype(value_of(Record::data[0]));
 // How many values a record has for this axis. RC_ATTRIBUTE for one that callers don't see.
 inline i16 count_shown_values(HandleRecord& record, i16 axis, u32& count)
 {
-    const i32 shown = std::clamp(curpath_api_axes(record), 0, MAX_AXES);
+    const i32 shown = std::clamp(shown_axis_count(record), 0, MAX_AXES);
     count = axis < 0 ? shown : 1;
     return axis > shown ? RC_ATTRIBUTE : RC_OK;
 }

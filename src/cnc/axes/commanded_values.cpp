@@ -230,7 +230,7 @@ i16 cnc_rdrepeatval_impl(HandleRecord& record, i32* count)
     // The path must have canned cycles.
     GCodeNumberItem cycle[1];
     u32 read;
-    return read_gcodes(record, nwa_mt_type(record) == MT_LATHE ? 9 : 8, CURRENT_BLOCK, cycle, read);
+    return read_gcodes(record, path_machine_type(record) == MT_LATHE ? 9 : 8, CURRENT_BLOCK, cycle, read);
 }
 
 i16 cnc_rdrepeatval_ext_impl(HandleRecord& record, i32* count, i32* wanted)

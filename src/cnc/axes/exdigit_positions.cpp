@@ -109,7 +109,7 @@ i16 copy_exdgt_positions(HandleRecord& record, i16 kind, ExDigitPositionRecord* 
 i16 copy_machine4_positions(HandleRecord& record, i16 kind, i16 axis, i16 length,
                             ExDigitMachineRecord* positions)
 {
-    const i32 shown = curpath_api_axes(record);
+    const i32 shown = shown_axis_count(record);
     if (axis > shown) return RC_ATTRIBUTE;
     ExDigitPositionRecord read[MAX_AXES];
     u32 count;

@@ -18,7 +18,7 @@ constexpr i16 OVERLAPS[] = {11, 12}; // kinds
 
 i16 copy_overlaps(HandleRecord& record, i16 axis, i16 length, OverlapRecord* overlaps)
 {
-    const u32 shown = curpath_api_axis_limit(record);
+    const u32 shown = shown_axis_limit(record);
     if (axis != ALL_AXES) return RC_ATTRIBUTE;
     if (static_cast<u16>(length) < 4 + 8 * shown) return RC_LENGTH;
     i32* to = overlaps->data;

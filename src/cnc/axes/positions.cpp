@@ -178,7 +178,7 @@ bool is_halved(HandleRecord& record, i32 axis)
 {
     i32 path, index;
     if (find_standard_axis(record, axis_numbering(record), axis, path, index) != 0) return false;
-    return index < 32 && record.node_work_area->paths[path].axis_mask_1006 >> index & 1;
+    return index < 32 && record.node_work_area->paths[path].halved_axes >> index & 1;
 }
 
 i32 apply_axis_flag_scale(HandleRecord& record, int bit, const MappedAxes& axes, ValuePair* positions)
@@ -461,7 +461,7 @@ i16 copy_positions(HandleRecord& record, i16 kind, StatusField status, i16 axis,
 i16 copy_shown_positions(HandleRecord& record, i16 axis, i16 length, AxisPositionRecord* positions,
                          ReadPositions read)
 {
-    const i32 shown = curpath_api_axes(record);
+    const i32 shown = shown_axis_count(record);
     if (axis > shown) return RC_ATTRIBUTE;
     ValuePair room[MAX_AXES];
     u32 count;

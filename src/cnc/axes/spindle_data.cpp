@@ -148,7 +148,7 @@ i16 copy_spindle_values(HandleRecord& record, i16 kind, i16 spindle, Record* val
     ValuePair read[MAX_SPINDLES];
     u32 count;
     if (i16 failed = read_spindle_values(record, kind, spindle, read, count)) return failed;
-    const i32 copied = std::min<i32>(count, curpath_api_spindles(record));
+    const i32 copied = std::min<i32>(count, shown_spindle_count(record));
     for (i32 i = 0; i < copied; ++i) values->data[i] = read[i].value;
     values->spindle = spindle;
     return RC_OK;

@@ -22,20 +22,20 @@ constexpr u32 SHAPES_OF_TOOLS = 120;  // of all paths
 enum : i16 { OBJECTS = 1, TOOLS = 2, OBJECTS_AND_TOOLS = -1 }; // the modes
 
 // Hidden paths have no shapes, whoever asks.
-u32 tdi_path_count(const HandleRecord& record)
+u32 count_paths_with_shapes(const HandleRecord& record)
 {
     const NodeConfig& config = record.node_work_area->config;
     const i32 hidden = config.hidden_path_flag ? config.hidden_path_count : 0;
     return std::clamp<i32>(record.node_work_area->system.path_count - hidden, 1, PATHS_WITH_SHAPES);
 }
 
-u32 tdi_object_group_count(HandleRecord& record, u32 paths)
+u32 count_object_groups(HandleRecord& record, u32 paths)
 {
     return paths > 1 || param_bit(record, 10930, 6) ? MAX_OBJECT_GROUPS : 3;
 }
 
 // Each path has as many as its parameter says. When they are none or too many, they share alike.
-void tdi_path_shape_counts(HandleRecord& record, std::span<u16> counts)
+void count_tool_shapes(HandleRecord& record, std::span<u16> counts)
 {
     u32 all = 0;
     for (u32 path = 0; path < counts.size(); ++path) {
@@ -55,13 +55,13 @@ public:
 
     ShapePlace(HandleRecord& record, i16 mode, u16 group, u16 index) : group(group), index(index)
     {
-        const u32 paths = tdi_path_count(record);
+        const u32 paths = count_paths_with_shapes(record);
         if (mode == OBJECTS || mode == OBJECTS_AND_TOOLS) {
-            last_group_ = tdi_object_group_count(record, paths);
+            last_group_ = count_object_groups(record, paths);
             std::fill_n(sizes_, 1 + last_group_, SHAPES_OF_OBJECTS);
         }
         if (mode == TOOLS || mode == OBJECTS_AND_TOOLS) {
-            tdi_path_shape_counts(record, std::span(sizes_).subspan(1 + last_group_, paths));
+            count_tool_shapes(record, std::span(sizes_).subspan(1 + last_group_, paths));
             last_group_ += paths;
         }
     }

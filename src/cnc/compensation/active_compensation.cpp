@@ -169,7 +169,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdlenofs(u16 handle, LengthOffsetRecord* offset)
     return framed<Gate::capability>(handle, {offset}, [&](HandleRecord& record) -> i16 {
         u32 word;
         ValuePair pairs[MAX_AXES];
-        const std::span values(pairs, curpath_api_axis_limit(record));
+        const std::span values(pairs, shown_axis_limit(record));
         if (i16 failed = cnc_rdlenofs_impl(record, word, values)) return failed;
         offset->word = word;
         std::ranges::transform(values, offset->values, &ValuePair::value);
@@ -182,7 +182,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdmirimage(u16 handle, MirrorImageRecord* mirror
     return framed<Gate::capability>(handle, {mirror}, [&](HandleRecord& record) -> i16 {
         u32 word, axes;
         ValuePair pairs[MAX_AXES];
-        const std::span values(pairs, curpath_api_axis_limit(record));
+        const std::span values(pairs, shown_axis_limit(record));
         if (i16 failed = cnc_rdmirimage_impl(record, word, axes, values)) return failed;
         mirror->word = word;
         mirror->axes = axes;
@@ -194,7 +194,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdmirimage(u16 handle, MirrorImageRecord* mirror
 KALEP_EXPORT i16 KALEP_CALL cnc_rdscaling(u16 handle, ScalingRecord* scaling)
 {
     return framed<Gate::capability>(handle, {scaling}, [&](HandleRecord& record) -> i16 {
-        const u32 axes = curpath_api_axis_limit(record);
+        const u32 axes = shown_axis_limit(record);
         u32 word;
         ValuePair pairs[2 * MAX_AXES];
         if (i16 failed = cnc_rdscaling_impl(record, word, std::span(pairs, 2 * axes))) return failed;

@@ -60,7 +60,7 @@ i16 read_pulses(HandleRecord& record, u16 table, const char* const (&names)[n], 
 // Axes that callers see in a list of all.
 i32 shown_axes(HandleRecord& record)
 {
-    return record.options[LIBOPT_AXIS_LIMIT_8] ? std::min<i32>(nwa_path_row(record).axes, 8)
+    return record.options[LIBOPT_AXIS_LIMIT_8] ? std::min<i32>(path_row(record).axes, 8)
                                                : record.node_work_area->system.max_axes;
 }
 

@@ -249,7 +249,7 @@ struct AlarmWithTextAndDetails {
 };
 static_assert(sizeof(AlarmWithDetails) == 182 * 4 && sizeof(AlarmWithTextAndDetails) == 198 * 4);
 
-void almhis5_clear_details(AlarmHistoryDetails& details)
+void clear_details(AlarmHistoryDetails& details)
 {
     details = {};
     std::ranges::fill(details.values1, 0xFFFFFFFF);
@@ -290,7 +290,7 @@ i16 take_almhis5_record(HandleRecord& record, i16 texts, std::span<const std::by
     switch (alarm.kind >> 2) {
     case SHORT:
         answer = ahead;
-        almhis5_clear_details(entry.details);
+        clear_details(entry.details);
         return read_alarm_text(record, texts, entry.head, entry.text);
     case WITH_DETAILS:
         AlarmWithDetails detailed;

@@ -15,7 +15,7 @@ i16 check_numbers(HandleRecord& record, const ConditionTable& table, i16 first, 
     const i32 last = table.last[generation - 1], there = last - first + 1;
     if (first < table.first || first > last) return RC_NUMBER;
     if (count < 1 || (count > there && !table.cut)) return RC_LENGTH;
-    if (!(nwa_path_block(record).*table.option)) return RC_NO_OPTION;
+    if (!(path_block(record).*table.option)) return RC_NO_OPTION;
     count = static_cast<i16>(std::min<i32>(count, there));
     return check_laser_unit(record);
 }

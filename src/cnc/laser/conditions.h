@@ -45,7 +45,7 @@ i16 write_conditions(HandleRecord& record, const ConditionTable& table, i16 firs
 {
     static_assert(write.fields.size == sizeof(Record));
     if (i16 failed = check_conditions(record, table, first, count)) return failed;
-    const PathBlock& path = nwa_path_block(record);
+    const PathBlock& path = path_block(record);
     const u32 lacking =
         (path.laser_unit_ext1 ? 0 : write.extension1) | (path.laser_unit_ext2 ? 0 : write.extension2);
     for (i32 i = 0; i < *count; ++i)

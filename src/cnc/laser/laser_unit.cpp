@@ -8,7 +8,7 @@ namespace kalep
 i16 check_laser_option(const HandleRecord& record)
 {
     const NodeWorkArea& node = *record.node_work_area;
-    return node.config.flag_9958_b2 || node.system.mt_letters[1] == 'L' ? RC_OK : RC_NOT_AVAILABLE;
+    return node.config.opens_laser || node.system.mt_letters[1] == 'L' ? RC_OK : RC_NOT_AVAILABLE;
 }
 
 i16 check_laser_unit(HandleRecord& record)
@@ -19,7 +19,7 @@ i16 check_laser_unit(HandleRecord& record)
 
 u16 pscd_generation(HandleRecord& record)
 {
-    const PathBlock& path = nwa_path_block(record);
+    const PathBlock& path = path_block(record);
     if (check_laser_option(record) != RC_OK || !path.laser_pscd_enabled) return 0xFFFF;
     return path.laser_pscd_gen2 ? 2 : 1;
 }

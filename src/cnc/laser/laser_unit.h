@@ -27,7 +27,7 @@ i16 check_laser_unit(HandleRecord& record);
 
 inline u16 laser_unit(HandleRecord& record)
 {
-    return nwa_path_block(record).laser_unit_index;
+    return path_block(record).laser_unit_index;
 }
 
 // The generation of the path's processing conditions, 1 or 2. Everything else means that it has none.

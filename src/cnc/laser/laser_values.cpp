@@ -111,7 +111,7 @@ i16 LaserScale::short_length(f64 kernel) const
 
 LaserScale laser_scale(HandleRecord& record)
 {
-    const PathBlock& path = nwa_path_block(record);
+    const PathBlock& path = path_block(record);
     u32 inch = 0, axis = MAX_AXES;
     LaserUnitRow unit{};
     read_programs_in_inch(record, record.path_index, inch);

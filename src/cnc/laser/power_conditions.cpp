@@ -61,7 +61,7 @@ i16 find_feed_scale(HandleRecord& record, FeedScale& found)
     ValuePair metric, inverted;
     if (params.read(METRIC, metric) != RC_OK || params.read(INVERTED, inverted) != RC_OK) return RC_DATA;
     found.scale = laser_scale(record);
-    const bool same = ((inverted.value & BIT) != 0) == (nwa_path_block(record).laser_inch_power_flag != 0);
+    const bool same = ((inverted.value & BIT) != 0) == (path_block(record).laser_inch_power_flag != 0);
     found.metric = found.scale.inch && (metric.value & BIT) && same;
     return RC_OK;
 }
@@ -74,7 +74,7 @@ i16 cnc_rdlpscdpwrctl_impl(HandleRecord& record, i16 first, i16* count, PscdPwrC
     FeedScale scale;
     if (i16 failed = find_conditions(record, POWER_CONTROL, first, count, found)) return failed;
     if (i16 failed = find_feed_scale(record, scale)) return failed;
-    const PathBlock& path = nwa_path_block(record);
+    const PathBlock& path = path_block(record);
     for (i32 i = 0; i < *count; ++i) {
         const auto kernel = kread<KernelPower>(record, found + i * sizeof(KernelPower));
         const LaserValue feed = scale(kernel.feed);

@@ -67,7 +67,7 @@ Unit unit_of(HandleRecord& record)
 {
     LaserUnitRow row{};
     read_laser_unit_row(record, laser_unit(record), row);
-    return {laser_scale(record), row.unit_byte, nwa_path_block(record).laser_unit_ext2 != 0};
+    return {laser_scale(record), row.unit_byte, path_block(record).laser_unit_ext2 != 0};
 }
 
 // Sets the value and, behind it, its decimals.

@@ -35,7 +35,7 @@ bool none(HandleRecord&, i32)
 
 bool pierce_value(HandleRecord& record, i32 value)
 {
-    const PathBlock& path = nwa_path_block(record);
+    const PathBlock& path = path_block(record);
     const bool high = path.laser_unit_ext2 || (param_bit(record, 29260, 7) && !path.laser_pierce_limit);
     return value >= 0 && value <= (high ? 32767 : 9999);
 }

@@ -16,7 +16,7 @@ enum class TrendData { processes, measurements };
 i16 check_trend(HandleRecord& record, TrendData data)
 {
     if (i16 failed = check_laser_option(record)) return failed;
-    const PathBlock& path = nwa_path_block(record);
+    const PathBlock& path = path_block(record);
     if (path.laser_trend_enabled != 1) return RC_NO_OPTION;
 
     const bool processes_only = (path.laser_bits_26202 & 5) == 5;

@@ -134,7 +134,7 @@ i16 cnc_rdlcmddat_impl(HandleRecord& record, LaserCmdRecord* data)
     u8 decimals;
     if (i16 failed = read_feed_decimals(record, decimals)) return failed;
 
-    const bool is_extended = nwa_path_block(record).laser_unit_ext2;
+    const bool is_extended = path_block(record).laser_unit_ext2;
     data->mask = is_extended ? FIELDS_AND_EXTENSION : FIELDS;
     data->feed = commanded_feed(record, decimals);
     std::ranges::copy(row.words1, data->words);
@@ -218,7 +218,7 @@ i16 cnc_rdlnzlmcn_impl(HandleRecord& record, i16 axis, std::span<ValuePair> posi
 {
     constexpr u16 AT_ONE_MOMENT = 11300; // bit 5
     if (i16 failed = check_laser_option(record)) return failed;
-    const PathBlock& path = nwa_path_block(record);
+    const PathBlock& path = path_block(record);
     if (path.laser_nozzle_a != 1 && path.laser_nozzle_b != 1 && path.laser_nozzle_c != 1) return RC_NO_OPTION;
     if (param_bit(record, AT_ONE_MOMENT, 5)) {
         u8 status;

@@ -59,7 +59,7 @@ i16 cnc_rdlfiberdata_impl(HandleRecord& record, i16 kind, i16 number, i16* count
     constexpr u8 HAS_DATA = 0x03; // of parameter 29900
     const i16 wanted = std::exchange(*count, i16{0});
     if (i16 failed = check_laser_unit(record)) return failed;
-    if ((nwa_path_block(record).laser_bits_29900 & HAS_DATA) != HAS_DATA) return RC_CNC_CODE_9;
+    if ((path_block(record).laser_bits_29900 & HAS_DATA) != HAS_DATA) return RC_CNC_CODE_9;
     if (kind < 1 || kind > 6) return RC_ATTRIBUTE;
     if (wanted < 0) return RC_LENGTH;
 

@@ -17,7 +17,7 @@ namespace
 i16 read_vector(HandleRecord& record, Table offsets, u8 NodeConfig::*available, i16 start, i16* count,
                 OffsetVectorRecord* vector)
 {
-    if (nwa_mt_type(record) == MT_LATHE) return RC_NOT_AVAILABLE;
+    if (path_machine_type(record) == MT_LATHE) return RC_NOT_AVAILABLE;
     if (!(record.node_work_area->config.*available)) return RC_NO_OPTION;
     ValuePair values[24];
     switch (read_ofs_vector(record, record.path_index, offsets, start, *count, values)) {
@@ -43,20 +43,21 @@ using namespace kalep;
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdsuofs_vect(u16 handle, i16 start, i16* count, OffsetVectorRecord* vector)
 {
-    return framed<read_vector>(handle, SU_OFFSETS, &NodeConfig::flag_9860, start, count, vector);
+    return framed<read_vector>(handle, SU_OFFSETS, &NodeConfig::has_su_offsets, start, count, vector);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdnutatortofs_vect(u16 handle, i16 start, i16* count,
                                                    OffsetVectorRecord* vector)
 {
-    return framed<read_vector>(handle, NUTATOR_OFFSETS, &NodeConfig::flag_9861, start, count, vector);
+    return framed<read_vector>(handle, NUTATOR_OFFSETS, &NodeConfig::has_nutator_offsets, start, count,
+                               vector);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdsuo_prm_name(u16 handle, i16 index, char* names, i16* length)
 {
     constexpr i16 NAMES = 28, NAME = 12;
     return framed(handle, {names, length}, [=](HandleRecord& record) -> i16 {
-        if (nwa_mt_type(record) == MT_LATHE) return RC_NOT_AVAILABLE;
+        if (path_machine_type(record) == MT_LATHE) return RC_NOT_AVAILABLE;
         if (index < -1 || index >= NAMES) return RC_DATA;
         if (*length < NAME || *length > NAMES * NAME) return RC_LENGTH;
         const Reply reply =

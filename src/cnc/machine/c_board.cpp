@@ -24,7 +24,7 @@ i16 check_place(HandleRecord& record, i16 type, i32 start, std::size_t length)
     constexpr u32 ENDS[2][2] = {{47'185'920, 60'817'408}, {20'971'520, 34'603'008}}; // by layout and area
     const bool other_area = type >= 100;
     const i16 unit = other_area ? type - 100 : type;
-    const u32 end = ENDS[nwa_path_block(record).flag_15901_9886_9961][other_area];
+    const u32 end = ENDS[path_block(record).small_c_board][other_area];
     if (unit < 0 || unit > 3) return RC_ATTRIBUTE;
     if (start < 0 || static_cast<u32>(start) >= end || start % (1 << unit)) return RC_NUMBER;
     return length < 1 || length > MOST_BYTES || start + length > end ? RC_LENGTH : RC_OK;

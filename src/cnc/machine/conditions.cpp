@@ -35,7 +35,7 @@ using namespace kalep;
 KALEP_EXPORT i16 KALEP_CALL cnc_allowcnd(u16 handle, i16 axis, i16 length, AllowCndRecord* conditions)
 {
     return framed(handle, {conditions}, [&](HandleRecord& record) -> i16 {
-        const i32 axes = std::clamp(curpath_api_axes(record), 0, MAX_AXES);
+        const i32 axes = std::clamp(shown_axis_count(record), 0, MAX_AXES);
         const i32 shown = (axes + 3) / 4 * 4;
         if (axis > shown) return RC_ATTRIBUTE;
         u16 words[MAX_AXES];

@@ -125,7 +125,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_validate_opt(u16 handle, u16 mode)
 KALEP_EXPORT i16 KALEP_CALL cnc_rdpalaxis(u16 handle, i16 axis, i32* value)
 {
     return framed(handle, {value}, [=](HandleRecord& record) -> i16 {
-        if (axis < 1 || axis > curpath_api_axes(record)) return RC_ATTRIBUTE;
+        if (axis < 1 || axis > shown_axis_count(record)) return RC_ATTRIBUTE;
         return ask(record, {.command = 0x10D8, .arg1 = axis - 1, .type = DATA_WORDS}, *value);
     });
 }

@@ -27,7 +27,7 @@ i16 reach_cram(HandleRecord& record, u32 start, i16 type, i32* count, Transfer t
 {
     constexpr u32 SIZE = 0x20000;
     const i32 wanted = std::exchange(*count, 0);
-    if (!nwa_path_block(record).flag_9821_b7) return RC_NO_OPTION;
+    if (!path_block(record).has_edm_cram) return RC_NO_OPTION;
     if (type < 0 || type > 2) return RC_ATTRIBUTE;
     if (start > SIZE - (1 << type)) return RC_NUMBER;
     if (wanted < 1) return RC_LENGTH;

@@ -38,7 +38,7 @@ static_assert(SMALL.size == 936 && LARGE.size == 3816);
 
 const Layout& layout_of(HandleRecord& record)
 {
-    return nwa_path_block(record).index_table_large ? LARGE : SMALL;
+    return path_block(record).index_table_large ? LARGE : SMALL;
 }
 
 // ---- Access ------------------------------------------------------------------------------------------

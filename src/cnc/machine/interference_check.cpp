@@ -19,13 +19,13 @@ constexpr u32 IN_WORK_AREA = 384;
 
 bool is_lathe(HandleRecord& record)
 {
-    return nwa_mt_type(record) == MT_LATHE;
+    return path_machine_type(record) == MT_LATHE;
 }
 
 i16 count_entries(HandleRecord& record, u32& entries)
 {
     if (record.node_work_area->system.path_count < 2) return RC_NOT_AVAILABLE;
-    entries = nwa_path_block(record).answers.intchk_count;
+    entries = path_block(record).answers.intchk_count;
     return entries ? RC_OK : RC_NO_OPTION;
 }
 

@@ -21,7 +21,7 @@ constexpr u16 NO_MACROS = 0xFFFF;
 u32 macro_config_code(HandleRecord& record)
 {
     const NodeConfig& config = record.node_work_area->config;
-    const u32 code = nwa_path_block(record).answers.macro_code;
+    const u32 code = path_block(record).answers.macro_code;
     const bool newest = config.macro_ext_b && kernel_symbol_address(record, 341);
     if (param_bit(record, 6022, 4)) {
         if (!config.macro_ext_a) return code + 6;
@@ -63,7 +63,7 @@ struct Available {
 i16 check_macro_range(HandleRecord& record, u32 first, u32 last, Available& available)
 {
     constexpr u32 PATH_UNIT = 10'000'000;
-    const PathAnswers& answers = nwa_path_block(record).answers;
+    const PathAnswers& answers = path_block(record).answers;
     if (answers.macro_code == NO_MACROS) return RC_NO_OPTION;
     if (first > last) return RC_NUMBER;
 
@@ -269,7 +269,7 @@ i16 read_values_with_names(HandleRecord& record, u32 start, u32* count, Name* na
             return RC_OK;
         }
     }
-    if (nwa_path_block(record).macro_name_table)
+    if (path_block(record).macro_name_table)
         if (i16 failed = read_macro_names_by_request(record, start, *count, names)) {
             *count = 0;
             return failed;
@@ -299,7 +299,7 @@ i16 read_short_named_macros(HandleRecord& record, u32 start, u32* count, MacroSh
     constexpr u32 NAMED = LAST_NAMED - FIRST_NAMED + 1;
     const u32 wanted = std::exchange(*count, 0);
     if (wanted > NAMED) return RC_NUMBER;
-    if (nwa_path_block(record).answers.macro_code == NO_MACROS) return RC_NO_OPTION;
+    if (path_block(record).answers.macro_code == NO_MACROS) return RC_NO_OPTION;
     if (wanted < 1 || !is_named(start) || !is_named(start + wanted - 1)) return RC_NUMBER;
 
     MacroNames names;
@@ -343,7 +343,7 @@ i16 find_system_variable(HandleRecord& record, const char* name, u32 index, u32*
 
 i16 find_common_variable(HandleRecord& record, const MacroName32& name, u32* number)
 {
-    if (nwa_path_block(record).macro_name_table) {
+    if (path_block(record).macro_name_table) {
         const i16 result =
             ask(record, {.command = 0x2281, .data = std::span(name.text), .type = DATA_BYTES_4}, *number);
         return result == RC_DATA ? refuse(record, result, UNKNOWN_NAME) : result;
@@ -372,7 +372,7 @@ i16 read_macro_with_names64(HandleRecord& record, u32 start, u32* count, MacroNa
 
 i16 cnc_rdmacronum_impl(HandleRecord& record, const char* name, u32 index, u32* number, u16* attribute)
 {
-    if (nwa_path_block(record).answers.macro_code == NO_MACROS) return RC_NO_OPTION;
+    if (path_block(record).answers.macro_code == NO_MACROS) return RC_NO_OPTION;
     MacroName32 text{};
     const std::size_t length = strnlen(name, sizeof text.text);
     if (length == 0) return refuse(record, RC_DATA, UNKNOWN_NAME);
@@ -390,7 +390,7 @@ i16 cnc_rdmacronum_impl(HandleRecord& record, const char* name, u32 index, u32* 
 
 i16 cnc_rdmacroinfo_impl(HandleRecord& record, MacroInfo* info)
 {
-    const PathAnswers& answers = nwa_path_block(record).answers;
+    const PathAnswers& answers = path_block(record).answers;
     if (answers.macro_code == NO_MACROS) return RC_NO_OPTION;
     const u32 code = macro_config_code(record);
     *info = {answers.macro_local_last - answers.macro_local_first + 1,
@@ -441,7 +441,7 @@ i16 cut_range(HandleRecord& record, i32 first, i32& last)
     } else {
         const auto together = std::ranges::find_if(TOGETHER, [&](const CallersNumbers& numbers) {
             return first >= numbers.first && first <= numbers.last &&
-                   (!numbers.with_type_w || curpath_is_w_type(record));
+                   (!numbers.with_type_w || path_is_w_type(record));
         });
         if (together != std::end(TOGETHER))
             last = std::min(last, together->last);
@@ -464,7 +464,7 @@ i16 write_range(HandleRecord& record, const MacroBodies& bodies, i16 length, con
 {
     if (length < 8) return RC_LENGTH;
     i32 end = range->last;
-    if (range->first < 100 && !curpath_is_w_type(record)) return RC_NUMBER;
+    if (range->first < 100 && !path_is_w_type(record)) return RC_NUMBER;
     if (i16 refused = cut_range(record, range->first, end)) return refused;
     const CallersRange callers{range, length, range->first, end, record.macro_type != 0};
     return callers.write_by(
@@ -574,7 +574,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdmacroinfo(u16 handle, MacroInfoRecord* info)
         u16 code = static_cast<u16>(found.commons);
         if (code == 3 && macroinfo_model_check(record))
             code = 2;
-        else if (code > 4 && curpath_is_w_type(record))
+        else if (code > 4 && path_is_w_type(record))
             code -= 4;
         *info = {static_cast<u16>(found.locals), code};
         return RC_OK;

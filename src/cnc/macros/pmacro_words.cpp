@@ -18,7 +18,7 @@ constexpr WordNumbers WORDS[] = {{20'000, 85'535}, {200'000, 986'432}, {2'000'00
 // `count` is lowered to the words that there are.
 i16 check_pmacro_word_range(HandleRecord& record, u32 start, u32& index, u32& count)
 {
-    const u32 words = nwa_path_block(record).pmacro_words.count;
+    const u32 words = path_block(record).pmacro_words.count;
     for (const auto& [first, last] : WORDS) {
         if (start < first || start > last) continue;
         index = start - first;
@@ -32,7 +32,7 @@ i16 check_pmacro_word_range(HandleRecord& record, u32 start, u32& index, u32& co
 template <auto exchange, typename Word>
 i16 exchange_words(HandleRecord& record, u32 first, u32 last, u32* count, Word* words)
 {
-    if (!nwa_path_block(record).pmacro_words.present) return RC_NO_OPTION;
+    if (!path_block(record).pmacro_words.present) return RC_NO_OPTION;
     if (first > last) return RC_NUMBER;
     if (*count <= last - first) return RC_LENGTH;
     *count = last - first + 1;

@@ -19,7 +19,7 @@ constexpr u16 KINDS = 3;
 // The first kind of P-code macros that the path has; KINDS when it has none.
 u16 pmacro_kind(HandleRecord& record)
 {
-    const u8* const present = nwa_path_block(record).answers.pmacro_kind_present;
+    const u8* const present = path_block(record).answers.pmacro_kind_present;
     return static_cast<u16>(std::find_if(present, present + KINDS, [](u8 p) { return p; }) - present);
 }
 
@@ -68,7 +68,7 @@ struct Available {
 i16 check_pmacro_range(HandleRecord& record, u16 kind, u32 first, u32 last, Available& available)
 {
     if (first > last) return RC_NUMBER;
-    const PmacroEnd end = find_end(nwa_path_block(record), kind, first, last);
+    const PmacroEnd end = find_end(path_block(record), kind, first, last);
     if (first >= 98'000 && first < 99'100) return RC_NUMBER;
     if (record.options[OPTION_CHECK_PMACROS]) { // else the controller knows
         if (first < 1 || end.last < first) return RC_NUMBER;
@@ -143,7 +143,7 @@ i16 cnc_rdpmacror_impl(HandleRecord& record, u32 first, u32 last, u32* count, Ma
     Available available;
     if (i16 failed = check_values(record, kind, first, last, count, available)) return failed;
 
-    const bool integers = holds_integers(nwa_path_block(record), first);
+    const bool integers = holds_integers(path_block(record), first);
     const bool locals = has_locals_in_memory(record, kind, first);
     return in_pieces(count, {.of = MACROS_IN_REQUEST, .end = RC_NUMBER}, [&](u32 done, u32 n) -> Piece {
         const u32 start = first + done;
@@ -187,7 +187,7 @@ i16 check_doubles(HandleRecord& record, u16 kind, u32 start, u32* count, Availab
     const bool of_all_kinds = (start >= 10'000 && start < 90'000) || (start >= 200'000 && start <= 986'432) ||
                               (start >= 2'000'000 && start < 6'000'000);
     const bool present = of_all_kinds ? pmacro_kind(record) != KINDS
-                                      : nwa_path_block(record).answers.pmacro_kind_present[kind] != 0;
+                                      : path_block(record).answers.pmacro_kind_present[kind] != 0;
     if (!present) return RC_NO_OPTION;
     if (i16 failed = check_pmacro_range(record, kind, start, start + *count - 1, available)) return failed;
     *count = available.count;
@@ -292,7 +292,7 @@ i16 cnc_wrpmacror_bg_impl(HandleRecord& record, u32 start, u32* count, const f64
 
 i16 read_pmacro_info2(HandleRecord& record, PmacroInfo2* info)
 {
-    const PathBlock& path = nwa_path_block(record);
+    const PathBlock& path = path_block(record);
     const u16 kind = pmacro_kind(record);
     if (kind == KINDS) return RC_NO_OPTION;
     const auto type_of = [](u16 size) { return size <= 2 ? PMACRO_INTEGERS : PMACRO_DOUBLES; };
@@ -530,7 +530,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdpmacroinfo3(u16 handle, PmacroInfo3Record* inf
 KALEP_EXPORT i16 KALEP_CALL cnc_rdpmacvalflag(u16 handle, PmacroValFlagRecord* kinds)
 {
     return framed(handle, {kinds}, [&](HandleRecord& record) -> i16 {
-        const u8* const present = nwa_path_block(record).answers.pmacro_kind_present;
+        const u8* const present = path_block(record).answers.pmacro_kind_present;
         *kinds = {present[2] != 0, present[1] != 0, present[0] != 0};
         return RC_OK;
     });

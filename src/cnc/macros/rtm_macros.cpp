@@ -13,7 +13,7 @@ namespace
 
 bool has_rtm(HandleRecord& record)
 {
-    return nwa_path_block(record).answers.rtm_present;
+    return path_block(record).answers.rtm_present;
 }
 
 // ---- Lists -------------------------------------------------------------------------------------------
@@ -52,7 +52,7 @@ constexpr RtmVariables VAR{&PathAnswers::rtm_var_count, 0x10A2, 0x20FE};
 i16 count_variables(HandleRecord& record, const RtmVariables& set, u32* count)
 {
     if (!has_rtm(record)) return RC_NO_OPTION;
-    *count = nwa_path_block(record).answers.*set.count;
+    *count = path_block(record).answers.*set.count;
     return RC_OK;
 }
 

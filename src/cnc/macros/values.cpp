@@ -28,29 +28,29 @@ constexpr MacroMantissaValue BILLIONTH{1'152'921'504, 60};
 
 constexpr i64 HIGHEST_BIT = i64{1} << 30;
 
-MacroMantissaValue bfp_normalize(i64 mantissa, i32 exponent)
+MacroMantissaValue normalized(i64 mantissa, i32 exponent)
 {
     if (mantissa == 0) return {0, 0};
     for (; mantissa < HIGHEST_BIT && mantissa >= -HIGHEST_BIT; ++exponent) mantissa *= 2;
     return {static_cast<i32>(mantissa), exponent};
 }
 
-MacroMantissaValue bfp_from_int(i32 value)
+MacroMantissaValue integer_to_binary(i32 value)
 {
-    return bfp_normalize(value, 0);
+    return normalized(value, 0);
 }
 
-MacroMantissaValue bfp_mul(MacroMantissaValue a, MacroMantissaValue b)
+MacroMantissaValue multiply(MacroMantissaValue a, MacroMantissaValue b)
 {
     constexpr i64 PRODUCT_BIT = i64{1} << 62;
     i64 product = i64{a.mantissa} * b.mantissa;
     i32 exponent = a.exponent + b.exponent - 32;
     if (product >> 32 == 0) return {0, 0};
     for (; product < PRODUCT_BIT && product >= -PRODUCT_BIT; ++exponent) product *= 2;
-    return bfp_normalize(product >> 32, exponent);
+    return normalized(product >> 32, exponent);
 }
 
-MacroMantissaValue bfp_div(MacroMantissaValue a, MacroMantissaValue b)
+MacroMantissaValue divide(MacroMantissaValue a, MacroMantissaValue b)
 {
     i64 dividend = i64{a.mantissa} * (i64{1} << 31);
     i32 exponent = a.exponent - b.exponent + 31;
@@ -58,7 +58,7 @@ MacroMantissaValue bfp_div(MacroMantissaValue a, MacroMantissaValue b)
         dividend /= 2;
         --exponent;
     }
-    return bfp_normalize(dividend / b.mantissa, exponent);
+    return normalized(dividend / b.mantissa, exponent);
 }
 
 } // namespace
@@ -79,13 +79,13 @@ MacroValue macro_double_to_fixed(f64 value)
 MacroMantissaValue macro_fixed_to_binary(MacroValue value)
 {
     if (value.value == 0) return {value.value, value.decimals};
-    MacroMantissaValue x = bfp_from_int(value.value);
+    MacroMantissaValue x = integer_to_binary(value.value);
     i32 decimals = std::clamp(value.decimals, -9999, 9999); // no controller has more
     if (decimals == 0) return x;
-    if (decimals > 0 && decimals < 10) return bfp_div(x, bfp_from_int(POWERS_OF_TEN[decimals]));
-    for (; decimals < -9; decimals += 9) x = bfp_mul(x, BILLION);
-    for (; decimals >= 0; decimals -= 9) x = bfp_mul(x, BILLIONTH);
-    return bfp_mul(x, bfp_from_int(POWERS_OF_TEN[-decimals]));
+    if (decimals > 0 && decimals < 10) return divide(x, integer_to_binary(POWERS_OF_TEN[decimals]));
+    for (; decimals < -9; decimals += 9) x = multiply(x, BILLION);
+    for (; decimals >= 0; decimals -= 9) x = multiply(x, BILLIONTH);
+    return multiply(x, integer_to_binary(POWERS_OF_TEN[-decimals]));
 }
 
 namespace
@@ -124,7 +124,7 @@ MacroValue macro_binary_to_fixed(MacroMantissaValue value)
 {
     if (value.mantissa == 0) return {value.mantissa, value.exponent};
     constexpr i32 LOST = 8; // units of the ninth digit, at most
-    const MacroMantissaValue x = bfp_normalize(value.mantissa, std::clamp(value.exponent, -9999, 9999));
+    const MacroMantissaValue x = normalized(value.mantissa, std::clamp(value.exponent, -9999, 9999));
     MacroValue nearest;
     for (int digits = 1; digits <= 9; ++digits) {
         nearest = round_to(digits, x);

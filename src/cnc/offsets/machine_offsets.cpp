@@ -33,13 +33,13 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdmofs(u16 handle, i16 number, i16 type, Machine
     return framed(handle, {offset}, [&](HandleRecord& record) -> i16 {
         if (number < 1 || number > static_cast<i32>(NUMBERS)) return RC_NUMBER;
         if (type < 0 || type >= static_cast<i32>(std::size(TYPES))) return RC_DATA;
-        if (nwa_mt_type(record) != MT_MILL) return RC_NOT_AVAILABLE;
+        if (path_machine_type(record) != MT_MILL) return RC_NOT_AVAILABLE;
         ToolOffsetLayout layout;
         if (read_mofs_layout_table(record, layout) != 0) return RC_NO_OPTION;
         const auto& row = layout.rows[TYPES[type].layout_row];
         if (row.per_group == 0) return RC_NO_OPTION;
 
-        OffsetReader reader(paged_reader_init(record), nwa_path_block(record).tofs_path_desc);
+        OffsetReader reader(paged_reader_init(record), path_block(record).tofs_path_desc);
         u32 slot = (number - 1 + NUMBERS * record.path_index) * std::size(offset->values);
         for (i32& value : offset->values) {
             const CncAddress address = row.base + slot / row.per_group * layout.group_stride +
@@ -54,7 +54,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdmofs(u16 handle, i16 number, i16 type, Machine
 KALEP_EXPORT i16 KALEP_CALL cnc_wrmofs(u16 handle, i16 number, i16 type, i16 option, i32 value)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
-        if (nwa_mt_type(record) != MT_MILL) return RC_NOT_AVAILABLE;
+        if (path_machine_type(record) != MT_MILL) return RC_NOT_AVAILABLE;
         PathFigures figures;
         if (read_path_figure_info(record, record.path_index, figures) != 0) return RC_UNKNOWN;
         const ValuePair pair{value, static_cast<i32>(figures.decimals)};
@@ -70,8 +70,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrmofs(u16 handle, i16 number, i16 type, i16 opt
 KALEP_EXPORT i16 KALEP_CALL cnc_clrmofs(u16 handle, i16 first, i16 type)
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
-        if (nwa_mt_type(record) != MT_MILL) return RC_NOT_AVAILABLE;
-        const PathAnswers& path = nwa_path_block(record).answers;
+        if (path_machine_type(record) != MT_MILL) return RC_NOT_AVAILABLE;
+        const PathAnswers& path = path_block(record).answers;
         const bool is_known = path.tofs_count > 0 && path.tofs_type_word < std::size(CLEARED);
         if (!is_known || type < -1 || type > 4) return RC_ATTRIBUTE;
         const i16 cleared = CLEARED[path.tofs_type_word][type + 1];

@@ -103,7 +103,7 @@ u32 numbers_in_piece(const HandleRecord& record, i16 axis)
 
 inline u32 offsets_per_number(HandleRecord& record, i16 axis)
 {
-    return axis < 0 ? curpath_api_axis_limit(record) : 1;
+    return axis < 0 ? shown_axis_limit(record) : 1;
 }
 
 template <auto read, typename Range>

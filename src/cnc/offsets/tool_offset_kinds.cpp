@@ -104,7 +104,7 @@ constexpr Kind LATHE_KINDS[] = {
 // Kinds of lathes that stand for the second copies, each 20 behind its first one.
 constexpr i16 SHIFTED_KINDS[][2] = {{-120, -120}, {-22, -21}, {20, 28}, {120, 122}};
 
-bool tofs_kind_is_shifted(i16 kind)
+bool is_shifted(i16 kind)
 {
     return std::ranges::any_of(SHIFTED_KINDS,
                                [&](const i16(&range)[2]) { return kind >= range[0] && kind <= range[1]; });
@@ -119,7 +119,7 @@ template <typename Condition>
 FoundKind find_kind(u16 machine, i16 number, Condition holds)
 {
     const bool lathe = machine == MT_LATHE;
-    const bool shifted = lathe && tofs_kind_is_shifted(number);
+    const bool shifted = lathe && is_shifted(number);
     if (shifted) number += number > 0 ? -20 : 20;
     for (const Kind& kind : lathe ? std::span<const Kind>(LATHE_KINDS) : MILL_KINDS)
         if (kind.number == number && holds(kind)) return {&kind, shifted};
@@ -151,14 +151,14 @@ i16 find_older(std::span<const OlderKind> kinds, i16 older, i16 otherwise)
     return found == kinds.end() ? otherwise : found->kind;
 }
 
-i16 map_tofs_type(HandleRecord& record, i16 kind)
+i16 map_older_kind(HandleRecord& record, i16 kind)
 {
     if (kind < OLDER_KINDS) return kind;
     const i16 older = kind - OLDER_KINDS;
     if (older >= 100) return find_older(OLDER_ANYWHERE, older, NO_KIND);
 
-    const u16 type = nwa_path_block(record).answers.tofs_type_word;
-    if (nwa_mt_type_ex(record) == MT_LATHE) {
+    const u16 type = path_block(record).answers.tofs_type_word;
+    if (path_machine_type_by_offsets(record) == MT_LATHE) {
         if (type == 3) return find_older(OLDER_TYPE_3, older, NO_KIND);
         if (type == 4) return find_older(OLDER_TYPE_4, older, NO_KIND);
         return older;
@@ -172,14 +172,14 @@ i16 map_tofs_type(HandleRecord& record, i16 kind)
 
 i16 tofs_item_list(HandleRecord& record, i16 kind, ToolOffsetItems& list)
 {
-    const PathAnswers& path = nwa_path_block(record).answers;
+    const PathAnswers& path = path_block(record).answers;
     if (path.tofs_count == 0) return RC_ATTRIBUTE; // none, or the controller did not tell of which type
     const u8 type = path.tofs_type_word <= 4 ? 1 << path.tofs_type_word : u8{OTHERS};
     const u8 features = (path.tofs_flag_a ? A : 0) | (path.tofs_flag_b ? B : 0) | (path.tofs_flag_c ? C : 0) |
                         (path.tofs_flag_e ? E : 0) | (path.tofs_compound ? COMPOUND : 0);
     const auto lacks = [&](u8 needed) { return (needed & ~features) != 0; };
 
-    const FoundKind found = find_kind(nwa_mt_type_ex(record), map_tofs_type(record, kind),
+    const FoundKind found = find_kind(path_machine_type_by_offsets(record), map_older_kind(record, kind),
                                       [&](const Kind& k) { return (k.types & type) && !lacks(k.needs); });
     if (!found.kind) return RC_ATTRIBUTE;
     list.shifted = found.shifted;
@@ -206,14 +206,14 @@ ToolOffsetForm form_of(const Kind& kind)
 ToolOffsetForm tofs_form(HandleRecord& record, i16 kind)
 {
     const bool compound = curpath_is_type10(record);
-    const FoundKind found = find_kind(nwa_mt_type_ex(record), kind,
+    const FoundKind found = find_kind(path_machine_type_by_offsets(record), kind,
                                       [&](const Kind& k) { return compound || !(k.needs & COMPOUND); });
     return found.kind ? form_of(*found.kind) : ToolOffsetForm{};
 }
 
 ToolOffsetForm tofs_form_bg(HandleRecord& record, i16 kind)
 {
-    const FoundKind found = find_kind(nwa_mt_type(record), kind,
+    const FoundKind found = find_kind(path_machine_type(record), kind,
                                       [](const Kind& k) { return k.number > -10 || k.number == -100; });
     return found.kind && !found.shifted ? form_of(*found.kind) : ToolOffsetForm{};
 }

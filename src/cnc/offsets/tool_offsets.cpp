@@ -23,7 +23,7 @@ namespace
 i16 find_offsets(HandleRecord& record, u32 first, i16 kind, u32& last, std::size_t room,
                  ToolOffsetItems& list)
 {
-    const u32 highest = nwa_path_block(record).answers.tofs_count;
+    const u32 highest = path_block(record).answers.tofs_count;
     if (first == 0 || first > highest || first > last) return RC_NUMBER;
     last = std::min(last, highest);
     if (i16 refused = tofs_item_list(record, kind, list)) return refused;
@@ -120,10 +120,10 @@ i16 cnc_clrtofs_impl(HandleRecord& record, i16 kind)
 
 i16 cnc_rdtofsinfo2_impl(HandleRecord& record, ToolOffsetInfo* info)
 {
-    const PathAnswers& path = nwa_path_block(record).answers;
+    const PathAnswers& path = path_block(record).answers;
     u16 type = path.tofs_type_word;
     u16 features = path.tofs_flag_a ? 0x10 : 0;
-    if (nwa_mt_type_ex(record) == MT_LATHE) {
+    if (path_machine_type_by_offsets(record) == MT_LATHE) {
         type = path.tofs_compound ? 10 : type - 3;
         features |= 0x05;
         if (path.tofs_flag_b) features |= 0x02;
@@ -144,7 +144,7 @@ i16 cnc_rdtofsinfo2_impl(HandleRecord& record, ToolOffsetInfo* info)
 i16 cnc_tofs_rnge_impl(HandleRecord& record, u32 number, i16 kind, ValuePair* first, ValuePair* second,
                        u32* attributes)
 {
-    if (number == 0 || number > nwa_path_block(record).answers.tofs_count) return RC_NUMBER;
+    if (number == 0 || number > path_block(record).answers.tofs_count) return RC_NUMBER;
     ToolOffsetItems list;
     if (kind < 0 || tofs_item_list(record, kind, list) != RC_OK) return RC_ATTRIBUTE;
     return ask_input_limits(record, {.command = 0x1078, .arg1 = number, .arg2 = list.items[0]}, first, second,

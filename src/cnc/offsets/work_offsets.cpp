@@ -29,7 +29,7 @@ struct Numbers {
 
 i16 find_numbers(HandleRecord& record, u32 first, u32 last, Numbers& numbers)
 {
-    const PathAnswers& answers = nwa_path_block(record).answers;
+    const PathAnswers& answers = path_block(record).answers;
     if (answers.zofs_count == 0) return RC_NO_OPTION;
     if (first > last) return RC_NUMBER;
     const u32 alternative = first >= ALTERNATIVE && first < ALTERNATIVE_END ? ALTERNATIVE : 0;
@@ -208,7 +208,7 @@ i16 write_zofs64(HandleRecord& record, u32 first, i16 axis, u32 last, u32 per_nu
 
 i16 cnc_rdzofsinfo_impl(HandleRecord& record, u32* count)
 {
-    const PathAnswers& answers = nwa_path_block(record).answers;
+    const PathAnswers& answers = path_block(record).answers;
     if (answers.zofs_count == 0) return RC_NO_OPTION;
     *count = answers.zofs_count + answers.zofs_ext_count;
     return RC_OK;

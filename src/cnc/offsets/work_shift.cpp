@@ -45,7 +45,7 @@ i32 find_row(HandleRecord& record, Shift shift, u16 set, ShiftRow& row)
 template <Shift shift, typename Value>
 i16 read_shift(HandleRecord& record, u16 set, i16 axis, u32 per_number, std::span<Value> values, u32& count)
 {
-    if (nwa_mt_type(record) != MT_LATHE) return RC_NOT_AVAILABLE;
+    if (path_machine_type(record) != MT_LATHE) return RC_NOT_AVAILABLE;
     const OffsetData data = shift == Shift::background ? OffsetData::background : OffsetData::current;
     StoredOffsets offsets;
     if (i16 wrong = find_stored_offsets(record, data, 1, axis, per_number, values.size(), offsets))
@@ -74,7 +74,7 @@ i16 write_shift(HandleRecord& record, Command command, u16 set, i16 axis, u32 pe
 {
     constexpr u8 SECOND_SET = 0x20;
     constexpr u16 WRONG_SET = 100;
-    if (nwa_mt_type(record) != MT_LATHE) return RC_NOT_AVAILABLE;
+    if (path_machine_type(record) != MT_LATHE) return RC_NOT_AVAILABLE;
     const auto numbering = axis_numbering(record);
     const auto sent_in = command == SHFT_ALTERNATIVE_AXES ? numbering : AxisNumbering::standard;
     OffsetValues written;
@@ -162,7 +162,7 @@ namespace
 {
 
 template <auto read, typename Record>
-i16 rdwkcdshft_common(HandleRecord& record, i16 set, i16 axis, i16 length, Record* shift)
+i16 read_shift_record(HandleRecord& record, i16 set, i16 axis, i16 length, Record* shift)
 {
     u32 shown, count;
     if (i16 wrong = count_shown_values(record, axis, shown)) return wrong;
@@ -174,7 +174,7 @@ i16 rdwkcdshft_common(HandleRecord& record, i16 set, i16 axis, i16 length, Recor
 }
 
 template <auto write, typename Record>
-i16 wrwkcdshft_common(HandleRecord& record, i16 set, i16 length, const Record* shift)
+i16 write_shift_record(HandleRecord& record, i16 set, i16 length, const Record* shift)
 {
     return write_axis_record(record, length, *shift, [&](auto values) {
         return write(record, set, shift->axis, values.size(), values);
@@ -185,7 +185,7 @@ i16 wrwkcdshft_common(HandleRecord& record, i16 set, i16 length, const Record* s
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdshft2(u16 handle, i16 axis, i16 length, i16 set, WorkShiftRecord* shift)
 {
-    return framed<rdwkcdshft_common<read_wkcdshft_values, WorkShiftRecord>>(handle, set, axis, length, shift);
+    return framed<read_shift_record<read_wkcdshft_values, WorkShiftRecord>>(handle, set, axis, length, shift);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdshft(u16 handle, i16 axis, i16 length, WorkShiftRecord* shift)
@@ -201,13 +201,13 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdshft3(u16 handle, i16 set, i16 axis, i16 l
 KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdshft64(u16 handle, i16 set, i16 axis, i16 length,
                                              WorkShift64Record* shift)
 {
-    return framed<rdwkcdshft_common<read_shift<Shift::shft, DoublePosition>, WorkShift64Record>,
+    return framed<read_shift_record<read_shift<Shift::shft, DoublePosition>, WorkShift64Record>,
                   Gate::capability>(handle, set, axis, length, shift);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrwkcdshft2(u16 handle, i16 set, i16 length, const WorkShiftRecord* shift)
 {
-    return framed<wrwkcdshft_common<write_wkcdshft_values, WorkShiftRecord>>(handle, set, length, shift);
+    return framed<write_shift_record<write_wkcdshft_values, WorkShiftRecord>>(handle, set, length, shift);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrwkcdshft(u16 handle, i16 length, const WorkShiftRecord* shift)
@@ -222,13 +222,13 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrwkcdshft3(u16 handle, i16 set, i16 length, con
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrwkcdshft64(u16 handle, i16 set, i16 length, const WorkShift64Record* shift)
 {
-    return framed<wrwkcdshft_common<write_shift64<SHFT>, WorkShift64Record>, Gate::capability>(handle, set,
-                                                                                               length, shift);
+    return framed<write_shift_record<write_shift64<SHFT>, WorkShift64Record>, Gate::capability>(
+        handle, set, length, shift);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdsfms2(u16 handle, i16 axis, i16 length, i16 set, WorkShiftRecord* shift)
 {
-    return framed<rdwkcdshft_common<read_wkcdsfms_values, WorkShiftRecord>>(handle, set, axis, length, shift);
+    return framed<read_shift_record<read_wkcdsfms_values, WorkShiftRecord>>(handle, set, axis, length, shift);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdsfms(u16 handle, i16 axis, i16 length, WorkShiftRecord* shift)
@@ -244,13 +244,13 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdsfms3(u16 handle, i16 set, i16 axis, i16 l
 KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdsfms64(u16 handle, i16 set, i16 axis, i16 length,
                                              WorkShift64Record* shift)
 {
-    return framed<rdwkcdshft_common<read_shift<Shift::sfms, DoublePosition>, WorkShift64Record>,
+    return framed<read_shift_record<read_shift<Shift::sfms, DoublePosition>, WorkShift64Record>,
                   Gate::capability>(handle, set, axis, length, shift);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrwkcdsfms2(u16 handle, i16 set, i16 length, const WorkShiftRecord* shift)
 {
-    return framed<wrwkcdshft_common<write_wkcdsfms_values, WorkShiftRecord>>(handle, set, length, shift);
+    return framed<write_shift_record<write_wkcdsfms_values, WorkShiftRecord>>(handle, set, length, shift);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrwkcdsfms(u16 handle, i16 length, const WorkShiftRecord* shift)
@@ -265,13 +265,13 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrwkcdsfms3(u16 handle, i16 set, i16 length, con
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrwkcdsfms64(u16 handle, i16 set, i16 length, const WorkShift64Record* shift)
 {
-    return framed<wrwkcdshft_common<write_shift64<SFMS>, WorkShift64Record>, Gate::capability>(handle, set,
-                                                                                               length, shift);
+    return framed<write_shift_record<write_shift64<SFMS>, WorkShift64Record>, Gate::capability>(
+        handle, set, length, shift);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdwkcdshft_bg(u16 handle, i16 axis, i16 length, WorkShiftRecord* shift)
 {
-    return framed<rdwkcdshft_common<read_shift<Shift::background, ValuePair>, WorkShiftRecord>>(
+    return framed<read_shift_record<read_shift<Shift::background, ValuePair>, WorkShiftRecord>>(
         handle, i16{0}, axis, length, shift);
 }
 

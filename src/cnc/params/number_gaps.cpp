@@ -21,7 +21,7 @@ constexpr i32 GLVN_OFFSET = 3600; // of all others
 
 bool has_gaps(HandleRecord& record)
 {
-    if (nwa_model_code(record) != letters_word({'G', 'L'}) || record.options[LIBOPT_NO_GAP_SKIP])
+    if (model_code_word(record) != letters_word({'G', 'L'}) || record.options[LIBOPT_NO_GAP_SKIP])
         return false;
     u8 switches = 0;
     read_param_axis_bytes(record, NO_GAPS, std::span(&switches, 1));

@@ -122,7 +122,7 @@ using McsCounts = std::array<u16, 3>;
 
 i16 read_mcs_counts(HandleRecord& record, McsCounts& counts)
 {
-    counts = std::to_array(record.node_work_area->config.answer_2218);
+    counts = std::to_array(record.node_work_area->config.mcs_counts);
     if (counts != McsCounts{}) return RC_OK;
     // There are none, or the connect could not ask.
     const Reply reply = ask_patiently(record, {.command = 0x2218}, std::span(counts));

@@ -158,7 +158,7 @@ i16 read_of_set(u16 handle, const ParamSet& set, i16 number, i16 axis, i16 lengt
 u32 kalep::count_shown_elements(HandleRecord& record, bool spindles)
 {
     const bool of_spindles = spindles && !shows_maximum_axes(record);
-    return std::clamp(of_spindles ? curpath_api_spindles(record) : curpath_api_axes(record), 0, MAX_AXES);
+    return std::clamp(of_spindles ? shown_spindle_count(record) : shown_axis_count(record), 0, MAX_AXES);
 }
 
 namespace
@@ -174,7 +174,7 @@ i16 read_some(HandleRecord& record, const ParamSource& source, i16* start, i16 a
     i32 used = 0, first = 0, last = 0;
     const auto put = [&](const ParamReading<Pair>& item) -> i16 {
         const ValueForm form = known_form<Pair>(record, source, item.type);
-        const u32 count = item.axis == ALL_ELEMENTS ? curpath_api_axis_limit(record) : 1;
+        const u32 count = item.axis == ALL_ELEMENTS ? shown_axis_limit(record) : 1;
         typename Callers<Pair>::OfRange head{};
         const i32 size = sizeof head + (form.bytes * count + 3) / 4 * 4;
         if (used + size > *length) return RC_LENGTH;

@@ -109,7 +109,7 @@ i16 read_items(HandleRecord& record, i32 length, const std::byte* list, Take tak
         const i8 axis = static_cast<i8>(head.type_and_axis);
         i32 type = head.type_and_axis >> 8;
         const u32 bytes = value_bytes(type, sizeof(ValuePair));
-        const u32 count = axis < 0 ? curpath_api_axis_limit(record) : 1;
+        const u32 count = axis < 0 ? shown_axis_limit(record) : 1;
         const i32 size = (bytes * count + 3) / 4 * 4;
         if (i16 wrong = find_type(record, type)) return wrong;
         if (size > room) return RC_LENGTH;
@@ -203,7 +203,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_start_async_wrparam(u16 handle, const AsyncParam
         i32 type = parameter->type;
         if (i16 wrong = find_type(record, type)) return wrong;
         ValuePair values[MAX_AXES];
-        const u32 count = parameter->axis == ALL_ELEMENTS ? curpath_api_axis_limit(record) : 1;
+        const u32 count = parameter->axis == ALL_ELEMENTS ? shown_axis_limit(record) : 1;
         for (u32 i = 0; i < count; ++i) {
             const auto& [value, decimals] = parameter->values[i];
             values[i] = {value, type == PARAM_REAL ? decimals : -1};

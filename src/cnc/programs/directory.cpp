@@ -82,7 +82,7 @@ i16 read_directory(HandleRecord& record, i16 type, u32 start, std::span<Entry> p
     if (start > HIGHEST_NUMBER) return RC_NUMBER;
     if (programs.empty()) return RC_LENGTH;
     Stream stream(record, {.command = 0x2071,
-                           .kind = program_kind(record),
+                           .kind = program_queue(record),
                            .arg1 = std::max(start, 1u),
                            .arg2 = programs.size(),
                            .arg3 = type,
@@ -361,7 +361,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_getsysfolder_num(u16 handle, u16* count)
 KALEP_EXPORT i16 KALEP_CALL cnc_progdigit(u16 handle, i16* digits)
 {
     return framed<Gate::capability>(handle, {digits}, [&](HandleRecord& record) -> i16 {
-        *digits = static_cast<i16>(curpath_prog_digits(record));
+        *digits = static_cast<i16>(program_digits(record));
         return RC_OK;
     });
 }

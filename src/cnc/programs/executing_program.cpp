@@ -82,7 +82,7 @@ struct ExecSource {
     }
 };
 
-i16 exec_text_read(HandleRecord& record, ExecTextForm form, std::span<char> text, ExecBlocks& blocks)
+i16 read_exec_text(HandleRecord& record, ExecTextForm form, std::span<char> text, ExecBlocks& blocks)
 {
     if (text.empty()) return RC_LENGTH;
     ExecSource source;
@@ -98,14 +98,14 @@ ExecTextForm form_from_running(const HandleRecord& record)
     return record.options[OPTION_MARKED_BLOCKS] ? ExecTextForm::with_marks : ExecTextForm::from_running;
 }
 
-i16 read_exec_text_0(HandleRecord& record, std::span<char> text, ExecBlocks& blocks)
+i16 read_whole_exec_text(HandleRecord& record, std::span<char> text, ExecBlocks& blocks)
 {
-    return exec_text_read(record, ExecTextForm::whole, text, blocks);
+    return read_exec_text(record, ExecTextForm::whole, text, blocks);
 }
 
-i16 read_exec_text_1(HandleRecord& record, std::span<char> text, ExecBlocks& blocks)
+i16 read_exec_text_from_running(HandleRecord& record, std::span<char> text, ExecBlocks& blocks)
 {
-    return exec_text_read(record, form_from_running(record), text, blocks);
+    return read_exec_text(record, form_from_running(record), text, blocks);
 }
 
 i16 read_exec_text_bg(HandleRecord& record, std::span<char> text, ExecBlocks& blocks)
@@ -151,7 +151,7 @@ ExecBlocks copy_exec_text(std::string_view source, ExecTextForm form, bool split
 i16 cnc_rdexecprog_impl(HandleRecord& record, u32* blocks, std::span<char> text, u32* length)
 {
     ExecBlocks read;
-    if (i16 failed = read_exec_text_1(record, text, read)) return failed;
+    if (i16 failed = read_exec_text_from_running(record, text, read)) return failed;
     *blocks = read.blocks;
     *length = read.length;
     return RC_OK;
@@ -160,7 +160,7 @@ i16 cnc_rdexecprog_impl(HandleRecord& record, u32* blocks, std::span<char> text,
 i16 cnc_rdexecprog2_impl(HandleRecord& record, u32* length, u16* blocks, u16* current, std::span<char> text)
 {
     ExecBlocks read;
-    if (i16 failed = read_exec_text_0(record, text, read)) return failed;
+    if (i16 failed = read_whole_exec_text(record, text, read)) return failed;
     *length = read.length;
     *blocks = read.blocks;
     *current = read.current;
@@ -328,13 +328,13 @@ void fill_part(ExecProgPart& part, std::string_view source, ExecTextForm form, b
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdexecprog(u16 handle, u16* length, i16* blocks, char* text)
 {
-    return framed<copy_blocks, Gate::capability>(handle, read_exec_text_1, length, blocks, Optional<i16>{},
-                                                 text);
+    return framed<copy_blocks, Gate::capability>(handle, read_exec_text_from_running, length, blocks,
+                                                 Optional<i16>{}, text);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdexecprog2(u16 handle, u16* length, i16* blocks, i16* current, char* text)
 {
-    return framed<copy_blocks, Gate::capability>(handle, read_exec_text_0, length, blocks, current, text);
+    return framed<copy_blocks, Gate::capability>(handle, read_whole_exec_text, length, blocks, current, text);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdexecprog3(u16 handle, i16* parts, ExecProgRecord3* program)

@@ -12,7 +12,7 @@ Program::Program(u32 number) : by_number_(true), number_(number)
 
 bool Program::is_possible(HandleRecord& record) const
 {
-    const u32 limit = nwa_path_block(record).o8_programs ? 100'000'000 : 10'000;
+    const u32 limit = path_block(record).o8_programs ? 100'000'000 : 10'000;
     return !by_number_ || (number_ > 0 && number_ < limit);
 }
 

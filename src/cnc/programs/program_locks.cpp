@@ -16,32 +16,32 @@ namespace
 
 constexpr u32 MAX_LOCKED = 12;
 
-i16 pglock_request(HandleRecord& record, u16 command, const Program& program, u8 flags,
-                   FunctionRef<Reply(const Question& named)> send)
+i16 send_lock_command(HandleRecord& record, u16 command, const Program& program, u8 flags,
+                      FunctionRef<Reply(const Question& named)> send)
 {
     if (!program.is_possible(record)) return refuse(record, RC_DATA, 1);
     const bool once = std::exchange(record.options[OPTION_LOCK_ONCE], 0) != 0; // an option for one request
     const u32 options = once | (record.options[OPTION_LOCK_ARGUMENT2] != 0) << 1 |
                         (record.options[OPTION_LOCK_ARGUMENT4] != 0) << 2;
     return send_by_name(record,
-                        {.command = command, .kind = program_kind(record), .arg1 = options, .flags = flags},
+                        {.command = command, .kind = program_queue(record), .arg1 = options, .flags = flags},
                         {{program.path(), PROGRAM_FIELD, 1}}, send);
 }
 
 i16 unlock(HandleRecord& record, const Program& program, FunctionRef<Reply(const Question& named)> send)
 {
-    return pglock_request(record, 0x211C, program, program.flags(), send);
+    return send_lock_command(record, 0x211C, program, program.flags(), send);
 }
 
 // With the queue held: nobody pays a debt of the same program between the lock and its cancellation.
 i16 lock(HandleRecord& record, const Program& program, u8 flags)
 {
-    const Question question{.command = 0x211B, .kind = program_kind(record)};
+    const Question question{.command = 0x211B, .kind = program_queue(record)};
     const Channel queue(record, request_lane(record, request_of(question)), question.kind, record.lock_wait);
     if (queue.result() != RC_OK) return queue.result();
     const auto [result, late] = take(record, [&] {
-        return pglock_request(record, question.command, program, flags,
-                              [&](const Question& named) { return ask(record, named); });
+        return send_lock_command(record, question.command, program, flags,
+                                 [&](const Question& named) { return ask(record, named); });
     });
     const u16 detail = record.detail_error;
     if (result == RC_OK || late)

@@ -10,7 +10,7 @@ namespace kalep
 i16 check_punch_option(const HandleRecord& record)
 {
     const NodeWorkArea& node = *record.node_work_area;
-    if (node.config.flag_9958_b2 && node.config.flag_9958_b3) return RC_OK;
+    if (node.config.opens_laser && node.config.opens_punch_too) return RC_OK;
     const char letter = node.system.mt_letters[1];
     if (letter != 'P' && letter != 'L') return RC_NOT_AVAILABLE;
     return node.paths[record.path_index].punch_feature ? RC_OK : RC_NO_OPTION;

@@ -17,15 +17,15 @@ i16 check_punch_option(const HandleRecord& record);
 
 inline bool path_tool_data_flag(HandleRecord& record)
 {
-    return nwa_path_block(record).flag_9957_b0;
+    return path_block(record).has_punch_tool_data;
 }
 inline bool path_multi_tool_flag(HandleRecord& record)
 {
-    return nwa_path_block(record).flag_9957_b4;
+    return path_block(record).has_punch_multi_tools;
 }
 inline bool path_multi_tool_flag2(HandleRecord& record)
 {
-    return nwa_path_block(record).flag_16282_b5;
+    return path_block(record).allows_both_punch_kinds;
 }
 
 // ---- Items of a record -------------------------------------------------------------------------------

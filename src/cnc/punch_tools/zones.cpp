@@ -38,14 +38,15 @@ constexpr ZoneKind SAFETY{4, std::size(SAFETY_ZONES), 4}, TOOL{12, std::size(TOO
 i32 count_zones(HandleRecord& record, const ZoneKind& kind)
 {
     constexpr u16 MORE_ZONES = 16503;
-    const bool more = nwa_path_block(record).flag_9982_b0 && param_bit(record, MORE_ZONES, kind.more_bit);
+    const bool more =
+        path_block(record).allows_more_punch_zones && param_bit(record, MORE_ZONES, kind.more_bit);
     return more ? kind.more : kind.zones;
 }
 
 i16 check_zone_option(HandleRecord& record)
 {
     if (i16 failed = check_punch_option(record)) return failed;
-    return nwa_path_block(record).flag_9957_b2 ? RC_OK : RC_NO_OPTION;
+    return path_block(record).has_punch_zones ? RC_OK : RC_NO_OPTION;
 }
 
 i16 check_range(HandleRecord& record, const ZoneKind& kind, i16 first, u16* count)
@@ -131,7 +132,7 @@ i16 read_centre(PathParams& params, i32 number, i32& centre)
 
 bool has_widths(HandleRecord& record)
 {
-    return nwa_path_block(record).flag_16500_b0;
+    return path_block(record).has_punch_zone_widths;
 }
 
 i16 read_safety_zone(HandleRecord& record, PathParams& params, i32 number, SafetyZone& zone)

@@ -181,7 +181,7 @@ i16 show_servos(HandleRecord& record, ServoMonitor kind, Value* values)
     ValuePair read[MAX_AXES];
     u32 count;
     if (i16 failed = servo_monitor_by_kind(record, kind, read, count)) return failed;
-    const i32 shown = std::min<i32>(count, curpath_api_servos(record));
+    const i32 shown = std::min<i32>(count, shown_servo_count(record));
     for (i32 i = 0; i < shown; ++i) values[i] = static_cast<Value>(read[i].value);
     return RC_OK;
 }
@@ -189,7 +189,7 @@ i16 show_servos(HandleRecord& record, ServoMonitor kind, Value* values)
 // Of `count` spindles, those that callers see.
 i32 shown_spindles(HandleRecord& record, u32 count)
 {
-    return std::min<i32>(count, curpath_api_spindles(record));
+    return std::min<i32>(count, shown_spindle_count(record));
 }
 
 template <auto read, typename Value>

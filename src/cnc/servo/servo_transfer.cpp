@@ -38,7 +38,7 @@ i16 start(HandleRecord& record, const Direction& direction, i16 number)
     if (queue.result() != RC_OK) return queue.result();
     if (has_open_transfer(record)) return RC_BUSY;
     if (i16 refused = ask(record, {.command = direction.prepare, .arg1 = number})) return refused;
-    const i16 kind = transfer_kind(record);
+    const i16 kind = transfer_queue(record);
     const u16 command = kind == EXTENDED_COMMANDS ? direction.extended : direction.older;
     const i16 result = start_transfer(record, direction.way, {.command = command, .kind = kind});
     if (result != RC_OK) ask(record, {.command = STOP});

@@ -51,7 +51,7 @@ i8 column_type(const SocToolWindow& window, u32 cell)
     return window.column_start + cell % window.column_count < 2 ? 0 : 2;
 }
 
-Question ask_for_cells(u16 command, const SocToolWindow& window)
+Question cells_question(u16 command, const SocToolWindow& window)
 {
     return {.command = command,
             .arg1 = window.row_start * SOC_COLUMNS + window.column_start,
@@ -69,7 +69,7 @@ i16 cnc_rdsoc_tlatrr_impl(HandleRecord& record, SocToolWindow& window, SocAttrCe
     if (i16 refused = cut_soc_window(record, SOC_ATTRIBUTES, window)) return refused;
     const u32 count = cell_count(window);
     SocAttrCell answer[SOC_ATTRIBUTES.cells]{};
-    Question question = ask_for_cells(0x2283, window);
+    Question question = cells_question(0x2283, window);
     question.length = static_cast<i16>(count * sizeof(SocAttrCell));
     const i16 result = ask(record, question, std::span(answer, count));
     for (u32 i = 0; i < count; ++i) {
@@ -84,7 +84,7 @@ i16 cnc_rdsoc_tldat_impl(HandleRecord& record, SocToolWindow& window, SocDataCel
     if (i16 refused = cut_soc_window(record, SOC_DATA, window)) return refused;
     const u32 count = cell_count(window);
     SocDataCell answer[SOC_DATA.cells]{};
-    Question question = ask_for_cells(0x2284, window);
+    Question question = cells_question(0x2284, window);
     question.length = static_cast<i16>(count * sizeof(SocDataCell));
     const i16 result = ask(record, question, std::span(answer, count));
     for (u32 i = 0; i < count; ++i) copy_value(column_type(window, i), answer[i], cells[i]);
@@ -99,7 +99,7 @@ i16 cnc_wrsoc_tldat_impl(HandleRecord& record, SocToolWindow& window, const SocD
     SocDataCell sent[SOC_DATA.cells]{};
     for (u32 i = 0; i < count; ++i)
         copy_value(column_type(window, i), cell_of(cells, width, window, i), sent[i]);
-    Question question = ask_for_cells(0x2285, window);
+    Question question = cells_question(0x2285, window);
     question.data = std::span(sent, count);
     return ask(record, question);
 }
@@ -122,7 +122,7 @@ struct Data {
 };
 static_assert(sizeof(Attributes) == 1984 && sizeof(Data) == 1984);
 
-Question ask_for_window(u16 command, const SocToolWindow& window)
+Question window_question(u16 command, const SocToolWindow& window)
 {
     return {.command = command,
             .arg1 = window.row_start << 16 | window.column_start,
@@ -144,7 +144,7 @@ i16 cnc_rdsoc_tlattr2_impl(HandleRecord& record, SocToolWindow& window, SocAttrC
 {
     if (i16 refused = cut_soc_window(record, SOC_ATTRIBUTES2, window)) return refused;
     Attributes answer;
-    if (i16 failed = ask(record, ask_for_window(0x22B4, window), answer)) return failed;
+    if (i16 failed = ask(record, window_question(0x22B4, window), answer)) return failed;
     if (!has_room(window, answer.window.row_count, answer.window.column_count)) return RC_LENGTH;
     window = answer.window;
     for (u32 i = 0; i < cell_count(window); ++i) {
@@ -158,7 +158,7 @@ i16 cnc_rdsoc_tldat2_impl(HandleRecord& record, SocToolWindow& window, SocDataCe
 {
     if (i16 refused = cut_soc_window(record, SOC_READ_DATA2, window)) return refused;
     Data answer;
-    if (i16 failed = ask(record, ask_for_window(0x22B5, window), answer)) return failed;
+    if (i16 failed = ask(record, window_question(0x22B5, window), answer)) return failed;
     if (!has_room(window, answer.row_count, answer.column_count)) return RC_LENGTH;
     window.row_count = answer.row_count;
     window.column_count = answer.column_count;
@@ -176,7 +176,7 @@ i16 cnc_wrsoc_tldat2_impl(HandleRecord& record, SocToolWindow& window, const i8*
     SocDataCell sent[SOC_WRITE_DATA2.cells]{};
     for (u32 i = 0; i < count; ++i)
         copy_value(column_types[i % window.column_count], cell_of(cells, width, window, i), sent[i]);
-    Question question = ask_for_window(0x22B6, window);
+    Question question = window_question(0x22B6, window);
     question.data = std::span(sent, count);
     SocToolWindow taken;
     if (i16 failed = ask(record, question, taken)) return failed;

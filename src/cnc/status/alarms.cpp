@@ -105,7 +105,7 @@ i16 load_axis_name_table(HandleRecord& record, const AlarmSource& source, AxisNu
                          std::span<KernelName> names)
 {
     u8 letters[MAX_AXES] = {};
-    if (record.node_work_area->config.flag_11368 && !source.background)
+    if (record.node_work_area->config.axis_letters_in_alarms && !source.background)
         if (read_param_axis_bytes(record, AXIS_LETTER, letters, numbering)) return RC_UNKNOWN;
     return read_names(names, [&](u32 axis, KernelName& name) {
         const i32 missing = read_axis_name(record, record.path_index, axis, numbering, name);
@@ -449,14 +449,14 @@ i16 read_infos_of(HandleRecord& record, const AlarmSource& source, i16 form, i16
 
 i16 read_infos(HandleRecord& record, const AlarmSource& source, i16 form, i16 type, i16 length, void* buffer)
 {
-    const auto read = curpath_api_axis_limit(record) <= 16
+    const auto read = shown_axis_limit(record) <= 16
                           ? read_infos_of<AlarmInfoRecord16, AlarmInfoShortRecord16, u16>
                           : read_infos_of<AlarmInfoRecord, AlarmInfoShortRecord, u32>;
     return read(record, source, form, type, length, buffer);
 }
 
 template <typename Record, typename Read>
-i16 rdalmmsg_frame(u16 handle, i16 type, i16* count, Record* alarms, const Read& read)
+i16 framed_alarms(u16 handle, i16 type, i16* count, Record* alarms, const Read& read)
 {
     return framed(handle, {count, alarms}, [&](HandleRecord& record) -> i16 {
         if (*count < 1) return RC_LENGTH;
@@ -470,17 +470,17 @@ i16 rdalmmsg_frame(u16 handle, i16 type, i16* count, Record* alarms, const Read&
 }
 
 template <typename Record>
-i16 rdalmmsg2(u16 handle, i16 type, i16* count, Record* alarms)
+i16 read_alarms2(u16 handle, i16 type, i16* count, Record* alarms)
 {
-    return rdalmmsg_frame(handle, type, count, alarms, [&](HandleRecord& record, auto room, u32& written) {
+    return framed_alarms(handle, type, count, alarms, [&](HandleRecord& record, auto room, u32& written) {
         return read_and_copy<38>(record, MESSAGES_2, ALARM_TEXTS_WITH_AXES, type, room, written);
     });
 }
 
 template <typename Record>
-i16 rdalmmsg3(u16 handle, i16 type, i16* count, Record* alarms)
+i16 read_alarms3(u16 handle, i16 type, i16* count, Record* alarms)
 {
-    return rdalmmsg_frame(handle, type, count, alarms, [&](HandleRecord& record, auto room, u32& written) {
+    return framed_alarms(handle, type, count, alarms, [&](HandleRecord& record, auto room, u32& written) {
         return read_records(record, MESSAGES_3, ALARM_TEXTS_WITH_AXES, type, room, written);
     });
 }
@@ -503,19 +503,19 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdalminfo_bg(u16 handle, i16 form, i16 type, i16
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdalmmsg(u16 handle, i16 type, i16* count, AlarmMessageRecord* alarms)
 {
-    return rdalmmsg_frame(handle, type, count, alarms, [&](HandleRecord& record, auto room, u32& written) {
+    return framed_alarms(handle, type, count, alarms, [&](HandleRecord& record, auto room, u32& written) {
         return read_and_copy<64>(record, MESSAGES, ALARM_TEXTS_WITH_AXES, type, room, written);
     });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdalmmsg2(u16 handle, i16 type, i16* count, AlarmMessageRecord2* alarms)
 {
-    return rdalmmsg2(handle, type, count, alarms);
+    return read_alarms2(handle, type, count, alarms);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdalmmsg3(u16 handle, i16 type, i16* count, AlarmMessageRecord3* alarms)
 {
-    return rdalmmsg3(handle, type, count, alarms);
+    return read_alarms3(handle, type, count, alarms);
 }
 
 // ---- Wide texts --------------------------------------------------------------------------------------
@@ -530,10 +530,12 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdalminfo_bg_w(u16 handle, i16 form, i16 type, i
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdalmmsg2_w(u16 handle, i16 type, i16* count, AlarmMessageWideRecord2* alarms)
 {
-    return with_option(handle, LIBOPT_WIDE_TEXT, 1, [=] { return rdalmmsg2(handle, type, count, alarms); });
+    return with_option(handle, LIBOPT_WIDE_TEXT, 1,
+                       [=] { return read_alarms2(handle, type, count, alarms); });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdalmmsg3_w(u16 handle, i16 type, i16* count, AlarmMessageWideRecord3* alarms)
 {
-    return with_option(handle, LIBOPT_WIDE_TEXT, 1, [=] { return rdalmmsg3(handle, type, count, alarms); });
+    return with_option(handle, LIBOPT_WIDE_TEXT, 1,
+                       [=] { return read_alarms3(handle, type, count, alarms); });
 }

@@ -82,7 +82,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_adcnv(u16 handle, i16 kind, i16 number, AdcnvRec
     return framed(handle, {value}, [&](HandleRecord& record) -> i16 {
         if (kind != 0 && kind != 2) return RC_NUMBER;
         const i32 item = kind == 0 ? number + 1 : number;
-        if (item < 1 || (kind == 2 && item > curpath_api_axes(record))) return RC_ATTRIBUTE;
+        if (item < 1 || (kind == 2 && item > shown_axis_count(record))) return RC_ATTRIBUTE;
         const AnalogKind source = kind == 0 ? ANALOG_INPUTS : AXIS_LOADS;
         ValuePair found;
         u32 count;

@@ -24,12 +24,12 @@ template <typename Record>
 i16 read_dynamic_data(HandleRecord& record, i16 axis, i16 length, Record* data)
 {
     if (axis < ALL_AXES || axis == 0) return RC_ATTRIBUTE;
-    const u32 shown = axis == ALL_AXES ? curpath_api_axis_limit(record) : 1;
+    const u32 shown = axis == ALL_AXES ? shown_axis_limit(record) : 1;
     if (length < static_cast<i32>(offsetof(Record, pos) + 4 * sizeof data->pos[0] * shown)) return RC_LENGTH;
 
     u32 alarms, running, main, sequence, count;
     ValuePair feed, speed, positions[std::size(POSITIONS)][MAX_AXES];
-    const u32 kinds = curpath_is_w_type(record) ? 3 : 4; // without the distance to go
+    const u32 kinds = path_is_w_type(record) ? 3 : 4; // without the distance to go
     if (i16 failed = read_alarm_word(record, alarms)) return failed;
     if (i16 failed = cnc_rdprgnumo8_impl(record, &running, &main)) return failed;
     if (i16 failed = cnc_rdseqnum_impl(record, &sequence)) return failed;

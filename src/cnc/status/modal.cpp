@@ -257,7 +257,7 @@ constexpr i16 shown_letter(u32 index)
 
 i16 copy_values(HandleRecord& record, ModalSet set, i16 type, i16 block, ModalRecord* modal)
 {
-    const u32 letters = curpath_is_w_type(record) ? LETTERS_SHOWN.size() : LETTERS_SHOWN.size() + 2;
+    const u32 letters = path_is_w_type(record) ? LETTERS_SHOWN.size() : LETTERS_SHOWN.size() + 2;
     i16 wanted;
     if (type == MODAL_ALL_LETTERS)
         wanted = ALL;

@@ -104,7 +104,7 @@ i16 read_opmsg_by_flags(HandleRecord& record, u32 start, i16 type, std::span<Ope
                         u32& count)
 {
     constexpr u32 PENDING = 0x1FFFF;
-    const PathBlock& path = nwa_path_block(record);
+    const PathBlock& path = path_block(record);
     const u32 all = path.opmsg_16_types == 1 ? TYPES : FEWER_TYPES;
     const auto available = [&](u32 type) {
         return type == 4 ? path.answers.opmsg_type4_present : path.answers.opmsg_types_present;
@@ -126,7 +126,7 @@ i16 read_opmsg_records(HandleRecord& record, u32 start, i16 type, std::span<Oper
 {
     if (messages.empty()) return RC_LENGTH;
     const bool by_table =
-        nwa_path_block(record).opmsg_16_types == 1 && record.node_work_area->config.transfer_mode < 3;
+        path_block(record).opmsg_16_types == 1 && record.node_work_area->config.transfer_mode < 3;
     const auto read = by_table ? read_opmsg_by_table : read_opmsg_by_flags;
     return read(record, start, type, messages, count);
 }

@@ -71,7 +71,7 @@ static_assert(std::size(SIGNALS) == PANEL_SIGNALS);
 template <typename Step>
 i16 for_switches(HandleRecord& record, u16 mask, Step step)
 {
-    const u32 switches = nwa_path_block(record).opnl_switch_count;
+    const u32 switches = path_block(record).opnl_switch_count;
     if (switches < 1) return RC_NO_OPTION;
     for (u32 i = 0; i < switches; ++i)
         if (mask >> i & 1)
@@ -104,7 +104,7 @@ i16 cnc_wropnlsgnl_impl(HandleRecord& record, u16 mask, const i16* signals)
 
 i16 read_opnl_general_switches(HandleRecord& record, u16 mask, u16* switches)
 {
-    const u32 count = nwa_path_block(record).opnl_switch_count;
+    const u32 count = path_block(record).opnl_switch_count;
     if (count < 1) return RC_NO_OPTION;
     i32 states[16];
     if (i16 failed = ask(record, {.command = 0x101B, .arg2 = count - 1}, states)) return failed;
@@ -142,10 +142,10 @@ i16 read_opnl_config(HandleRecord& record, OpnlConfigRecord& config)
 {
     // By the bits of parameter 7200.
     constexpr u16 SIGNALS_OF_BITS[] = {0x0001, 0, 0x0006, 0x0078, 0x0780, 0x0800, 0x1000, 0};
-    if (!nwa_path_block(record).opnl_enabled) return RC_NO_OPTION;
+    if (!path_block(record).opnl_enabled) return RC_NO_OPTION;
     u8 groups = 0;
     read_param_axis_bytes(record, 7200, std::span(&groups, 1));
-    config = {.signals = 0, .switches = nwa_path_block(record).opnl_switch_count};
+    config = {.signals = 0, .switches = path_block(record).opnl_switch_count};
     for (int bit = 0; bit < 8; ++bit)
         if (groups >> bit & 1) config.signals |= SIGNALS_OF_BITS[bit];
     return RC_OK;

@@ -31,7 +31,7 @@ i16 copy_restart_positions(HandleRecord& record, const i16 (&kinds)[2], i32 (&po
         ValuePair read[MAX_AXES];
         u32 count;
         if (i16 failed = read_positions(record, kind, ALL_AXES, read, count)) return failed;
-        count = std::min<u32>(count, curpath_api_axis_limit(record));
+        count = std::min<u32>(count, shown_axis_limit(record));
         next = std::transform(read, read + count, next, [](const ValuePair& pair) { return pair.value; });
     }
     return RC_OK;

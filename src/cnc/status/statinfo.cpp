@@ -123,7 +123,7 @@ std::optional<i16> find_code(std::span<const Code> codes, i32 from)
 
 std::optional<i16> run_edit_state(HandleRecord& record, i32 run_state)
 {
-    if (run_state == RUN_STATE_5) return nwa_mt_type(record) == MT_LATHE ? 9 : 7;
+    if (run_state == RUN_STATE_5) return path_machine_type(record) == MT_LATHE ? 9 : 7;
     return find_code(RUN_EDIT_STATES, run_state);
 }
 
@@ -220,7 +220,7 @@ i16 emergency_of(const PathState& state)
 std::optional<u32> extended_state(HandleRecord& record)
 {
     u32 bits;
-    const u16 entry = nwa_path_block(record).laser_unit_index;
+    const u16 entry = path_block(record).laser_unit_index;
     if (entry == LASER_UNIT_NONE || read_laser_status_word(record, entry, bits) != 0) return {};
     return bits;
 }
@@ -273,7 +273,7 @@ i16 read_statinfo_word1(HandleRecord& record, i16* state_word1)
 {
     u8 kind;
     if (read_path_mt_kind(record, record.path_index, kind) != 0) return RC_UNKNOWN;
-    *state_word1 = nwa_path_block(record).cmd_cache.enabled == 1 && kind == 1;
+    *state_word1 = path_block(record).cmd_cache.enabled == 1 && kind == 1;
     return RC_OK;
 }
 
@@ -322,7 +322,7 @@ i16 cnc_statinfo_bg_impl(HandleRecord& record, StatInfoRecord* status)
 i16 get_position_attribute(HandleRecord& record, u8* flag)
 {
     *flag = 0;
-    if (nwa_path_row(record).path_word48 != 5) return RC_OK;
+    if (path_row(record).path_word48 != 5) return RC_OK;
     return read_position_attribute(record, record.path_index, *flag) == 0 ? RC_OK : RC_UNKNOWN;
 }
 

@@ -39,7 +39,7 @@ constexpr u32 PANEL_LANGUAGE_LOCKED = 3280; // parameter, bit 0
 // Axes of the record's path, as system information reports them.
 u16 reported_axes(HandleRecord& record)
 {
-    const PathSystemRow& row = nwa_path_row(record);
+    const PathSystemRow& row = path_row(record);
     const bool alternative = record.node_work_area->config.alt_axis_feature;
     const bool hidden = record.node_work_area->config.hidden_path_flag;
     if (!alternative && !hidden) return row.axes;
@@ -61,8 +61,8 @@ constexpr u16 dos_time(const u16 (&clock)[6])
 PathSummary summarize_path(HandleRecord& record)
 {
     const NodeConfig& config = record.node_work_area->config;
-    const PathSystemRow& row = nwa_path_row(record);
-    const PathBlock& block = nwa_path_block(record);
+    const PathSystemRow& row = path_row(record);
+    const PathBlock& block = path_block(record);
     PathSummary path{};
     path.type_letters = letters_word(row.type_letters);
     path.path_kind = row.path_kind;
@@ -74,7 +74,7 @@ PathSummary summarize_path(HandleRecord& record)
     path.tofs_type_word = block.answers.tofs_type_word;
     path.tofs_compound = static_cast<u16>(static_cast<i8>(block.answers.tofs_compound));
     path.flags = (block.laser_pscd_enabled != 0) | (block.laser_pscd_gen2 != 0) << 1 |
-                 (config.flag_9958_b2 != 0) << 2 | (config.flag_9958_b3 != 0) << 3;
+                 (config.opens_laser != 0) << 2 | (config.opens_punch_too != 0) << 3;
     return path;
 }
 
@@ -103,7 +103,7 @@ i16 read_sysinfo_ex(HandleRecord& record, SummaryFor reader, NodeSystemSummary& 
     const NodeWorkArea& node = *record.node_work_area;
     const SystemWords& system = node.system;
     summary = {};
-    const auto model = std::ranges::find(MODEL_SERIES, nwa_model_code(record),
+    const auto model = std::ranges::find(MODEL_SERIES, model_code_word(record),
                                          [](const ModelSeries& row) { return letters_word(row.code); });
     if (model == std::end(MODEL_SERIES)) return RC_UNKNOWN;
 
@@ -125,7 +125,7 @@ i16 read_sysinfo_ex(HandleRecord& record, SummaryFor reader, NodeSystemSummary& 
                                   ? system.capability_word
                                   : static_cast<u16>(system.option_word_9968 | 1);
     summary.addinfo = system.addinfo & ~7;
-    summary.flag_9905_13210 = node.config.tool_edge_data_flag != 0;
+    summary.has_tool_edges = node.config.tool_edge_data_flag != 0;
 
     u16 clock[6] = {1980, 1, 1};
     read_date_time(record, DATE_AND_TIME, clock); // without a clock the summary has the earliest date
@@ -281,7 +281,7 @@ i16 cnc_chkversion_impl(HandleRecord& record, u32* bits)
 
 bool macroinfo_model_check(HandleRecord& record)
 {
-    return std::ranges::find(MACRO_MODELS, nwa_model_code(record)) != std::end(MACRO_MODELS);
+    return std::ranges::find(MACRO_MODELS, model_code_word(record)) != std::end(MACRO_MODELS);
 }
 
 } // namespace kalep

@@ -29,7 +29,7 @@ struct NodeSystemSummary {
     u16 path_group_count, system_word11;
     u16 capability_word; // for remote sessions option_word_9968, with bit 0 set
     u16 addinfo;         // without bits 0 to 2
-    u16 flag_9905_13210;
+    u16 has_tool_edges;
     u16 date, time; // of the controller, packed as in MS-DOS
     u16 unused;
     PathSummary paths[MAX_PATHS];

@@ -232,7 +232,7 @@ i16 tlife_read_path_info(HandleRecord& record, TlifePathInfo* info)
     TlifePathLimits limits;
     if (read_tlife_path_limits(record, record.path_index, limits) != 0 || limits.max_groups == 0)
         return RC_NO_OPTION;
-    const PathAnswers& answers = nwa_path_block(record).answers;
+    const PathAnswers& answers = path_block(record).answers;
     *info = {0, limits.max_groups, limits.max_tools, {answers.max_1035_a, answers.max_1035_b}};
     return RC_OK;
 }

@@ -123,7 +123,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_tool_srh_free_min_num(u16 handle, u16* numbers)
     return framed<Gate::capability>(handle, {numbers}, [&](HandleRecord& record) -> i16 {
         if (!record.node_work_area->config.tool_mng_flag) return RC_NO_OPTION;
         u16 free[8];
-        const u8 by_path = nwa_path_block(record).flag_13210_b2;
+        const u8 by_path = path_block(record).free_tool_numbers_by_path;
         if (i32 absent = read_tool_free_min_num(record, record.path_index, by_path, free))
             return static_cast<i16>(absent);
         std::ranges::copy(free, numbers);

@@ -75,13 +75,13 @@ T& place(HandleRecord& record, T Config::*field)
 template <typename T>
 T& place(HandleRecord& record, T PathBlock::*field)
 {
-    return nwa_path_block(record).*field;
+    return path_block(record).*field;
 }
 
 template <typename T>
 T& place(HandleRecord& record, T PathAnswers::*field)
 {
-    return nwa_path_block(record).answers.*field;
+    return path_block(record).answers.*field;
 }
 
 // Other handles may read a fact while it is loaded late. What tells them that there is something is written
@@ -272,10 +272,10 @@ i16 apply_feature_13104(HandleRecord& record)
 
 // Transfers of other programs can have its queue for minutes. Nobody waits for them here: who needs the
 // answer and has none asks again (read_mcs_counts).
-i16 ask_2218(HandleRecord& record)
+i16 ask_mcs_counts(HandleRecord& record)
 {
     record.lock_wait = false;
-    ask(record, {.command = 0x2218}, std::span(record.node_work_area->config.answer_2218));
+    ask(record, {.command = 0x2218}, std::span(record.node_work_area->config.mcs_counts));
     record.lock_wait = true;
     return RC_OK;
 }
@@ -312,29 +312,29 @@ constexpr Row NODE_ROWS[] = {
     {load_pitch_ranges},
     {load_option_word},
     {bit_of<&NodeConfig::request_remap, 10339, 7>},
-    {bit_of<&NodeConfig::request_flag10_cond, 9918, 0>},
+    {bit_of<&NodeConfig::class_flag_is_optional, 9918, 0>},
     {load_flag_11350},
     {load_transfer_mode},
     {bit_of<&NodeConfig::flag_9947, 9947, 3>},
     {ask_capability_bits, ASKED},
     {load_combined_flags},
-    {bit_of<&NodeConfig::flag_9860, 9860, 5>},
-    {bit_of<&NodeConfig::flag_9861, 9861, 6>},
+    {bit_of<&NodeConfig::has_su_offsets, 9860, 5>},
+    {bit_of<&NodeConfig::has_nutator_offsets, 9861, 6>},
     {bit_of<&NodeConfig::hidden_path_flag, 9888, 1>},
     {load_function64_gate},
     {bit_of<&NodeConfig::feature_14_30, 9916, 7>},
-    {bit_of<&NodeConfig::flag_11368, 11368, 3>},
+    {bit_of<&NodeConfig::axis_letters_in_alarms, 11368, 3>},
     {bit_of<&NodeConfig::flag_11356, 11356, 5>},
     {apply_feature_13104, DERIVED},
-    {ask_2218, ASKED},
+    {ask_mcs_counts, ASKED},
     {load_bg_macro_enabled},
     {bit_of<&NodeConfig::flag_11375, 11375, 6>},
-    {bit_of<&NodeConfig::flag_9958_b2, 9958, 2>},
-    {bit_of<&NodeConfig::flag_9958_b3, 9958, 3>},
+    {bit_of<&NodeConfig::opens_laser, 9958, 2>},
+    {bit_of<&NodeConfig::opens_punch_too, 9958, 3>},
     {load_config_words},
     {read_param_lock},
     {bit_of<&NodeConfig::flag_9915, 9915, 1>},
-    {bit_of<&NodeConfig::request_kind4, 24353, 7>},
+    {bit_of<&NodeConfig::has_program_queue, 24353, 7>},
     {bit_of<&NodeConfig::flag_11354, 11354, 2>},
     {bit_of<&NodeConfig::macro_ext_a, 9987, 6>},
     {bit_of<&NodeConfig::flag_9976, 9976, 2>},
@@ -347,7 +347,7 @@ constexpr u32 COMPOUND_TOOL_OFFSETS = 10;
 
 i16 ask_tool_offsets(HandleRecord& record)
 {
-    PathAnswers& answers = nwa_path_block(record).answers;
+    PathAnswers& answers = path_block(record).answers;
     u32 answer[6] = {};
     const Reply reply = ask(record, {.command = 0x0012}, std::span(answer));
     const bool compound = answer[0] == COMPOUND_TOOL_OFFSETS;
@@ -363,8 +363,7 @@ i16 ask_tool_offsets(HandleRecord& record)
 
 i16 load_tool_offset_layout(HandleRecord& record)
 {
-    const i32 result =
-        load_path_offset_layout(record, record.path_index, nwa_path_block(record).tofs_path_desc);
+    const i32 result = load_path_offset_layout(record, record.path_index, path_block(record).tofs_path_desc);
     return result == 0 ? RC_OK : RC_UNKNOWN;
 }
 
@@ -372,13 +371,13 @@ i16 ask_tool_offset_flag_e(HandleRecord& record)
 {
     u32 answer = 0;
     const Reply reply = ask(record, {.command = 0x0070}, answer);
-    nwa_path_block(record).answers.tofs_flag_e = answer != 0;
+    path_block(record).answers.tofs_flag_e = answer != 0;
     return unless_missing(reply);
 }
 
 i16 ask_macro_range(HandleRecord& record)
 {
-    PathAnswers& answers = nwa_path_block(record).answers;
+    PathAnswers& answers = path_block(record).answers;
     u32 range[2] = {};
     const Reply reply = ask(record, {.command = 0x0016}, std::span(range));
     answers.macro_local_first = range[0];
@@ -390,19 +389,19 @@ i16 ask_macro_code(HandleRecord& record)
 {
     u32 code = 0xFFFF;
     const Reply reply = ask(record, {.command = 0x0017}, code);
-    nwa_path_block(record).answers.macro_code = static_cast<u16>(code);
+    path_block(record).answers.macro_code = static_cast<u16>(code);
     return unless_missing(reply);
 }
 
 i16 load_macro_name_table(HandleRecord& record)
 {
-    nwa_path_block(record).macro_name_table = (param_byte(record, 9847) & 0x06) != 0;
+    path_block(record).macro_name_table = (param_byte(record, 9847) & 0x06) != 0;
     return RC_OK;
 }
 
 i16 ask_1035(HandleRecord& record)
 {
-    PathAnswers& answers = nwa_path_block(record).answers;
+    PathAnswers& answers = path_block(record).answers;
     const Reply reply = ask(record, {.command = 0x1035}, std::span(answers.answer_1035));
     if (reply != RC_OK) return unless_missing(reply);
     answers.max_1035_a = 999;
@@ -413,22 +412,22 @@ i16 ask_1035(HandleRecord& record)
 i16 load_operator_panel(HandleRecord& record)
 {
     const u8 panel = param_byte(record, 9928);
-    nwa_path_block(record).opnl_enabled = panel >> 7;
-    nwa_path_block(record).opnl_switch_count = (panel & 0xA0) == 0xA0 ? 16 : 0;
+    path_block(record).opnl_enabled = panel >> 7;
+    path_block(record).opnl_switch_count = (panel & 0xA0) == 0xA0 ? 16 : 0;
     return RC_OK;
 }
 
 // The path can change between mill and lathe. Learned late, this makes the next reader renew the cache.
 i16 load_change_of_kind(HandleRecord& record)
 {
-    PathBlock& block = nwa_path_block(record);
+    PathBlock& block = path_block(record);
     block.cmd_cache.enabled = param_bit(record, 9820, 6) && block.answers.tofs_compound;
     return RC_OK;
 }
 
 i16 load_command_cache(HandleRecord& record)
 {
-    PathBlock& block = nwa_path_block(record);
+    PathBlock& block = path_block(record);
     CmdCache& cache = block.cmd_cache;
     if (cache.enabled) read_path_mt_kind(record, record.path_index, cache.kind);
     block.on_value.kind = cache.kind;
@@ -461,7 +460,7 @@ i16 ask_pmacro_kind(HandleRecord& record)
     const Reply first = ask_pmacro_variable(record, kind, 1);
     if (first != RC_OK) return unless_missing(first);
     const Reply last = ask_pmacro_variable(record, kind, 999);
-    PathAnswers& answers = nwa_path_block(record).answers;
+    PathAnswers& answers = path_block(record).answers;
     answers.pmacro_local_count[kind] = 33;
     answers.pmacro_common1_count[kind] = 100;
     answers.pmacro_common5_count[kind] = last == RC_OK ? 500 : 50;
@@ -473,7 +472,7 @@ i16 read_pmacro_block_info(HandleRecord& record)
 {
     PmacroBlocks blocks;
     if (read_pmacro_blocks(record, record.path_index, blocks) != 0) return RC_OK;
-    PathBlock& path = nwa_path_block(record);
+    PathBlock& path = path_block(record);
     if (blocks.from_10000.present) {
         path.pmacro_block1_count = blocks.from_10000.count;
         path.pmacro_block1_size = blocks.from_10000.size;
@@ -493,13 +492,13 @@ i16 read_pmacro_word_info(HandleRecord& record)
         read_param_bit(record, 9896, 1 << 4, through_transfer_area) != RC_OK)
         return RC_OK;
     if (table.transfer_area && (table.words || through_transfer_area))
-        nwa_path_block(record).pmacro_words = {1, table.flag != 0, table.attr, table.count};
+        path_block(record).pmacro_words = {1, table.flag != 0, table.attr, table.count};
     return RC_OK;
 }
 
 i16 ask_real_time_macros(HandleRecord& record)
 {
-    PathAnswers& answers = nwa_path_block(record).answers;
+    PathAnswers& answers = path_block(record).answers;
     u32 answer[3] = {};
     const Reply reply = ask(record, {.command = 0x0069}, std::span(answer));
     answers.rtm_vars_count = answer[1];
@@ -512,7 +511,7 @@ i16 load_message_types(HandleRecord& record)
 {
     u8 sixteen = 1;
     read_param_bit(record, 11931, 1 << 1, sixteen);
-    nwa_path_block(record).opmsg_16_types = sixteen;
+    path_block(record).opmsg_16_types = sixteen;
     return RC_OK;
 }
 
@@ -520,14 +519,14 @@ i16 ask_message_types(HandleRecord& record)
 {
     u32 rows[17][4] = {};
     const Reply reply = ask(record, {.command = 0x0038}, rows);
-    nwa_path_block(record).answers.opmsg_types_present = rows[0][0] != 0;
-    nwa_path_block(record).answers.opmsg_type4_present = rows[4][0] != 0;
+    path_block(record).answers.opmsg_types_present = rows[0][0] != 0;
+    path_block(record).answers.opmsg_type4_present = rows[4][0] != 0;
     return unless_missing(reply);
 }
 
-i16 load_axis_mask_1006(HandleRecord& record)
+i16 load_halved_axes(HandleRecord& record)
 {
-    u32& mask = nwa_path_block(record).axis_mask_1006;
+    u32& mask = path_block(record).halved_axes;
     mask = 0;
     for (int axis = 1; axis <= 32; ++axis) {
         u8 set = 0;
@@ -540,7 +539,7 @@ i16 load_axis_mask_1006(HandleRecord& record)
 // Functions of laser and punch machines, told by the letter of the first path.
 i16 load_node_letter_flags(HandleRecord& record)
 {
-    PathBlock& block = nwa_path_block(record);
+    PathBlock& block = path_block(record);
     const char letter = record.node_work_area->system.mt_letters[1];
     block.punch_feature =
         letter == 'P' || (letter == 'L' && param_bit(record, 9958, 3) && param_bit(record, 16242, 0));
@@ -551,7 +550,7 @@ i16 load_node_letter_flags(HandleRecord& record)
 
 i16 load_axis_parameters(HandleRecord& record)
 {
-    PathBlock& block = nwa_path_block(record);
+    PathBlock& block = path_block(record);
     block.laser_increment_bits = param_byte(record, 5042);
     std::array<u8, MAX_AXES> values{};
     read_param_axis_bytes(record, 1013, values);
@@ -562,7 +561,7 @@ i16 load_axis_parameters(HandleRecord& record)
 // The laser unit of the path, if it has one.
 i16 load_laser_unit(HandleRecord& record)
 {
-    PathBlock& block = nwa_path_block(record);
+    PathBlock& block = path_block(record);
     i32 number;
     const Reply reply = read_diagnosis(record, 2548, number);
     const u16 unit = static_cast<u16>(number - 1);
@@ -579,24 +578,24 @@ i16 load_laser_pierce_limit(HandleRecord& record)
     if (param_bit(record, 29900, 0)) return RC_OK;
     i32 limit;
     const Reply reply = read_diagnosis(record, 908, limit);
-    nwa_path_block(record).laser_pierce_limit = limit > 0;
+    path_block(record).laser_pierce_limit = limit > 0;
     return unless_missing(reply);
 }
 
 i16 load_path_combined_flags(HandleRecord& record)
 {
-    PathBlock& block = nwa_path_block(record);
-    block.flag_15901_9886_9961 =
+    PathBlock& block = path_block(record);
+    block.small_c_board =
         param_bit(record, 15901, 3) && param_bit(record, 9886, 0) && param_bit(record, 9961, 4);
     const u8 byte_9906 = param_byte(record, 9906);
     const bool applies = (param_bit(record, 9995, 7) || (byte_9906 & 0x18)) && (byte_9906 & 0x02);
-    block.flag_13210_b2 = applies && param_bit(record, 13210, 2);
+    block.free_tool_numbers_by_path = applies && param_bit(record, 13210, 2);
     return RC_OK;
 }
 
 i16 ask_item_table(HandleRecord& record)
 {
-    PathAnswers& answers = nwa_path_block(record).answers;
+    PathAnswers& answers = path_block(record).answers;
     const Reply reply = ask(record, {.command = 0x1133}, answers.item_table_size);
     reveal(answers.item_table_present, reply == RC_OK);
     return unless_missing(reply);
@@ -625,13 +624,13 @@ constexpr Row PATH_ROWS[] = {
     {read_pmacro_word_info},
     {load_message_types},
     {ask_message_types, ASKED},
-    {load_axis_mask_1006},
-    {bit_of<&PathBlock::flag_9957_b0, 9957, 0>},
-    {bit_of<&PathBlock::flag_9957_b4, 9957, 4>},
-    {bit_of<&PathBlock::flag_16282_b5, 16282, 5>},
-    {bit_of<&PathBlock::flag_9957_b2, 9957, 2>},
-    {bit_of<&PathBlock::flag_9982_b0, 9982, 0>},
-    {bit_of<&PathBlock::flag_16500_b0, 16500, 0>},
+    {load_halved_axes},
+    {bit_of<&PathBlock::has_punch_tool_data, 9957, 0>},
+    {bit_of<&PathBlock::has_punch_multi_tools, 9957, 4>},
+    {bit_of<&PathBlock::allows_both_punch_kinds, 16282, 5>},
+    {bit_of<&PathBlock::has_punch_zones, 9957, 2>},
+    {bit_of<&PathBlock::allows_more_punch_zones, 9982, 0>},
+    {bit_of<&PathBlock::has_punch_zone_widths, 16500, 0>},
     {load_node_letter_flags},
     {bit_of<&PathBlock::laser_pscd_enabled, 9983, 4>},
     {bit_of<&PathBlock::laser_pscd_gen2, 9980, 2>},
@@ -647,8 +646,8 @@ constexpr Row PATH_ROWS[] = {
     {load_path_combined_flags},
     {diagnosis_of<&PathBlock::laser_trend_ready, 8774>},
     {diagnosis_of<&PathBlock::diag8777_byte, 8777>},
-    {bit_of<&PathBlock::flag_9821_b7, 9821, 7>},
-    {bit_of<&PathBlock::flag_301_b1, 301, 1>},
+    {bit_of<&PathBlock::has_edm_cram, 9821, 7>},
+    {bit_of<&PathBlock::screen_may_close_files_early, 301, 1>},
     {bit_of<&PathBlock::index_table_large, 9831, 0>},
     {byte_of<&PathBlock::laser_bits_29900, 29900>},
     {byte_of<&PathBlock::laser_bits_29901, 29901>},

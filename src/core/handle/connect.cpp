@@ -132,7 +132,7 @@ u16 load_addinfo(HandleRecord& record, u8 system_kind)
     const u8 high = read_addinfo_high(record);
     system.table153_flag6 = read_sysconfig_byte6(record) != 0;
     system.table153_flag7 = read_sysconfig_byte7(record) != 0;
-    if (nwa_model_code(record) == PROGRAM_MODEL && high == PROGRAM_MODEL_ADDINFO)
+    if (model_code_word(record) == PROGRAM_MODEL && high == PROGRAM_MODEL_ADDINFO)
         system.program_feature_flags[0] = 3;
 
     u16 addinfo = (system_kind == 3 ? 10 : 2) | high << 8 | 0x40;
@@ -159,7 +159,7 @@ i16 load_path_row(HandleRecord& record, u16 path, u8 machine_kind)
 {
     const PathVisit visit(record, path);
     SystemWords& system = record.node_work_area->system;
-    PathSystemRow& row = nwa_path_row(record);
+    PathSystemRow& row = path_row(record);
     u8 mt_kind, kind_flag;
     u32 group, word48;
     i32 alt_axes;

@@ -35,7 +35,7 @@ struct NodeInfoMap {
 static_assert(offsetof(NodeInfoMap, answers.node.param_stats) == 4);
 static_assert(offsetof(NodeInfoMap, answers.node.channel_pairs) == 52);
 static_assert(offsetof(NodeInfoMap, answers.node.capability_bits) == 88);
-static_assert(offsetof(NodeInfoMap, answers.node.answer_2218) == 92);
+static_assert(offsetof(NodeInfoMap, answers.node.mcs_counts) == 92);
 static_assert(offsetof(NodeInfoMap, image) == 1684, "no room for so many answers: some must be OWN");
 static_assert(sizeof(NodeInfoMap) == 544404);
 

@@ -20,7 +20,7 @@ constexpr char MAXIMUM_COUNT_MODELS[][2] = {
 
 bool reports_maximum(const HandleRecord& record, std::size_t models)
 {
-    const u16 model = nwa_model_code(record);
+    const u16 model = model_code_word(record);
     return std::ranges::any_of(std::span(MAXIMUM_COUNT_MODELS).first(models),
                                [&](const char(&code)[2]) { return letters_word(code) == model; });
 }
@@ -48,18 +48,18 @@ u16 visible_path_count(const HandleRecord& record)
     return paths - std::min(paths, config.hidden_path_count);
 }
 
-u16 nwa_mt_type(HandleRecord& record)
+u16 path_machine_type(HandleRecord& record)
 {
-    return nwa_path_row(record).path_kind == 2 ? MT_LATHE : MT_MILL;
+    return path_row(record).path_kind == 2 ? MT_LATHE : MT_MILL;
 }
 
-u16 nwa_mt_type_ex(HandleRecord& record)
+u16 path_machine_type_by_offsets(HandleRecord& record)
 {
-    return nwa_path_block(record).answers.tofs_type_word == LATHE_TOOL_OFFSETS ? MT_LATHE
-                                                                               : nwa_mt_type(record);
+    return path_block(record).answers.tofs_type_word == LATHE_TOOL_OFFSETS ? MT_LATHE
+                                                                           : path_machine_type(record);
 }
 
-u16 nwa_model_code(const HandleRecord& record)
+u16 model_code_word(const HandleRecord& record)
 {
     return letters_word(record.node_work_area->system.model_code);
 }
@@ -77,19 +77,19 @@ i32 path_spindle_count(HandleRecord& record)
     return count_or_zero(record, read_path_spindle_count);
 }
 
-bool curpath_is_w_type(HandleRecord& record)
+bool path_is_w_type(HandleRecord& record)
 {
-    return letters_word(nwa_path_row(record).type_letters) == letters_word({' ', 'W'});
+    return letters_word(path_row(record).type_letters) == letters_word({' ', 'W'});
 }
 
 bool curpath_is_type10(HandleRecord& record)
 {
-    return nwa_path_block(record).answers.tofs_compound;
+    return path_block(record).answers.tofs_compound;
 }
 
-i32 curpath_prog_digits(HandleRecord& record)
+i32 program_digits(HandleRecord& record)
 {
-    return nwa_path_block(record).o8_programs ? 8 : 4;
+    return path_block(record).o8_programs ? 8 : 4;
 }
 
 bool shows_maximum_axes(const HandleRecord& record)
@@ -97,33 +97,33 @@ bool shows_maximum_axes(const HandleRecord& record)
     return !record.options[LIBOPT_AXIS_LIMIT_8] && reports_maximum(record, 14);
 }
 
-i32 curpath_api_axes(HandleRecord& record)
+i32 shown_axis_count(HandleRecord& record)
 {
-    if (record.options[LIBOPT_AXIS_LIMIT_8]) return std::min<i32>(nwa_path_row(record).axes, 8);
+    if (record.options[LIBOPT_AXIS_LIMIT_8]) return std::min<i32>(path_row(record).axes, 8);
     if (reports_maximum(record, 14)) return record.node_work_area->system.max_axes;
     return path_axes_count(record);
 }
 
-i32 curpath_api_servos(HandleRecord& record)
+i32 shown_servo_count(HandleRecord& record)
 {
-    if (record.options[LIBOPT_AXIS_LIMIT_8]) return std::min<i32>(nwa_path_row(record).servo_axes, 8);
+    if (record.options[LIBOPT_AXIS_LIMIT_8]) return std::min<i32>(path_row(record).servo_axes, 8);
     if (reports_maximum(record, 14)) return record.node_work_area->system.max_axes;
     return path_servo_count(record);
 }
 
-i32 curpath_api_spindles(HandleRecord& record)
+i32 shown_spindle_count(HandleRecord& record)
 {
-    if (record.options[LIBOPT_AXIS_LIMIT_8]) return std::min<i32>(nwa_path_row(record).spindles, 4);
+    if (record.options[LIBOPT_AXIS_LIMIT_8]) return std::min<i32>(path_row(record).spindles, 4);
     if (reports_maximum(record, 13)) return record.node_work_area->system.max_spindles;
     return path_spindle_count(record);
 }
 
-i32 curpath_api_axis_limit(HandleRecord& record)
+i32 shown_axis_limit(HandleRecord& record)
 {
     return record.options[LIBOPT_AXIS_LIMIT_8] ? 8 : record.node_work_area->system.max_axes;
 }
 
-i16 nwa_dnc_entry(HandleRecord& record, u32 index, DncEntry& entry)
+i16 read_dnc_entry(HandleRecord& record, u32 index, DncEntry& entry)
 {
     const DncTable& table = record.node_work_area->dnc_tables[record.path_index];
     if (index >= table.entries) return RC_UNKNOWN;

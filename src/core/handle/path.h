@@ -10,19 +10,19 @@ namespace kalep
 // The handle's path becomes the one that the call reads and asks. The frame does this before each body.
 void select_path(HandleRecord& record);
 
-inline PathBlock& nwa_path_block(HandleRecord& record)
+inline PathBlock& path_block(HandleRecord& record)
 {
     return record.node_work_area->paths[record.path_index];
 }
-inline PathSystemRow& nwa_path_row(HandleRecord& record)
+inline PathSystemRow& path_row(HandleRecord& record)
 {
     return record.node_work_area->path_rows[record.path_index];
 }
 
 // The queue of requests about programs: 4 where the node has one for them, else 1.
-inline i16 program_kind(const HandleRecord& record)
+inline i16 program_queue(const HandleRecord& record)
 {
-    return record.node_work_area->config.request_kind4 ? 4 : 1;
+    return record.node_work_area->config.has_program_queue ? 4 : 1;
 }
 
 // The node's paths without those that the handle does not see (LIBOPT_HIDE_PATHS).
@@ -39,9 +39,9 @@ constexpr u16 letters_word(const char (&letters)[2])
 inline constexpr u16 MT_MILL = 0x204D;
 inline constexpr u16 MT_LATHE = 0x2054;
 
-u16 nwa_mt_type(HandleRecord& record);
-u16 nwa_mt_type_ex(HandleRecord& record); // also a lathe when the path has a lathe's tool offsets
-u16 nwa_model_code(const HandleRecord& record);
+u16 path_machine_type(HandleRecord& record);
+u16 path_machine_type_by_offsets(HandleRecord& record); // also a lathe when it has a lathe's tool offsets
+u16 model_code_word(const HandleRecord& record);
 
 // ---- What the path has right now; 0 when the controller does not say ---------------------------------
 
@@ -51,16 +51,16 @@ i32 path_spindle_count(HandleRecord& record);
 
 // ---- For callers -------------------------------------------------------------------------------------
 
-bool curpath_is_w_type(HandleRecord& record);
+bool path_is_w_type(HandleRecord& record);
 bool curpath_is_type10(HandleRecord& record);
-i32 curpath_prog_digits(HandleRecord& record); // digits of a program number: 4 or 8
+i32 program_digits(HandleRecord& record); // digits of a program number: 4 or 8
 
 // The counts that callers see. LIBOPT_AXIS_LIMIT_8 and some controller series report others than the path
 // has.
-i32 curpath_api_axes(HandleRecord& record);
-i32 curpath_api_servos(HandleRecord& record);
-i32 curpath_api_spindles(HandleRecord& record);
-i32 curpath_api_axis_limit(HandleRecord& record);
+i32 shown_axis_count(HandleRecord& record);
+i32 shown_servo_count(HandleRecord& record);
+i32 shown_spindle_count(HandleRecord& record);
+i32 shown_axis_limit(HandleRecord& record);
 bool shows_maximum_axes(const HandleRecord& record); // by its series, not because the path has all of them
 
 // ---- DNC ---------------------------------------------------------------------------------------------
@@ -70,6 +70,6 @@ struct DncEntry {
     u32 third;
 };
 // RC_UNKNOWN when the path has no such entry, RC_NO_OPTION when it is empty.
-i16 nwa_dnc_entry(HandleRecord& record, u32 index, DncEntry& entry);
+i16 read_dnc_entry(HandleRecord& record, u32 index, DncEntry& entry);
 
 } // namespace kalep

@@ -118,7 +118,7 @@ Posting::Posting(HandleRecord& record, KernelRequest& request, std::span<const s
     }
 
     const bool without_flag =
-        record.options[LIBOPT_REQUEST_NOFLAG10] && record.node_work_area->config.request_flag10_cond;
+        record.options[LIBOPT_REQUEST_NOFLAG10] && record.node_work_area->config.class_flag_is_optional;
     if (writes_or_acts(request.command) && !without_flag) request.flags |= CLASS_FLAG;
     clear_answer(record, request);
     entry = queue_entry(record, record.path_index, lane, request.kind);

@@ -40,7 +40,7 @@ i16 find_signals(const HandleRecord& record, PmcAddress address, SignalBytes& fo
     return RC_NUMBER;
 }
 
-bool has_overrides(const PmcPath& path)
+bool has_io_groups(const PmcPath& path)
 {
     const auto exists = [](const PmcIoGroup& group) { return group.size > 0; };
     return std::ranges::any_of(path.x_groups, exists) || std::ranges::any_of(path.y_groups, exists);
@@ -72,7 +72,7 @@ i16 set_override(HandleRecord& record, u32 object, PmcAddress address, u8 mask)
 {
     const PmcEntry entry(record, overriding(object, address));
     if (entry.refused()) return entry.refused();
-    if (!has_overrides(*pmc_path(record, entry.path()))) return RC_NUMBER;
+    if (!has_io_groups(*pmc_path(record, entry.path()))) return RC_NUMBER;
     SignalBytes bytes;
     if (i16 failed = find_signals(record, address, bytes)) return failed;
     const std::byte added = *bytes.follows & std::byte{mask};

@@ -193,7 +193,7 @@ i16 Mailbox::write(std::span<const std::byte>& data)
     u8 command;
     if (!use_.file_open) return RC_NOT_AVAILABLE;
     if (i16 failed = wait(use_.file_open, command)) return failed;
-    if (command == CLOSE_FILE && nwa_path_block(record_).flag_301_b1)
+    if (command == CLOSE_FILE && path_block(record_).screen_may_close_files_early)
         return COMMAND_REFUSED; // close_file() answers it
     if (command == READ_BLOCK) return refuse(FILE_IS_WRITTEN);
     if (command != WRITE_BLOCK) return refuse(OUT_OF_PLACE);

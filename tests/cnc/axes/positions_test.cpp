@@ -424,7 +424,7 @@ TEST(BackgroundPositions, AreScaledByTheirAxes)
     machine.controller.set<u32>(SCALES, 0, HALVES_28);
     for (const auto& c : cases) {
         record.options[OPTION_UNSCALED_POSITIONS] = c.unscaled;
-        record.node_work_area->paths[0].axis_mask_1006 = c.halves;
+        record.node_work_area->paths[0].halved_axes = c.halves;
         machine.controller.set_parameters({{3194, simulator::BIT, {c.parameter}}});
         machine.controller.set<u32>(FLAGS, 0, c.flags);
         set_pairs(machine, c.symbol, {{5, 3}});

@@ -101,7 +101,7 @@ TEST(LaserAlarms, AreRefused)
     EXPECT_EQ(cnc_rdlalmhistry(h, 1, 2, sizeof read, &read), RC_CNC_CODE_9);
     machine.controller.answer(0x222B, simulator::refused(RC_MODE));
     EXPECT_EQ(cnc_rdlalmhistry(h, 1, 2, sizeof read, &read), RC_MODE);
-    nwa_path_block(machine.record()).laser_unit_index = LASER_UNIT_NONE;
+    path_block(machine.record()).laser_unit_index = LASER_UNIT_NONE;
     EXPECT_EQ(cnc_rdlalmhistry(h, 1, 2, sizeof read, &read), RC_CNC_CODE_9);
 }
 

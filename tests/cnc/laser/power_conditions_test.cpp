@@ -29,7 +29,7 @@ TEST(PowerConditions, ShowTheRightValuesAndDecimals)
     EXPECT_EQ(conditions[9].feed_decimals, 4);
     EXPECT_EQ(words(conditions[9]), (std::vector<i32>{908, 910, 912, 914, 916, 918, 920, 922, 924, 926}));
 
-    PathBlock& path = nwa_path_block(machine.record());
+    PathBlock& path = path_block(machine.record());
     path.laser_unit_ext1 = 0;
     EXPECT_EQ(cnc_rdlpscdpwrctl(machine.handle(), 901, &(count = 1), conditions), RC_OK);
     EXPECT_EQ(conditions[0].mask, 0x67F);
@@ -56,7 +56,7 @@ TEST(PowerConditions, CanHaveFeedsInMmOnInchPaths)
     };
     for (const auto& [inch, metric, inverted, flag, feed] : cases) {
         ConditionsMachine machine({.inch = inch, .metric_power = metric, .inverted = inverted});
-        nwa_path_block(machine.record()).laser_inch_power_flag = flag;
+        path_block(machine.record()).laser_inch_power_flag = flag;
         PscdPwrCtlRecord condition;
         PscdPwc4StepRecord steps;
         i16 count = 1;

@@ -165,7 +165,7 @@ TEST(PowerFeedback, TellsWhatIsWrong)
     EXPECT_EQ(cnc_rdlppfbdt(h, &selector, &count, &record), RC_NO_OPTION) << "a missing table";
     EXPECT_EQ(count, 0);
     count = 1;
-    nwa_path_block(machine.record()).laser_unit_index = LASER_UNIT_NONE;
+    path_block(machine.record()).laser_unit_index = LASER_UNIT_NONE;
     EXPECT_EQ(cnc_rdlppfbdt(h, &selector, &count, &record), RC_CNC_CODE_9);
     EXPECT_EQ(count, 0);
 }

@@ -136,7 +136,7 @@ TEST(ProcessingConditions, HaveTheNumbersOfTheirGeneration)
         machine.controller.set<u32>(200, 112 * simulator::LASER_UNIT + 4, 0);
         i16 n = 1;
         EXPECT_EQ(proc(h, 1, &n), RC_NO_OPTION) << "a missing table";
-        PathBlock& path = nwa_path_block(machine.record());
+        PathBlock& path = path_block(machine.record());
         path.laser_edge2_enabled = 0;
         n = 1;
         EXPECT_EQ(edge(h, 201, &n), RC_NO_OPTION);

@@ -137,7 +137,7 @@ TEST(LaserSettings, HaveLimitsThatDependOnTheController)
         std::ranges::find(parameters, 15017, &Parameter::number)->values = {0x20};
         LaserMachine machine(parameters);
         const u16 h = machine.handle();
-        PathBlock& path = nwa_path_block(machine.record());
+        PathBlock& path = path_block(machine.record());
         path.laser_unit_ext2 = ext2;
         path.laser_pierce_limit = pierce_limit;
         const i16 too_high = highest == 32767 ? -1 : highest + 1;
@@ -240,7 +240,7 @@ TEST(LaserSettings, NeedALaserAndItsParameters)
     for (const auto old : {cnc_rdldsplc(h, nullptr), cnc_wrldsplc(h, nullptr)})
         EXPECT_EQ(old, RC_NOT_AVAILABLE);
 
-    nwa_path_block(machine.record()).laser_unit_index = LASER_UNIT_NONE;
+    path_block(machine.record()).laser_unit_index = LASER_UNIT_NONE;
     EXPECT_EQ(cnc_rdlpwrdty(h, &duty), RC_CNC_CODE_9);
     EXPECT_EQ(cnc_wrlpwrslt(h, 2), RC_CNC_CODE_9);
     EXPECT_EQ(cnc_rdldsplc2(h, &displacement), RC_DATA) << "of the path, not of its unit";

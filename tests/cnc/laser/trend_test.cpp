@@ -26,7 +26,7 @@ void have_records(LaserMachine& machine, u16 command, u32 size, u32 records)
 }
 
 struct LaserWithTrend : LaserMachine {
-    PathBlock& path = nwa_path_block(record());
+    PathBlock& path = path_block(record());
 
     LaserWithTrend()
     {
@@ -128,7 +128,7 @@ TEST(LaserTrend, DependsOnThePath)
         count = 1;
         EXPECT_EQ(cnc_rdltrendamsr(h, 0, &count, &measurement), for_measurements);
     }
-    machine.record().node_work_area->config.flag_9958_b2 = 0;
+    machine.record().node_work_area->config.opens_laser = 0;
     u16 state[3];
     EXPECT_EQ(cnc_rdltrendrec(h, state), RC_NOT_AVAILABLE);
 }

@@ -107,7 +107,7 @@ TEST(LaserUnitData, CommandsAFeedInThePathsUnits)
         EXPECT_EQ(data.extension, 0);
         EXPECT_EQ(list(data.zeros), (std::vector<i16>{0, 0}));
 
-        nwa_path_block(machine.record()).laser_unit_ext2 = 1;
+        path_block(machine.record()).laser_unit_ext2 = 1;
         EXPECT_EQ(cnc_rdlcmddat(machine.handle(), &data), RC_OK);
         EXPECT_EQ(data.mask, 0xBFF);
         EXPECT_EQ(data.extension, 11);
@@ -316,7 +316,7 @@ TEST(LaserUnitData, NeedsALaserItsUnitAndItsTables)
         machine.controller.table(200); // with addresses of 0
         EXPECT_EQ(r.read(machine.handle()), r.without_table) << r.name;
     }
-    nwa_path_block(machine.record()).laser_unit_index = LASER_UNIT_NONE;
+    path_block(machine.record()).laser_unit_index = LASER_UNIT_NONE;
     for (const Reading& r : readings()) EXPECT_EQ(r.read(machine.handle()), RC_CNC_CODE_9) << r.name;
     machine.controller.set<u16>(301, 0, 71);
     u16 error;

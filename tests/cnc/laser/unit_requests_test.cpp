@@ -47,7 +47,7 @@ TEST(LaserUnitRequests, ReadFiberData)
 {
     LaserMachine machine;
     const u16 h = machine.handle();
-    PathBlock& path = nwa_path_block(machine.record());
+    PathBlock& path = path_block(machine.record());
     path.laser_bits_29900 = 3;
     for (const u16 command : {0x227D, 0x228A})
         machine.controller.answer(command, answer_of<i16>({1, -1, -32768}));

@@ -69,7 +69,7 @@ TEST(BoardMemory, EndsByItsLayout)
     u8 data[8];
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.type << ", " << c.start << ", " << c.size);
-        machine.record().node_work_area->paths[0].flag_15901_9886_9961 = c.other_layout;
+        machine.record().node_work_area->paths[0].small_c_board = c.other_layout;
         EXPECT_EQ(cnc_rdcbmem2(h, c.type, c.start, c.size, data), c.result);
     }
 }

@@ -37,7 +37,7 @@ u16 handle_on(Machine& machine, i16 path)
 
 PathAnswers& answers_of(Machine& machine)
 {
-    return nwa_path_block(machine.record()).answers;
+    return path_block(machine.record()).answers;
 }
 
 } // namespace

@@ -314,7 +314,7 @@ TEST(WorkOffsets, AreAnOption)
     EXPECT_EQ(cnc_zofs_rnge(h, 0, 1, &limits), RC_NO_OPTION);
 
     // Here only the alternative ones are missing.
-    nwa_path_block(machine.record()).answers.zofs_count = 7;
+    path_block(machine.record()).answers.zofs_count = 7;
     EXPECT_EQ(cnc_rdzofs(h, 0, 1, 8, &offset), RC_OK);
     EXPECT_EQ(cnc_rdzofs(h, 10000, 1, 8, &offset), RC_NO_OPTION);
 }

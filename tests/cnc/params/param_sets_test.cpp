@@ -207,7 +207,7 @@ TEST(ParamSets, TellWhatTheirParametersAre)
 {
     SetMachine machine;
     const u16 h = machine.handle();
-    machine.record().node_work_area->config.answer_2218[2] = 20;
+    machine.record().node_work_area->config.mcs_counts[2] = 20;
     machine.controller.answer_unknown(answer_of<u32>({0x10005, 0x10006, 12, 13, 10, 10}));
 
     const Infos three(cnc_mcs_rdparainfo2, h, 7, 3);
@@ -224,7 +224,7 @@ TEST(ParamSets, TellWhatTheirParametersAre)
     const Infos all(cnc_mcs_rdparainfo2, h, 7, 100);
     machine.expect(all.result, "2219(7, 20)");
     EXPECT_EQ(all.count, 4);
-    machine.record().node_work_area->config.answer_2218[2] = 200;
+    machine.record().node_work_area->config.mcs_counts[2] = 200;
     machine.expect(Infos(cnc_mcs_rdparainfo2, h, 7, 100).result, "2219(7, 30)");
 
     EXPECT_EQ(Infos(cnc_mcs_rdparainfo2, h, 7, -1).result, RC_LENGTH);
@@ -316,7 +316,7 @@ TEST(ParamSets, HandOutWhatWasAnswered)
         EXPECT_EQ(bytes[most], 99);
     }
 
-    u16(&counted)[3] = machine.record().node_work_area->config.answer_2218;
+    u16(&counted)[3] = machine.record().node_work_area->config.mcs_counts;
     std::ranges::copy(std::vector{7, 8, 9}, counted);
     u16 words[3];
     machine.expect(cnc_mcs_rdparanum(h, words), "");

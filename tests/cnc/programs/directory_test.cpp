@@ -234,7 +234,7 @@ TEST(Directory, KnowsTheNumbersThatRun)
     i16 digits;
     EXPECT_EQ(cnc_progdigit(h, &digits), RC_OK);
     EXPECT_EQ(digits, 4);
-    nwa_path_block(machine.record()).o8_programs = 1;
+    path_block(machine.record()).o8_programs = 1;
     EXPECT_EQ(cnc_progdigit(h, &digits), RC_OK);
     EXPECT_EQ(digits, 8);
 }

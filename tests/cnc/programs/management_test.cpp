@@ -50,7 +50,7 @@ TEST(Programs, RefuseNumbersThatTheirPathCantHave)
             EXPECT_EQ(record.detail_error, 2);
         }
     }
-    nwa_path_block(record).o8_programs = 1;
+    path_block(record).o8_programs = 1;
     machine.controller.answer(0x207A, {});
     machine.expect(cnc_newprog(h, 10000), "207A(flags 20, type 4) O10000[244]");
 

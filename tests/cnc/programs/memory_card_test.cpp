@@ -70,7 +70,7 @@ TEST(MemoryCard, IsMountedAsAProgramFolder)
     Machine machine;
     const u16 h = machine.handle();
     machine.controller.answer_unknown({});
-    machine.record().node_work_area->config.request_kind4 = 1;
+    machine.record().node_work_area->config.has_program_queue = 1;
     machine.expect(cnc_mcdp_mount(h), "2104()");
     machine.expect(cnc_mcdp_unmount(h), "2103(kind 4)");
     machine.expect(cnc_mcdp_update_entry(h, 7), "226B(7)");

@@ -197,9 +197,9 @@ TEST(ProgramFolders, AreChangedByPaths)
     HandleRecord& record = machine.record();
 
     machine.expect(cnc_wrpdf_curdir(h, 1, "//STORAGE/"), "2077(1, type 4) //STORAGE/[212]");
-    record.node_work_area->config.request_kind4 = 1;
+    record.node_work_area->config.has_program_queue = 1;
     machine.expect(cnc_wrpdf_curdir(h, 1, "//STORAGE/"), "2077(1, kind 4, type 4) //STORAGE/[212]");
-    record.node_work_area->config.request_kind4 = 0;
+    record.node_work_area->config.has_program_queue = 0;
     machine.expect(cnc_pdf_add(h, PATH), "207A(type 4) //STORAGE/PARTS/O12[244]");
     machine.expect(cnc_pdf_add_bgedt(h, PATH), "212B(type 4) //STORAGE/PARTS/O12[244]");
     machine.expect(cnc_pdf_rename(h, PATH, "O13"), "2080(type 4) O13[32] //STORAGE/PARTS/O12[244]");

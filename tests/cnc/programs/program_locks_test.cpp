@@ -43,7 +43,7 @@ TEST(ProgramLocks, AreSetAndResetByPathAndNumber)
         EXPECT_EQ(record.detail_error, 1);
     }
     machine.expect(cnc_setpdf_pglock(h, std::string(245, 'A').c_str()), "", RC_DATA);
-    nwa_path_block(record).o8_programs = 1;
+    path_block(record).o8_programs = 1;
     machine.expect(cnc_setpglock(h, 10000), "211B(6, flags 60, type 4) O10000[244]");
 }
 

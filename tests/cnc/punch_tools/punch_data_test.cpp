@@ -166,7 +166,7 @@ TEST(PunchTools, MustExist)
     MultiToolRecord multi;
     i16 count = 1;
     EXPECT_EQ(cnc_rdmultitldt(h, 1, &count, &multi), RC_NO_OPTION);
-    nwa_path_block(machine.record()).flag_9957_b0 = 0;
+    path_block(machine.record()).has_punch_tool_data = 0;
     EXPECT_EQ(cnc_rdmultitldt(h, 1, &count, &multi), RC_OK);
     EXPECT_EQ(multi.item17, 1);
 }

@@ -128,9 +128,9 @@ TEST(SafetyZones, HaveAWidthAndACentre)
     ZoneMachine machine(true);
     EXPECT_EQ(machine.safety_zone(1), (Values{16540, 16505, 16507})) << "the centre is cut";
     const auto limits = [&] {
-        machine.record().node_work_area->paths[0].flag_16500_b0 = 0;
+        machine.record().node_work_area->paths[0].has_punch_zone_widths = 0;
         const Values values = machine.safety_zone(1);
-        machine.record().node_work_area->paths[0].flag_16500_b0 = 1;
+        machine.record().node_work_area->paths[0].has_punch_zone_widths = 1;
         return Values{values[0], values[1]}; // the lower one first
     };
     EXPECT_EQ(machine.write(1, {.flags = 3, .values = {100, 1000}}), RC_OK);
@@ -254,7 +254,7 @@ TEST(PunchWrites, AreAlwaysMarked)
     const u16 h = machine.handle();
     HandleRecord& record = machine.record();
     record.options[LIBOPT_ZONE_DIRECT] = record.options[LIBOPT_REQUEST_NOFLAG10] = 1;
-    record.node_work_area->config.request_flag10_cond = 1;
+    record.node_work_area->config.class_flag_is_optional = 1;
     for (const u16 command : {0x2222, 0x2223, 0x21B4}) machine.controller.answer(command, {.length = 1});
     u16 zones = 1;
     i16 tools = 1;

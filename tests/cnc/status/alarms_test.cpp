@@ -334,7 +334,7 @@ TEST(Alarms, FollowTheNumberingOfAxes)
     EXPECT_EQ(controller.count(0x1111), 32);
 
     controller.set_parameters({{3132, simulator::BYTE | simulator::PER_AXIS, {'A', 'B', 'C'}}});
-    machine.record().node_work_area->config.flag_11368 = 1;
+    machine.record().node_work_area->config.axis_letters_in_alarms = 1;
     EXPECT_EQ(messages(machine, cnc_rdalmmsg), (Alarms{{500, 3, 1, "(B)OVERTRAVEL"}}));
     EXPECT_EQ(messages(machine, cnc_rdalmmsg2), (Alarms{{500, 3, 1, "(A)OVERTRAVEL"}}));
 }

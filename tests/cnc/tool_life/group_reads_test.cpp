@@ -112,7 +112,7 @@ TEST_F(ToolLifeGroups, HaveLimits)
     EXPECT_EQ(maximum.number, 5);
 
     TlifePathInfo info;
-    nwa_path_block(machine.record()).answers.max_1035_a = 999;
+    path_block(machine.record()).answers.max_1035_a = 999;
     EXPECT_EQ(tlife_read_path_info(machine.record(), &info), RC_OK);
     EXPECT_EQ(info.max_groups, 200u);
     EXPECT_EQ(info.max_tools, 5u);

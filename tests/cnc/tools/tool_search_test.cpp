@@ -54,7 +54,7 @@ TEST(ToolSearch, FindsFreeNumbers)
     EXPECT_EQ(cnc_tool_srh_free_min_num(handle, numbers), RC_OK);
     EXPECT_EQ(numbers[7], 8);
     EXPECT_EQ(numbers[8], 0);
-    record.node_work_area->paths[1].flag_13210_b2 = 1;
+    record.node_work_area->paths[1].free_tool_numbers_by_path = 1;
     record.path_no = 2;
     EXPECT_EQ(cnc_tool_srh_free_min_num(handle, numbers), RC_OK);
     EXPECT_EQ(numbers[7], 28);

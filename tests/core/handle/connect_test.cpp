@@ -172,7 +172,7 @@ TEST(Configuration, KeepsWhatTheControllerAnswers)
     EXPECT_EQ(path.cmd_cache.enabled, 1);
     EXPECT_EQ(path.opnl_switch_count, 16);
     EXPECT_EQ(path.o8_programs, 1);
-    EXPECT_EQ(path.axis_mask_1006, 2u);
+    EXPECT_EQ(path.halved_axes, 2u);
     EXPECT_EQ(path.opmsg_16_types, 1);
     EXPECT_EQ(std::vector<u32>(path.answers.pmacro_common5_count, path.answers.pmacro_common5_count + 3),
               (std::vector<u32>{500, 50, 0}));

@@ -81,7 +81,7 @@ TEST(Gateway, MarksWritesAndActions)
     };
     for (const auto& [command, option, node, flags] : cases) {
         record.options[LIBOPT_REQUEST_NOFLAG10] = option;
-        config.request_flag10_cond = node;
+        config.class_flag_is_optional = node;
         send(record, command);
         EXPECT_EQ(last_posted(machine).flags, flags) << command << ' ' << option << ' ' << +node;
     }

@@ -142,7 +142,7 @@ TEST_F(ScreenMailbox, FillsBlocksUpToTheirLength)
 TEST_F(ScreenMailbox, RefusesTheEndOfAFileThatIsNotWrittenYet)
 {
     for (const bool may_end : {false, true}) { // by the controller's parameters
-        machine.record().node_work_area->paths[0].flag_301_b1 = may_end;
+        machine.record().node_work_area->paths[0].screen_may_close_files_early = may_end;
         screen.post(OPEN_TO_READ, "PART");
         screen.post(CLOSE_FILE);
         if (!may_end) screen.post(CLOSE_FILE);

@@ -96,7 +96,7 @@ i16 take_status(const Card& card)
     return refuse(card.record, status_to_result(status), status);
 }
 
-i16 mcdf_command(const Card& card, u16 command, u32 milliseconds = HANDSHAKE)
+i16 send_command(const Card& card, u16 command, u32 milliseconds = HANDSHAKE)
 {
     CardMailbox& mailbox = card.mailbox;
     if (!has_answered(mailbox)) return out_of_step(card.record);
@@ -145,7 +145,7 @@ i16 find_buffer(const Card& card, CncAddress& buffer)
 }
 
 // The first bytes of the selected file.
-i16 mcdf_read(const Card& card, std::string& text)
+i16 read_beginning(const Card& card, std::string& text)
 {
     CardMailbox& mailbox = card.mailbox;
     CncAddress buffer;
@@ -153,7 +153,7 @@ i16 mcdf_read(const Card& card, std::string& text)
     publish(known_card_buffer(), buffer);
     publish(mailbox.buffer, WANTED);
     mailbox.last_byte = mailbox.value1 = 0;
-    const i16 result = mcdf_command(card, card_command::READ);
+    const i16 result = send_command(card, card_command::READ);
     put_back_buffer(mailbox);
     if (result != RC_OK) return result;
     text.resize(std::min(mailbox.last_byte + 1, WANTED));
@@ -172,8 +172,8 @@ bool is_file_number(u32 number)
 // A listing leaves the mailbox open, so that it can go on.
 enum class Afterwards { closed, open };
 
-i16 mcdf_dispatch(HandleRecord& record, FunctionRef<i16(const Card& card)> work,
-                  Afterwards afterwards = Afterwards::closed)
+i16 with_card(HandleRecord& record, FunctionRef<i16(const Card& card)> work,
+              Afterwards afterwards = Afterwards::closed)
 {
     CncAddress address, name;
     if (read_mcd_mgmt_address(record, 0, address) != 0 || read_mcd_mgmt_address(record, 1, name) != 0)
@@ -199,7 +199,7 @@ i16 mcdf_dispatch(HandleRecord& record, FunctionRef<i16(const Card& card)> work,
 // ---- Comments ----------------------------------------------------------------------------------------
 
 // A program begins with "%" in a line of its own. Its head, the next line, may have a comment in parentheses.
-std::string mcdf_extract_comment(std::string_view text, CardComment form)
+std::string find_comment(std::string_view text, CardComment form)
 {
     enum { START, HEAD, IN_COMMENT, IN_LINES } place = START;
     std::string comment;
@@ -252,28 +252,27 @@ i16 cnc_rdmcdfinfo_impl(HandleRecord& record, u32 number, CardFileRecord* file)
         card.mailbox.last_byte = card.mailbox.value1 = 0;
         if (!begins) card.mailbox.file_number = static_cast<u16>(number);
         const u16 command = begins ? card_command::LIST_FIRST : card_command::LIST_NUMBER;
-        if (i16 failed = mcdf_command(card, command, LISTING)) return failed;
+        if (i16 failed = send_command(card, command, LISTING)) return failed;
         *file = file_record(kread_direct<CardFileEntry>(buffer));
         return RC_OK;
     };
-    return mcdf_dispatch(record, list, Afterwards::open);
+    return with_card(record, list, Afterwards::open);
 }
 
 i16 cnc_canmcdfinfo_impl(HandleRecord& record)
 {
-    return mcdf_dispatch(record,
-                         [](const Card& card) { return mcdf_command(card, card_command::END_LISTING); });
+    return with_card(record, [](const Card& card) { return send_command(card, card_command::END_LISTING); });
 }
 
 i16 cnc_chkmcdfile_impl(HandleRecord& record, Text name, u8* found)
 {
-    return mcdf_dispatch(record, [&](const Card& card) -> i16 {
+    return with_card(record, [&](const Card& card) -> i16 {
         *found = 0;
         if (i16 wrong = name_file(card, name)) return wrong;
-        const i16 selected = mcdf_command(card, card_command::SELECT);
+        const i16 selected = send_command(card, card_command::SELECT);
         const u16 detail = record.detail_error;
         *found = selected == RC_OK;
-        const i16 left = mcdf_command(card, card_command::LEAVE);
+        const i16 left = send_command(card, card_command::LEAVE);
         const bool is_known = selected == RC_OK || selected == RC_DATA; // there is one, or none
         return is_known ? left : refuse(record, selected, detail);
     });
@@ -281,22 +280,22 @@ i16 cnc_chkmcdfile_impl(HandleRecord& record, Text name, u8* found)
 
 i16 cnc_delmcdfile_impl(HandleRecord& record, Text name)
 {
-    return mcdf_dispatch(record, [&](const Card& card) -> i16 {
+    return with_card(record, [&](const Card& card) -> i16 {
         if (i16 wrong = name_file(card, name)) return wrong;
-        return mcdf_command(card, card_command::REMOVE, REMOVAL);
+        return send_command(card, card_command::REMOVE, REMOVAL);
     });
 }
 
-i16 mcdf_read_comment(HandleRecord& record, Text name, CardComment form, char* comment)
+i16 read_card_comment(HandleRecord& record, Text name, CardComment form, char* comment)
 {
-    return mcdf_dispatch(record, [&](const Card& card) -> i16 {
+    return with_card(record, [&](const Card& card) -> i16 {
         if (i16 wrong = name_file(card, name)) return wrong;
-        if (i16 failed = mcdf_command(card, card_command::SELECT)) return failed;
+        if (i16 failed = send_command(card, card_command::SELECT)) return failed;
         std::string text;
-        const i16 result = mcdf_read(card, text);
+        const i16 result = read_beginning(card, text);
         const u16 detail = record.detail_error;
-        if (result == RC_OK) copy_string(mcdf_extract_comment(text, form), {comment, COMMENT_SIZE});
-        mcdf_command(card, card_command::LEAVE);
+        if (result == RC_OK) copy_string(find_comment(text, form), {comment, COMMENT_SIZE});
+        send_command(card, card_command::LEAVE);
         return refuse(record, result, detail);
     });
 }
@@ -330,21 +329,21 @@ KALEP_EXPORT i16 KALEP_CALL cnc_delmcdfile(u16 handle, const char* name)
 KALEP_EXPORT i16 KALEP_CALL cnc_delmcdfilebynum(u16 handle, u32 number)
 {
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) {
-        return mcdf_dispatch(record, [&](const Card& card) -> i16 {
+        return with_card(record, [&](const Card& card) -> i16 {
             if (!is_file_number(number)) return refuse(record, RC_NUMBER, 6);
             card.mailbox.file_number = static_cast<u16>(number);
             card.mailbox.name_size = card.mailbox.value2 = 0;
-            return mcdf_command(card, card_command::REMOVE_NUMBER, REMOVAL);
+            return send_command(card, card_command::REMOVE_NUMBER, REMOVAL);
         });
     });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdmcdprgcmnt(u16 handle, const char* name, char* comment)
 {
-    return framed<mcdf_read_comment, Gate::capability>(handle, name, CardComment::of_head, comment);
+    return framed<read_card_comment, Gate::capability>(handle, name, CardComment::of_head, comment);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdmcdprgcmnt3(u16 handle, const char* name, char* comment)
 {
-    return framed<mcdf_read_comment, Gate::capability>(handle, name, CardComment::or_lines, comment);
+    return framed<read_card_comment, Gate::capability>(handle, name, CardComment::or_lines, comment);
 }

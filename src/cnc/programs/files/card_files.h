@@ -18,7 +18,7 @@ i16 cnc_delmcdfile_impl(HandleRecord& record, Text name);
 // What a program file tells about itself; at most 51 characters and a zero. Where its head has no comment, it
 // is empty or the program's first lines.
 enum class CardComment { of_head, or_lines };
-i16 mcdf_read_comment(HandleRecord& record, Text name, CardComment form, char* comment);
+i16 read_card_comment(HandleRecord& record, Text name, CardComment form, char* comment);
 
 // ---- The mailbox -------------------------------------------------------------------------------------
 

@@ -27,7 +27,7 @@ i16 find_sram(HandleRecord& record, std::span<std::byte>& sram)
     return RC_OK;
 }
 
-i16 cexesram_access(HandleRecord& record, i32 offset, i32* count, std::byte*& bytes)
+i16 find_bytes(HandleRecord& record, i32 offset, i32* count, std::byte*& bytes)
 {
     std::span<std::byte> sram;
     if (*count < 1) return RC_LENGTH;
@@ -52,7 +52,7 @@ i16 cnc_cexesramsize_impl(HandleRecord& record, i32* size)
 i16 read_cexe_sram(HandleRecord& record, i32 offset, void* buffer, i32* count)
 {
     std::byte* bytes;
-    if (i16 failed = cexesram_access(record, offset, count, bytes)) return failed;
+    if (i16 failed = find_bytes(record, offset, count, bytes)) return failed;
     std::memcpy(buffer, bytes, *count);
     return RC_OK;
 }
@@ -60,7 +60,7 @@ i16 read_cexe_sram(HandleRecord& record, i32 offset, void* buffer, i32* count)
 i16 write_cexe_sram(HandleRecord& record, i32 offset, const void* data, i32* count)
 {
     std::byte* bytes;
-    if (i16 failed = cexesram_access(record, offset, count, bytes)) return failed;
+    if (i16 failed = find_bytes(record, offset, count, bytes)) return failed;
     std::memcpy(bytes, data, *count);
     return RC_OK;
 }

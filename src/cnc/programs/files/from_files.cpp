@@ -67,7 +67,7 @@ bool has_short_name(HandleRecord& record, Text name)
     constexpr std::string_view USUAL[] = {"FPF", "CEX", "PD0", "PD1", "PD2", "PD9"};
     constexpr std::string_view OTHERS[] = {"FPF", "CEX", "PE0", "PE1", "PE2", "PE9"};
     constexpr u16 OTHER_MODEL = letters_word({'P', 'E'});
-    const std::span prefixes = nwa_model_code(record) == OTHER_MODEL ? OTHERS : USUAL;
+    const std::span prefixes = model_code_word(record) == OTHER_MODEL ? OTHERS : USUAL;
     return name.size() > 3 && name[3] >= '0' && name[3] <= '9' &&
            std::ranges::count(prefixes, name.substr(0, 3)) > 0;
 }

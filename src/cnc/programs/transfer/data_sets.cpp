@@ -128,7 +128,7 @@ constexpr DataSets NAMED_DOWNLOADS{Transfer::download, EXTENDED_NAMED_DOWNLOADS,
 
 i16 start_data_set(HandleRecord& record, const DataSets& data_sets, i16 type, i32 flags, Text name = {})
 {
-    const i16 kind = transfer_kind(record);
+    const i16 kind = transfer_queue(record);
     const auto& rows = kind == EXTENDED_COMMANDS ? data_sets.extended : data_sets.older;
     const auto row = std::ranges::find_if(rows, [type](const DataSet& data_set) {
         return data_set.types.size() == 0 || std::ranges::find(data_set.types, type) != data_set.types.end();
@@ -173,7 +173,7 @@ i32 program_upload_flags(const HandleRecord& record)
 i16 upload_programs(HandleRecord& record, i32 start, i32 end)
 {
     constexpr u32 HIGHEST_NUMBER = 99999999;
-    Question question{.kind = transfer_kind(record), .flags = static_cast<u8>(program_upload_flags(record))};
+    Question question{.kind = transfer_queue(record), .flags = static_cast<u8>(program_upload_flags(record))};
     const bool extended = question.kind == EXTENDED_COMMANDS;
     if (start == -9999 || start == -99999999) {
         question.command = extended ? 0x3002 : 0x200F;
@@ -219,12 +219,12 @@ i16 upload_start(HandleRecord& record, i16 type, i32 start, i32 end)
 {
     if (type == PROGRAMS) return upload_programs(record, start, end);
     if (is_protected(record, type)) return RC_PROTECTED;
-    if (type == LATHE_DATA && nwa_mt_type(record) != MT_LATHE) return RC_ATTRIBUTE;
+    if (type == LATHE_DATA && path_machine_type(record) != MT_LATHE) return RC_ATTRIBUTE;
 
     i32 flags = record.options[OPTION_UPLOAD_FLAG] ? 0x20 : 0;
     if (type != SRAM_BACKUP)
         flags |= record.options[OPTION_UPLOAD_FLAG2] ? 0x40 : 0;
-    else if (transfer_kind(record) == EXTENDED_COMMANDS)
+    else if (transfer_queue(record) == EXTENDED_COMMANDS)
         flags |= record.transfer.sram_flag;
     return start_data_set(record, UPLOADS, type, flags);
 }
@@ -246,7 +246,7 @@ i16 download_start(HandleRecord& record, i16 type)
         return hold_and_start(record, [&] { return download_start(record, PROGRAMS); });
     const bool is_programs = type == PROGRAMS;
     i32 flags = is_programs ? record.options[OPTION_TRANSFER_FLAG] : 0;
-    if (is_programs && record.options[OPTION_DOWNLOAD_FLAG] && transfer_kind(record) == EXTENDED_COMMANDS)
+    if (is_programs && record.options[OPTION_DOWNLOAD_FLAG] && transfer_queue(record) == EXTENDED_COMMANDS)
         flags |= 0x40;
     const i16 result = start_data_set(record, DOWNLOADS, type, flags);
     return is_programs || type == PROGRAM_VERIFY ? with_detail(record, result) : result;

@@ -24,7 +24,7 @@ i16 device_transfer(HandleRecord& record, const Question& question, Step step, i
 
 Question device_question(HandleRecord& record, const DeviceCommands& commands)
 {
-    const i16 kind = transfer_kind(record);
+    const i16 kind = transfer_queue(record);
     return {.command = kind == EXTENDED_COMMANDS ? commands.extended : commands.older,
             .kind = kind,
             .arg3 = 1,

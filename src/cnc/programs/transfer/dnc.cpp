@@ -19,10 +19,10 @@ namespace
 
 // ---- The ring ----------------------------------------------------------------------------------------
 
-i16 dnc_ring_locate(HandleRecord& record, u32& header)
+i16 find_header(HandleRecord& record, u32& header)
 {
     DncEntry entry{};
-    const i16 result = nwa_dnc_entry(record, 1, entry);
+    const i16 result = read_dnc_entry(record, 1, entry);
     header = entry.third;
     return result == RC_NO_OPTION && entry.first == 0 ? i16{9} : result;
 }
@@ -90,7 +90,7 @@ bool is_at_work(const HandleRecord& record, const DncHeader& header)
 i16 dnc_start(HandleRecord& record, char* program)
 {
     u32 place;
-    if (i16 failed = dnc_ring_locate(record, place)) return failed;
+    if (i16 failed = find_header(record, place)) return failed;
     if (record.busy_op_dnc) return RC_BUSY;
     Channel channel(record, DNC_OPERATION, record.lock_wait);
     if (channel.result() != RC_OK) return if_simulator_lives(record, RC_BUSY);
@@ -108,7 +108,7 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
 {
     u32 place;
     if (!feeds_path(record)) return RC_NOT_AVAILABLE;
-    if (i16 failed = dnc_ring_locate(record, place)) return failed;
+    if (i16 failed = find_header(record, place)) return failed;
     if (*count == 0) return RC_LENGTH;
     const auto header = view_get<DncHeader>(COMMON_AREA, place);
     if (header.state == DNC_ENDED || header.abort_state < 0) return RC_END_OF_DATA;
@@ -144,7 +144,7 @@ i16 dnc_end(HandleRecord& record, i16 code)
     constexpr i16 CODES[] = {DNC_ABORTED, -517, -516, -514, DNC_COMPLETE};
     u32 place;
     if (!feeds_path(record)) return RC_NOT_AVAILABLE;
-    if (i16 failed = dnc_ring_locate(record, place)) return failed;
+    if (i16 failed = find_header(record, place)) return failed;
     const i16 state = view_get<i16>(COMMON_AREA, place);
     if (state != DNC_ENDED && std::ranges::find(CODES, code) == std::end(CODES)) return RC_DATA;
     end_operation(place, state, code);
@@ -156,7 +156,7 @@ i16 dnc_end(HandleRecord& record, i16 code)
 i16 read_dnc_diagnosis(HandleRecord& record, DncDiagnosis* diagnosis)
 {
     u32 place;
-    if (i16 failed = dnc_ring_locate(record, place)) return failed;
+    if (i16 failed = find_header(record, place)) return failed;
     const auto header = view_get<DncHeader>(COMMON_AREA, place);
     const auto indices = view_get<DncIndices>(COMMON_AREA, ring_of(record).indices);
     *diagnosis = {

@@ -92,7 +92,7 @@ i16 refuse_card(HandleRecord& record, Way way, CardFault fault)
 }
 
 // The place of the image; an empty text when nobody has told it. Nothing for controllers without one.
-std::optional<std::string> memcard_folder(HandleRecord& record)
+std::optional<std::string> image_location(HandleRecord& record)
 {
     using platform::Settings;
     if (param_bit(record, 9968, 3) && param_bit(record, 301, 2))
@@ -142,14 +142,14 @@ void drop(HandleRecord& record)
     delete std::exchange(record.transfer.card, nullptr);
 }
 
-i16 memcard_route_setup(HandleRecord& record, Way way, Text name)
+i16 begin_card_transfer(HandleRecord& record, Way way, Text name)
 {
     if (record.transfer.card) return RC_BUSY;
     const bool may_be_on_card = name.starts_with(MEMORY_CARD) || name.find('/') == name.npos;
     const std::size_t name_size = name.size() - (name.rfind('/') + 1);
     if (way == Way::upload && may_be_on_card && name_size > ProgramScanner::LONGEST_NAME)
         return refuse(record, RC_DATA, 1);
-    const auto location = memcard_folder(record);
+    const auto location = image_location(record);
     if (!location) return RC_NOT_AVAILABLE;
     CardPath path;
     if (i16 failed = find_path(record, way, name, path)) return failed;
@@ -173,7 +173,7 @@ i16 memcard_route_setup(HandleRecord& record, Way way, Text name)
 // ---- The controller's side of a download ---------------------------------------------------------------
 // It has a stream without data, for each program that is written or for a verify as a whole.
 
-i16 memcard_session_start(HandleRecord& record, CardTransfer& card)
+i16 start_download_session(HandleRecord& record, CardTransfer& card)
 {
     const i16 type = card.way == Way::verify ? PROGRAM_VERIFY_BY_NAME : PROGRAMS;
     card.wants_stream = true;
@@ -182,14 +182,14 @@ i16 memcard_session_start(HandleRecord& record, CardTransfer& card)
     return result;
 }
 
-i16 memcard_session_end(HandleRecord& record, CardTransfer& card)
+i16 end_download_session(HandleRecord& record, CardTransfer& card)
 {
     const i16 result = std::exchange(card.in_session, false) ? end_download_stream(record) : i16{RC_OK};
     return result == RC_NOT_AVAILABLE ? i16{RC_OK} : result; // it may have been lost with its thread
 }
 
 // "O0012" is "O12" for the controller.
-std::string memcard_path(const std::string& folder, const std::string& name)
+std::string path_for_controller(const std::string& folder, const std::string& name)
 {
     const std::size_t digits = name.find_first_not_of('0', 1);
     const bool is_number = number_size(name) == name.size() && digits != name.npos;
@@ -204,7 +204,8 @@ i16 refuse_main_program(HandleRecord& record, const std::string& path)
     if (result != RC_OK) return RC_OK; // there is none
     const std::string_view text(main);
     const std::size_t end = text.rfind('/') + 1;
-    const std::string known = memcard_path(std::string(text.substr(0, end)), std::string(text.substr(end)));
+    const std::string known =
+        path_for_controller(std::string(text.substr(0, end)), std::string(text.substr(end)));
     return known == path ? refuse(record, RC_DATA, 5) : i16{RC_OK};
 }
 
@@ -234,7 +235,7 @@ i16 leave_program(HandleRecord& record, CardTransfer& card)
     const bool has_changed = card.way == Way::download && card.image.has_program();
     const u32 entry = card.image.close_program();
     if (card.way != Way::download) return RC_OK;
-    const i16 result = memcard_session_end(record, card);
+    const i16 result = end_download_session(record, card);
     if (has_changed) tell_of_change(record, entry);
     if (card.locked.empty()) return result;
     const i16 unlocked = pglock_give_back(record, std::exchange(card.locked, {}));
@@ -247,11 +248,11 @@ i16 discard_program(HandleRecord& record, CardTransfer& card)
 {
     const std::string half = card.locked;
     if (half.empty()) return leave_program(record, card);
-    const Question transfer{.command = 0x2011, .kind = transfer_kind(record)};
+    const Question transfer{.command = 0x2011, .kind = transfer_queue(record)};
     const int lane = request_lane(record, request_of(transfer));
     const Channel own(record, lane, transfer.kind, false);
     const u32 entry = card.image.close_program();
-    memcard_session_end(record, card);
+    end_download_session(record, card);
     const Closing closing = record.closing;
     // If another thread has begun the session, its queue is free only now. The name is still locked.
     std::optional<Channel> queue;
@@ -272,24 +273,24 @@ i16 open_program(HandleRecord& record, CardTransfer& card, const std::string& na
     return result == RC_DATA ? refuse(record, RC_DATA, 2) : result;
 }
 
-i16 memcard_program_switch(HandleRecord& record, CardTransfer& card, const std::string& name)
+i16 open_for_download(HandleRecord& record, CardTransfer& card, const std::string& name)
 {
     if (i16 failed = leave_program(record, card)) return failed;
-    const std::string path = memcard_path(card.image.folder(), name);
+    const std::string path = path_for_controller(card.image.folder(), name);
     if (i16 refused = refuse_main_program(record, path)) return refused;
     std::optional<TransferQueue> queue; // nothing is replaced for a session that can't start
     if (i16 taken = until_seen(record, [&] { return queue.emplace(record).result(); })) return taken;
     if (i16 failed = until_seen(record, [&] { return add_program(record, path); })) return failed;
     if (i16 failed = until_seen(record, [&] { return pglock_set(record, path); })) return failed;
     card.locked = path;
-    if (i16 failed = until_seen(record, [&] { return memcard_session_start(record, card); })) return failed;
+    if (i16 failed = until_seen(record, [&] { return start_download_session(record, card); })) return failed;
     return open_program(record, card, name);
 }
 
 // Programs are stored with 8 digits.
 bool has_superfluous_zeros(HandleRecord& record, std::string_view text)
 {
-    return !nwa_path_block(record).o8_programs && text.starts_with("O0000") && number_size(text) == 9;
+    return !path_block(record).o8_programs && text.starts_with("O0000") && number_size(text) == 9;
 }
 
 // ---- The text of a download ----------------------------------------------------------------------------
@@ -345,7 +346,7 @@ i16 end_compare(HandleRecord& record, CardTransfer& card)
     return same ? i16{RC_OK} : refuse(record, RC_DATA, 3);
 }
 
-i16 memcard_open_for_verify(HandleRecord& record, CardTransfer& card, const std::string& name)
+i16 open_for_verify(HandleRecord& record, CardTransfer& card, const std::string& name)
 {
     if (i16 different = end_compare(record, card)) return different;
     return open_program(record, card, name);
@@ -356,8 +357,7 @@ i16 take(HandleRecord& record, CardTransfer& card, const ProgramScanner::Item& i
     const bool verify = card.way == Way::verify;
     switch (item.found) {
     case ProgramScanner::Found::program:
-        return (verify ? memcard_open_for_verify : memcard_program_switch)(record, card,
-                                                                           std::string(item.text));
+        return (verify ? open_for_verify : open_for_download)(record, card, std::string(item.text));
     case ProgramScanner::Found::text:
         return (verify ? compare_text : write_text)(record, card, item.text);
     case ProgramScanner::Found::long_line:
@@ -388,16 +388,16 @@ i16 scan_program_text(HandleRecord& record, CardTransfer& card)
 
 i16 memcard_upload_setup(HandleRecord& record, Text name)
 {
-    return memcard_route_setup(record, Way::upload, name);
+    return begin_card_transfer(record, Way::upload, name);
 }
 
 i16 memcard_download_start(HandleRecord& record, i16 type, Text folder)
 {
     const Way way = type == PROGRAM_VERIFY_BY_NAME ? Way::verify : Way::download;
-    if (i16 result = memcard_route_setup(record, way, folder)) return result;
+    if (i16 result = begin_card_transfer(record, way, folder)) return result;
     record.transfer.last = {.program = NO_PROGRAM}; // as the start of a stream does
     if (way != Way::verify) return RC_OK;           // each program has a session of its own
-    const i16 failed = memcard_session_start(record, *record.transfer.card);
+    const i16 failed = start_download_session(record, *record.transfer.card);
     if (failed) drop(record);
     return failed;
 }
@@ -484,7 +484,7 @@ i16 memcard_end(HandleRecord& record)
     }
     const u16 detail = record.detail_error;
     i16 ended = leave_program(record, card);
-    if (way == Way::verify) ended = memcard_session_end(record, card);
+    if (way == Way::verify) ended = end_download_session(record, card);
     drop(record);
     if (result != RC_OK) return refuse(record, result, detail);
     return ended == RC_OK && way == Way::download ? end_when_paid(record) : ended;

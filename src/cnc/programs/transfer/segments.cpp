@@ -71,7 +71,7 @@ i16 read_text(HandleRecord& record, const Question& stream, std::byte* buffer, u
 
 } // namespace
 
-i16 transfer_kind(HandleRecord& record)
+i16 transfer_queue(HandleRecord& record)
 {
     return read_transfer_mode(record) ? EXTENDED_COMMANDS : OLDER_COMMANDS;
 }
@@ -95,7 +95,7 @@ i16 start_transfer(HandleRecord& record, Transfer::Way way, const Question& star
 }
 
 TransferQueue::TransferQueue(HandleRecord& record)
-    : queue_(record, {.command = 0x2011, .kind = transfer_kind(record)}, record.lock_wait)
+    : queue_(record, {.command = 0x2011, .kind = transfer_queue(record)}, record.lock_wait)
 {
 }
 

@@ -1,7 +1,7 @@
 // Data that travel in segments. A transfer is a start, any number of segments and an end, on one handle and
 // one path: it owns a stream (core/link/sessions.h), and its channel stays taken until the end.
 //
-//     const Question start{.command = 0x3082, .kind = transfer_kind(record)};
+//     const Question start{.command = 0x3082, .kind = transfer_queue(record)};
 //     if (i16 refused = start_transfer(record, Transfer::upload, start, name)) return refused;
 //
 // What a data type asks the controller for is a row in the tables of data_sets.cpp. A handle may close in the
@@ -21,7 +21,7 @@ namespace kalep
 // The queue of transfers. It also tells which commands the controller has for them.
 inline constexpr i16 OLDER_COMMANDS = 1;
 inline constexpr i16 EXTENDED_COMMANDS = 3;
-i16 transfer_kind(HandleRecord& record);
+i16 transfer_queue(HandleRecord& record);
 
 // Opens the stream that the question asks for, with its data or else with the name of what is moved. That has
 // at most 240 characters; RC_DATA.

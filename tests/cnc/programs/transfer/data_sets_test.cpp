@@ -512,7 +512,7 @@ TEST(DownloadPath, IsHeldUntilTheDownloadHasEnded)
 {
     HoldMachine machine;
     const u16 handle = machine.handle(), other = machine.open();
-    machine.record().node_work_area->config.request_kind4 = 1; // changes the queue of the hold only
+    machine.record().node_work_area->config.has_program_queue = 1; // changes the queue of the hold only
     ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
     EXPECT_EQ(machine.sent(), Sent{0});
     EXPECT_EQ(machine.controller.posted.front().kind, 4);
@@ -572,7 +572,7 @@ TEST(DownloadPath, IsReleasedBeforeOthersCanBeginADownload)
 {
     HoldMachine machine;
     machine.open();
-    machine.record().node_work_area->config.request_kind4 = 1; // changes the queue of the hold only
+    machine.record().node_work_area->config.has_program_queue = 1; // changes the queue of the hold only
     u16 handle;
     ASSERT_EQ(cnc_allclibhndl(&handle), RC_OK);
     ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
@@ -610,7 +610,7 @@ TEST(DownloadPath, IsReleasedWhenTheDownloadDoesNotStart)
 
     // One that another transfer does not let start has none: it would release the other one's path.
     machine.controller.posted.clear();
-    machine.record().node_work_area->config.request_kind4 = 1;
+    machine.record().node_work_area->config.has_program_queue = 1;
     ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
     EXPECT_EQ(cnc_dwnstart3(handle, 57), RC_BUSY);
     EXPECT_EQ(cnc_dwnstart3(other, 57), RC_BUSY);

@@ -68,7 +68,7 @@ TEST(MemoryCardRoute, ShortensNumbersWhereTheyHaveFourDigits)
     constexpr const char* TEXTS[] = {"%\nO0003\nM30\nO00010004\nO000000005 \n<SHAFT>\n%",
                                      "%\nO00000003\nM30\nO00010004\nO000000005 \n<SHAFT>\n%"};
     for (const bool eight : {false, true}) {
-        nwa_path_block(machine.record()).o8_programs = eight;
+        path_block(machine.record()).o8_programs = eight;
         ASSERT_EQ(cnc_upstart4(h, 0, "//MEMCARD/OLD/"), RC_OK);
         u32 count = 35;
         EXPECT_EQ(cnc_upload4(h, &count, &count), RC_LENGTH);
