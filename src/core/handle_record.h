@@ -77,7 +77,7 @@ inline constexpr u32 NO_PROGRAM = 0xFFFFFFFF;
 // A transfer in segments (cnc/programs/transfer/segments.h).
 struct Transfer {
     u16 command; // of its stream
-    i16 kind;
+    i16 queue;
     enum Way : u8 { upload, download } way;
     bool at_end;    // an upload has delivered everything
     bool is_text;   // an upload that is converted for the PC

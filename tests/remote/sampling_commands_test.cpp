@@ -149,12 +149,12 @@ TEST_F(SamplingCommands, SendTheirArguments)
          "21A9(1, 1) 1 -127 100 1024 5 -2 -2 253 65532"},
         {{.command = 307, .a1 = 1, .data = channel(1, 1, 100, USED)}, 0, {}, "2092() 1 1 100 1024 5"},
         {{.command = 307, .a1 = 9, .data = Bytes(9 * 12)}, RC_NUMBER, {}, ""},
-        {{.command = 309, .a1 = 1, .a2 = 70000}, 0, started(100, 4), "005C(kind 2) 1 70000"},
+        {{.command = 309, .a1 = 1, .a2 = 70000}, 0, started(100, 4), "005C(queue 2) 1 70000"},
         {{.command = 310}, 0, {}, ""},
         {{.command = 229, .a1 = 1, .data = Bytes{1, 0, 0, 0} + dwords({2}) + Bytes{3, 0, 0, 0} + dwords({4})},
          0,
          started(100, 4),
-         "005C(1, 2, 3, kind 2) 1 4 0"},
+         "005C(1, 2, 3, queue 2) 1 4 0"},
         {{.command = 314}, RC_REJECTED, {}, ""},
         {{.command = 310}, 0, {}, ""},
         {{.command = 314}, 0, words({1, 2, 3, 0, 0, 0, 0, 0}), "10D1()"},
@@ -186,7 +186,7 @@ TEST_F(SamplingCommands, SamplePositions)
         return {};
     });
     machine.expect({
-        {{.command = 662, .a1 = 3, .data = {4, 5, 6}}, 0, {}, "2105(type 4) 04 05 06; 006C(kind 2)"},
+        {{.command = 662, .a1 = 3, .data = {4, 5, 6}}, 0, {}, "2105(type 4) 04 05 06; 006C(queue 2)"},
         {{.command = 663, .a1 = 9}, 0, words({1, 2, 11, 12, 13, 0, 0, 0, 3, 4, 21, 22, 23, 0, 0, 0}), ""},
         {{.command = 664}, 0, {}, "2106()"},
         {{.command = 663, .a1 = 9}, RC_NOT_AVAILABLE, {}, ""},

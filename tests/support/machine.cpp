@@ -144,15 +144,13 @@ std::string line(const std::string& command, std::span<const u32> arguments, con
 
 std::string line(const simulator::Posted& posted, const RecordLayout& layout)
 {
-    constexpr int USUAL_KINDS[] = {0, 0, 1, 3}; // by the command's class
     const KernelQueueEntry& entry = posted.entry;
     const int flags = entry.flags & ~(writes_or_acts(entry.command) ? TRIES_CHANNEL | CLASS_FLAG : 0);
     const auto data = posted.data<std::byte>();
 
     Words named;
     if (entry.path_index != 0) named.push_back("path " + std::to_string(entry.path_index + 1));
-    if (posted.kind != USUAL_KINDS[command_class(entry.command) & 3])
-        named.push_back("kind " + std::to_string(posted.kind));
+    if (posted.kind != usual_queue(entry.command)) named.push_back("queue " + std::to_string(posted.kind));
     if (flags != 0) named.push_back("flags " + hex(flags, 2));
     if (!data.empty() && entry.data_type != DATA_WORDS && entry.data_type != DATA_BYTES)
         named.push_back("type " + std::to_string(entry.data_type));

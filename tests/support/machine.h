@@ -80,7 +80,7 @@ public:
     //     "2091(3, 4) O12"                             characters
     //     "211B(type 4) //A/O12[244]"                  in a field of so many bytes, filled with zeros
     //     "2027(0, 15) 1 0*15"                         numbers; more than four equal ones are counted
-    //     "2018(8, path 2, kind 4, flags 80) -1"
+    //     "2018(8, path 2, queue 4, flags 80) -1"
     //     "2039(1, type 5) 12 3"                       a DataType that is neither words nor bytes
     //     "20E4() FE FF 00 00"                         bytes, as the record {-2, 0}
     //     "20E4() -2 0"                                the same, read as "2*i16"_record

@@ -26,7 +26,7 @@ namespace
 
 struct HistoryRequest {
     u16 command;
-    i16 kind;
+    i16 queue;
     u32 most;           // entries
     bool newer = false; // not for every controller that the others are for
     u32 arg3 = 0;
@@ -46,7 +46,7 @@ Reply ask_history(HandleRecord& record, std::span<const HistoryRequest> requests
         const u32 last = wanted.first + std::min(wanted.count, request.most) - 1;
         reply = ask_patiently(record,
                               {.command = request.command,
-                               .kind = request.kind,
+                               .queue = request.queue,
                                .arg1 = wanted.first - 1,
                                .arg2 = last - 1,
                                .arg3 = request.arg3},

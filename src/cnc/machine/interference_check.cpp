@@ -39,10 +39,10 @@ struct Selection {
     {
         return {.of = IN_REQUEST / values, .within = IN_WORK_AREA / values, .end = end};
     }
-    Question question(u16 command, i16 kind, u32 done, u32 n) const
+    Question question(u16 command, i16 queue, u32 done, u32 n) const
     {
         return {.command = command,
-                .kind = kind,
+                .queue = queue,
                 .arg1 = first + done,
                 .arg2 = first + done + n - 1,
                 .arg3 = type,

@@ -27,11 +27,11 @@ i16 ask_in_secret(HandleRecord& record, const Question& question, std::initializ
     const auto send = [&](const Question& named) -> Reply {
         // Held longer than by the request alone: nobody else has used the queue when it is cleaned.
         const int lane = request_lane(record, request_of(named));
-        const Channel channel(record, lane, named.kind, record.lock_wait || !writes_or_acts(named.command));
+        const Channel channel(record, lane, named.queue, record.lock_wait || !writes_or_acts(named.command));
         if (channel.result() != RC_OK) return {channel.result()};
         const Reply reply = ask(record, named);
-        KernelQueueEntry* const entry = queue_entry(record, record.path_index, lane, named.kind);
-        if (entry && !queue_is_taken(record, lane, named.kind))
+        KernelQueueEntry* const entry = queue_entry(record, record.path_index, lane, named.queue);
+        if (entry && !queue_is_taken(record, lane, named.queue))
             std::fill_n(entry->data, named.data.bytes.size(), std::byte{});
         return reply;
     };

@@ -236,7 +236,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_robo_rdgrouplist(u16 handle, u16 start, u16* cou
         if (i16 wrong = check_list(start, *count, GROUPS, GROUPS)) return wrong;
         return in_pieces(count, {.of = 6, .keep_count = true}, [&](u32 done, u32 n) {
             return ask_list(
-                record, {.command = 0x21D5, .kind = program_queue(record), .arg1 = start + done, .arg2 = n},
+                record, {.command = 0x21D5, .queue = program_queue(record), .arg1 = start + done, .arg2 = n},
                 room_for(std::span(groups + done, n)));
         });
     });
@@ -264,7 +264,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_robo_selectgroup(u16 handle, u16 group)
             if (read_operation_mode(record, path, mode) != 0) return RC_UNKNOWN;
             if (std::ranges::find(GOOD_MODES, mode) == std::end(GOOD_MODES)) return RC_MODE;
         }
-        return ask(record, {.command = 0x21D0, .kind = program_queue(record), .arg1 = group, .length = 2});
+        return ask(record, {.command = 0x21D0, .queue = program_queue(record), .arg1 = group, .length = 2});
     });
 }
 

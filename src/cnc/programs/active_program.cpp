@@ -105,7 +105,7 @@ i16 ask_for_active(HandleRecord& record, u8 flags, ProgramPointer& found)
         if (state == 2 || state == 13 || state == 15) return {RC_REJECTED};
         return ask(
             record,
-            {.command = 0x20B0, .kind = program_queue(record), .flags = static_cast<u8>(FOREGROUND | flags)},
+            {.command = 0x20B0, .queue = program_queue(record), .flags = static_cast<u8>(FOREGROUND | flags)},
             found);
     });
 }
@@ -124,7 +124,7 @@ i16 read_executed(HandleRecord& record, u8 flags, ProgramPointer& found)
         return until_free(record, [&] {
             return ask(record,
                        {.command = 0x2149,
-                        .kind = program_queue(record),
+                        .queue = program_queue(record),
                         .flags = static_cast<u8>(FOREGROUND | flags)},
                        found);
         });
@@ -155,14 +155,14 @@ i16 read_active_prog_number(HandleRecord& record, u32* number, u32* pointer)
 i16 cnc_pdf_rdactpt_bg_impl(HandleRecord& record, u32* pointer, char* path)
 {
     ProgramPointer found;
-    const i16 result = ask(record, {.command = 0x20F7, .kind = program_queue(record)}, found);
+    const i16 result = ask(record, {.command = 0x20F7, .queue = program_queue(record)}, found);
     return result == RC_OK ? found.copy_to(pointer, path) : result;
 }
 
 i16 cnc_pdf_rdactpt_bgedt_impl(HandleRecord& record, Text asked_for, u32* pointer, char* path)
 {
     ProgramPointer found;
-    const i16 result = ask_by_name(record, {.command = 0x2115, .kind = program_queue(record)},
+    const i16 result = ask_by_name(record, {.command = 0x2115, .queue = program_queue(record)},
                                    {{asked_for, PROGRAM_FIELD}}, found);
     return result == RC_OK ? found.copy_to(pointer, path) : result;
 }
@@ -192,7 +192,7 @@ i16 write_pointer(HandleRecord& record, u16 command, const Program& program, u16
 {
     return ask_by_name(record,
                        {.command = command,
-                        .kind = program_queue(record),
+                        .queue = program_queue(record),
                         .arg1 = value,
                         .arg2 = *pointer,
                         .flags = static_cast<u8>(program.flags() | flags)},

@@ -82,7 +82,7 @@ i16 read_directory(HandleRecord& record, i16 type, u32 start, std::span<Entry> p
     if (start > HIGHEST_NUMBER) return RC_NUMBER;
     if (programs.empty()) return RC_LENGTH;
     Stream stream(record, {.command = 0x2071,
-                           .kind = program_queue(record),
+                           .queue = program_queue(record),
                            .arg1 = std::max(start, 1u),
                            .arg2 = programs.size(),
                            .arg3 = type,

@@ -17,12 +17,12 @@ namespace kalep
 
 Reply cnc_searcho8_impl(HandleRecord& record, u32 number)
 {
-    return ask(record, {.command = 0x200B, .kind = program_queue(record), .arg1 = number});
+    return ask(record, {.command = 0x200B, .queue = program_queue(record), .arg1 = number});
 }
 
 i16 cnc_deleteo8_impl(HandleRecord& record, u32 number)
 {
-    return ask(record, {.command = 0x200C, .kind = program_queue(record), .arg1 = number});
+    return ask(record, {.command = 0x200C, .queue = program_queue(record), .arg1 = number});
 }
 
 i16 cnc_delall_impl(HandleRecord& record)
@@ -33,7 +33,7 @@ i16 cnc_delall_impl(HandleRecord& record)
 i16 cnc_pdf_delall_impl(HandleRecord& record, u16 kind, Text folder)
 {
     if (i16 in_use = memcard_check_path(record, folder)) return in_use;
-    return ask_by_name(record, {.command = 0x200D, .kind = program_queue(record), .arg1 = kind},
+    return ask_by_name(record, {.command = 0x200D, .queue = program_queue(record), .arg1 = kind},
                        {{folder, PROGRAM_FIELD, 1}});
 }
 
@@ -57,7 +57,7 @@ i16 cnc_seqsrch_impl(HandleRecord& record, i32 number)
         known = read_exec_ring_counter(record, record.path_index, before) == 0;
         return !known || before % 2 == 0;
     });
-    const i16 result = ask(record, {.command = 0x201D, .kind = program_queue(record), .arg1 = number});
+    const i16 result = ask(record, {.command = 0x201D, .queue = program_queue(record), .arg1 = number});
     if (result == RC_OK && known)
         wait_until([&] {
             return read_exec_ring_counter(record, record.path_index, now) != 0 || (now & ~1u) != before;
@@ -67,7 +67,7 @@ i16 cnc_seqsrch_impl(HandleRecord& record, i32 number)
 
 i16 cnc_rewind_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x201C, .kind = program_queue(record)});
+    return ask(record, {.command = 0x201C, .queue = program_queue(record)});
 }
 
 i16 cnc_confirm_restart_impl(HandleRecord& record, i16 type)
@@ -91,8 +91,8 @@ constexpr Question SAVE = {.command = 0x3078, .type = DATA_WORDS};
 
 i16 cnc_saveprog_start_impl(HandleRecord& record)
 {
-    const Session& running = record.node_work_area->sessions[0][SAVE.kind];
-    const bool left = left_in_queue(record.node, 0, SAVE.kind) != Left::no; // by a handle in the same place
+    const Session& running = record.node_work_area->sessions[0][SAVE.queue];
+    const bool left = left_in_queue(record.node, 0, SAVE.queue) != Left::no; // by a handle in the same place
     if (running.owner == &record && is_outstanding(record, SAVE) && !left) return RC_REJECTED;
     return kernel_request_async_start(record, SAVE);
 }
@@ -179,7 +179,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_pdf_mergeprog(u16 handle, i16 mode, const char* 
 {
     return framed<Gate::capability>(handle, {path, second_path}, [&](HandleRecord& record) -> i16 {
         const Question question = {.command = 0x214A,
-                                   .kind = program_queue(record),
+                                   .queue = program_queue(record),
                                    .arg1 = mode,
                                    .arg2 = value1,
                                    .arg3 = value2,

@@ -28,7 +28,7 @@ i16 cnc_rdmdiprog_impl(HandleRecord& record, std::span<char> text, u32* length)
 {
     if (text.size() < SHORT_TEXT) return RC_LENGTH;
     char answer[1024];
-    const Reply reply = ask(record, {.command = 0x202D, .kind = program_queue(record)}, answer);
+    const Reply reply = ask(record, {.command = 0x202D, .queue = program_queue(record)}, answer);
     *length = 0;
     if (reply == RC_MODE) return RC_OK; // there is none
     if (reply != RC_OK) return reply;
@@ -47,7 +47,7 @@ i16 cnc_wrmdiprog_impl(HandleRecord& record, std::span<const char> text)
     char sent[LONG_TEXT + 1];
     *std::ranges::copy(text, sent).out = '\0';
     return ask(record, {.command = 0x2025,
-                        .kind = program_queue(record),
+                        .queue = program_queue(record),
                         .data = std::span<const char>(sent, text.size() + 1),
                         .type = DATA_BYTES_4});
 }

@@ -29,7 +29,7 @@ i16 cnc_mcdp_mount_impl(HandleRecord& record)
 
 i16 cnc_mcdp_unmount_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x2103, .kind = program_queue(record)});
+    return ask(record, {.command = 0x2103, .queue = program_queue(record)});
 }
 
 i16 cnc_mcdp_mountchk_impl(HandleRecord& record, u8* mounted)
@@ -92,7 +92,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mcdp_wractpt(u16 handle, const char* path, i32 b
         std::copy_n(values, 4, pointer.values);
         return until_free(record, [&] {
             return ask(record, {.command = 0x226D,
-                                .kind = program_queue(record),
+                                .queue = program_queue(record),
                                 .arg1 = block,
                                 .data = pointer,
                                 .type = DATA_BYTES_4,

@@ -1,7 +1,7 @@
 // NC programs as callers name them, and requests that name programs and folders:
 //
 //     return ask_by_name(record,
-//                        {.command = 0x207B, .kind = program_queue(record), .flags = program.flags()},
+//                        {.command = 0x207B, .queue = program_queue(record), .flags = program.flags()},
 //                        {{program.path(), PROGRAM_FIELD, 1}});
 //
 // The controller refuses them while it works on programs itself: until_free asks again, and ask_quickly does

@@ -57,7 +57,7 @@ Reply cnc_rdpdf_curdir_impl(HandleRecord& record, u16 kind, char* path)
 
 i16 cnc_wrpdf_curdir_impl(HandleRecord& record, u16 kind, Text path)
 {
-    return ask_by_name(record, {.command = 0x2077, .kind = program_queue(record), .arg1 = kind},
+    return ask_by_name(record, {.command = 0x2077, .queue = program_queue(record), .arg1 = kind},
                        {{path, FOLDER_FIELD, 1}});
 }
 
@@ -84,7 +84,7 @@ i16 cnc_rdpdf_subdir_impl(HandleRecord& record, Text folder, u32 first, u32* cou
 {
     return in_pieces(count, {.of = 24, .end = RC_NUMBER}, [&](u32 done, u32 n) {
         const Question question = {
-            .command = 0x2078, .kind = program_queue(record), .arg1 = n, .arg2 = first + done};
+            .command = 0x2078, .queue = program_queue(record), .arg1 = n, .arg2 = first + done};
         return read_entries(record, question, folder, std::span(folders + done, n));
     });
 }
@@ -97,7 +97,7 @@ i16 cnc_rdpdf_alldir_impl(HandleRecord& record, Text folder, u32 first, u16 opti
     return in_pieces(count, {.of = 7, .end = RC_NUMBER}, [&](u32 done, u32 n) -> Piece {
         if (kind > 2) return {RC_ATTRIBUTE, 0};
         const Question question = {.command = u16(kind == 2 ? 0x22C8 : 0x2079),
-                                   .kind = program_queue(record),
+                                   .queue = program_queue(record),
                                    .arg1 = n,
                                    .arg2 = first + done,
                                    .arg3 = kind == 0 ? 4 : option,
@@ -115,7 +115,7 @@ i16 cnc_rdpdf_alldir_impl(HandleRecord& record, Text folder, u32 first, u16 opti
 i16 cnc_rdpdf_subdirn_impl(HandleRecord& record, Text folder, u32* counts)
 {
     return ask_by_name(record,
-                       {.command = 0x208A, .kind = program_queue(record), .flags = folder_flags(record)},
+                       {.command = 0x208A, .queue = program_queue(record), .flags = folder_flags(record)},
                        {{folder, FOLDER_FIELD}}, std::span(counts, 2));
 }
 
@@ -128,7 +128,7 @@ i16 cnc_rdpdf_prginf_impl(HandleRecord& record, Text path, u16 value, u16 kind, 
     if (kind > 1) return RC_ATTRIBUTE;
     FolderEntryRecord entry;
     const Question question = {
-        .command = 0x20FB, .kind = program_queue(record), .arg1 = kind == 0 ? 4 : value};
+        .command = 0x20FB, .queue = program_queue(record), .arg1 = kind == 0 ? 4 : value};
     if (i16 failed = ask_by_name(record, question, {{path, PROGRAM_FIELD}}, entry)) return failed;
     convert_record<ENTRY, INFO>(entry, info);
     return RC_OK;
@@ -144,7 +144,7 @@ i16 read_program_protection(HandleRecord& record, Text path, u16 kind, std::span
     const bool five = values.size() == 5;
     u32 answer[5];
     const Reply reply =
-        ask_by_name(record, {.command = 0x20FC, .kind = program_queue(record), .arg1 = kind, .arg2 = five},
+        ask_by_name(record, {.command = 0x20FC, .queue = program_queue(record), .arg1 = kind, .arg2 = five},
                     {{kind == 0 ? path : Text(), PROGRAM_FIELD}}, answer);
     if (reply != RC_OK) return reply;
     if (five && reply.bytes < sizeof answer) return RC_NOT_AVAILABLE;
@@ -162,7 +162,7 @@ i16 cnc_rdprotect_impl(HandleRecord& record, Text path, u16 kind, u16* values)
 i16 cnc_wrpdf_attr_impl(HandleRecord& record, Text path, u32 first, u32 second)
 {
     return ask_by_name(record,
-                       {.command = 0x2083, .kind = program_queue(record), .arg1 = second, .arg2 = first},
+                       {.command = 0x2083, .queue = program_queue(record), .arg1 = second, .arg2 = first},
                        {{path, PROGRAM_FIELD, 1}});
 }
 
@@ -198,7 +198,7 @@ constexpr struct {
 i16 change_program(HandleRecord& record, Change change, const Program& program, Question question,
                    std::initializer_list<NameField> names)
 {
-    question.kind = program_queue(record);
+    question.queue = program_queue(record);
     question.flags = program.flags();
     const Reply reply = ask_by_name(record, question, names);
     if (reply == RC_OK || program.flags() != BY_NUMBER) return reply;
@@ -269,7 +269,7 @@ i16 cnc_pdf_rdmain_impl(HandleRecord& record, char* path)
     char known[244], answer[256] = {};
     if (read_pdf_main_path(record, record.path_index, known) == 0)
         copy_text(known, answer);
-    else if (i16 failed = ask(record, {.command = 0x208B, .kind = program_queue(record)},
+    else if (i16 failed = ask(record, {.command = 0x208B, .queue = program_queue(record)},
                               std::span(answer).first(255)))
         return failed;
     pad_last_o_number(record, answer);
@@ -280,13 +280,13 @@ i16 cnc_pdf_rdmain_impl(HandleRecord& record, char* path)
 i16 cnc_pdf_slctmain_impl(HandleRecord& record, Text path)
 {
     const u8 flags = record.options[OPTION_MAIN_PROGRAM_FLAG] ? 0x40 : 0;
-    return ask_by_name(record, {.command = 0x2081, .kind = program_queue(record), .flags = flags},
+    return ask_by_name(record, {.command = 0x2081, .queue = program_queue(record), .flags = flags},
                        {{path, PROGRAM_FIELD, 1}});
 }
 
 i16 cnc_pdf_relsmain_impl(HandleRecord& record)
 {
-    return ask(record, {.command = 0x21F4, .kind = program_queue(record)});
+    return ask(record, {.command = 0x21F4, .queue = program_queue(record)});
 }
 
 // ---- The file for DNC operation ----------------------------------------------------------------------

@@ -24,7 +24,7 @@ i16 send_lock_command(HandleRecord& record, u16 command, const Program& program,
     const u32 options = once | (record.options[OPTION_LOCK_ARGUMENT2] != 0) << 1 |
                         (record.options[OPTION_LOCK_ARGUMENT4] != 0) << 2;
     return send_by_name(record,
-                        {.command = command, .kind = program_queue(record), .arg1 = options, .flags = flags},
+                        {.command = command, .queue = program_queue(record), .arg1 = options, .flags = flags},
                         {{program.path(), PROGRAM_FIELD, 1}}, send);
 }
 
@@ -36,8 +36,8 @@ i16 unlock(HandleRecord& record, const Program& program, FunctionRef<Reply(const
 // With the queue held: nobody pays a debt of the same program between the lock and its cancellation.
 i16 lock(HandleRecord& record, const Program& program, u8 flags)
 {
-    const Question question{.command = 0x211B, .kind = program_queue(record)};
-    const Channel queue(record, request_lane(record, request_of(question)), question.kind, record.lock_wait);
+    const Question question{.command = 0x211B, .queue = program_queue(record)};
+    const Channel queue(record, request_lane(record, request_of(question)), question.queue, record.lock_wait);
     if (queue.result() != RC_OK) return queue.result();
     const auto [result, late] = take(record, [&] {
         return send_lock_command(record, question.command, program, flags,

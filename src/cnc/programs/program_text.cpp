@@ -53,7 +53,7 @@ Reply read_lines(HandleRecord& record, const Program& program, u32 line, u32* li
     copy_text(program.path(), path);
     const u8 option = record.options[OPTION_LINES_FLAG] ? 0x40 : 0;
     Question question = {.command = 0x208F,
-                         .kind = program_queue(record),
+                         .queue = program_queue(record),
                          .arg1 = line,
                          .arg2 = *lines,
                          .data = std::span<const char>(path),
@@ -125,7 +125,7 @@ i16 send_edit(HandleRecord& record, const Program& program, const Edit& edit)
 {
     return ask_by_name(record,
                        {.command = edit.command,
-                        .kind = program_queue(record),
+                        .queue = program_queue(record),
                         .arg1 = edit.line,
                         .arg2 = edit.argument2,
                         .arg3 = edit.argument3,

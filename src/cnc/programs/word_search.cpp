@@ -78,7 +78,7 @@ i16 ask_search(HandleRecord& record, const Program& program, const WordSearch& s
     const u32 options = search.kind & 0x700;
     const u8 option = record.options[OPTION_SEARCH_FLAG] ? 0x40 : 0;
     return ask_for(Question{.command = 0x2113,
-                            .kind = program_queue(record),
+                            .queue = program_queue(record),
                             .arg1 = search.line,
                             .arg2 = mode | options << 8,
                             .arg3 = search.count,
@@ -122,15 +122,16 @@ i16 search_program_data(HandleRecord& record, const Program& program, WordSearch
 
 i16 search_program_result(HandleRecord& record, u32* result)
 {
-    const i16 kind = program_queue(record);
+    const i16 queue = program_queue(record);
     for (const u16 command : {0x20AE, 0x223A}) { // a search that still runs
         Reply found;
-        const i16 collected = kernel_request_async_end(record, {.command = command, .kind = kind}, {}, found);
+        const i16 collected =
+            kernel_request_async_end(record, {.command = command, .queue = queue}, {}, found);
         if (collected == RC_NOT_AVAILABLE) continue;
         if (collected != RC_OK) return collected;
         if (found != RC_OK) return found;
     }
-    return ask(record, {.command = 0x20AF, .kind = kind}, *result);
+    return ask(record, {.command = 0x20AF, .queue = queue}, *result);
 }
 
 i16 search_program_word_bgedt(HandleRecord& record, const Program& program, const WordSearch& search)
@@ -144,7 +145,7 @@ i16 search_program_word_bgedt(HandleRecord& record, const Program& program, cons
 
 i16 search_program_result_bgedt(HandleRecord& record, u32* result)
 {
-    return ask(record, {.command = 0x2114, .kind = program_queue(record)}, *result);
+    return ask(record, {.command = 0x2114, .queue = program_queue(record)}, *result);
 }
 
 i16 cnc_pdf_replaceword_all_impl(HandleRecord& record, Text path, u32 first, u32 second, u16 kind,
@@ -157,7 +158,7 @@ i16 cnc_pdf_replaceword_all_impl(HandleRecord& record, Text path, u32 first, u32
     return until_free(record, [&] {
         return ask_by_name(record,
                            {.command = 0x214F,
-                            .kind = program_queue(record),
+                            .queue = program_queue(record),
                             .arg1 = first,
                             .arg2 = second,
                             .arg3 = kind,

@@ -15,7 +15,7 @@ namespace kalep
 namespace
 {
 
-constexpr Question POSITIONS = {.command = 0x006C, .kind = 2};
+constexpr Question POSITIONS = {.command = 0x006C, .queue = 2};
 constexpr Question FORGET_ITEMS = {.command = 0x2106};
 
 // While it is kept, items are declared and forgotten for nobody's sampling but the handle's own.
@@ -109,7 +109,7 @@ i16 possmpl_end(HandleRecord& record)
     }
     // The stream ends last: who waits for its queue declares items at once.
     const int lane = request_lane(record, request_of(POSITIONS));
-    if (KernelQueueEntry* entry = queue_entry(record, record.path_index, lane, POSITIONS.kind))
+    if (KernelQueueEntry* entry = queue_entry(record, record.path_index, lane, POSITIONS.queue))
         free_entry(record, *entry, Drain::yes);
     const i16 forgotten = ask(record, FORGET_ITEMS);
     const i16 ended = stream_session_end(record, POSITIONS, Ending::cancel);

@@ -67,7 +67,7 @@ i16 declare(HandleRecord& record, const Question& question, std::span<const Chan
             Form form)
 {
     const int lane = request_lane(record, request_of(question));
-    const Channel one_by_one(record, lane, question.kind, record.lock_wait);
+    const Channel one_by_one(record, lane, question.queue, record.lock_wait);
     if (one_by_one.result() != RC_OK) return one_by_one.result();
     SampledChannels declared{};
     const i16 found = find_words(record, channels, form, declared);

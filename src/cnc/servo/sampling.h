@@ -16,8 +16,8 @@ namespace kalep
 
 inline constexpr u32 WIDEST_SAMPLES = SAMPLING_CHANNELS * (255 << 4); // words of a record
 
-inline constexpr Question SAMPLES = {.command = 0x005C, .kind = 2};
-inline constexpr Question SAMPLES2 = {.command = 0x0073, .kind = 2};
+inline constexpr Question SAMPLES = {.command = 0x005C, .queue = 2};
+inline constexpr Question SAMPLES2 = {.command = 0x0073, .queue = 2};
 
 // ---- Channels ----------------------------------------------------------------------------------------
 

@@ -34,13 +34,13 @@ i16 end(HandleRecord& record, u16 command)
 
 i16 start(HandleRecord& record, const Direction& direction, i16 number)
 {
-    const TransferQueue queue(record); // the stop must not reach a transfer that is already open
-    if (queue.result() != RC_OK) return queue.result();
+    const TransferQueue kept_queue(record); // the stop must not reach a transfer that is already open
+    if (kept_queue.result() != RC_OK) return kept_queue.result();
     if (has_open_transfer(record)) return RC_BUSY;
     if (i16 refused = ask(record, {.command = direction.prepare, .arg1 = number})) return refused;
-    const i16 kind = transfer_queue(record);
-    const u16 command = kind == EXTENDED_COMMANDS ? direction.extended : direction.older;
-    const i16 result = start_transfer(record, direction.way, {.command = command, .kind = kind});
+    const i16 queue = transfer_queue(record);
+    const u16 command = queue == EXTENDED_COMMANDS ? direction.extended : direction.older;
+    const i16 result = start_transfer(record, direction.way, {.command = command, .queue = queue});
     if (result != RC_OK) ask(record, {.command = STOP});
     return result;
 }

@@ -26,13 +26,13 @@ inline constexpr u8 MARKED_WRITE = 0x14;
 // The queue of its path in which a request waits, by the first digit of its command.
 constexpr i16 usual_queue(u16 command)
 {
-    constexpr i16 KINDS[] = {0, 0, 1, 3};
-    return KINDS[command >> 12 & 3];
+    constexpr i16 QUEUES[] = {0, 0, 1, 3};
+    return QUEUES[command >> 12 & 3];
 }
 
 struct Question {
     u16 command;
-    i16 kind = usual_queue(command);
+    i16 queue = usual_queue(command);
     Argument arg1 = {}, arg2 = {}, arg3 = {};
     Input data = {};
     u16 type = DATA_NONE; // of the data, where it is not the usual one of their items

@@ -22,7 +22,7 @@ KernelRequest request_of(const Question& question)
         .arg1 = question.arg1.bits,
         .arg2 = question.arg2.bits,
         .arg3 = question.arg3.bits,
-        .kind = question.kind,
+        .kind = question.queue,
         .command = question.command,
         .data_type = type,
         .data_length = sent ? static_cast<i16>(sent) : question.length,

@@ -39,10 +39,10 @@ Reply Stream::end()
 }
 
 StreamQueue::StreamQueue(HandleRecord& record, const Question& stream, bool wait)
-    : channel_(record, request_lane(record, request_of(stream)), stream.kind, wait),
+    : channel_(record, request_lane(record, request_of(stream)), stream.queue, wait),
       result_(channel_.result())
 {
-    if (result_ == RC_OK && queue_is_taken(record, request_lane(record, request_of(stream)), stream.kind))
+    if (result_ == RC_OK && queue_is_taken(record, request_lane(record, request_of(stream)), stream.queue))
         result_ = RC_BUSY;
 }
 

@@ -1,7 +1,7 @@
 // A stream that one call opens, reads to its end and closes, beside the transfer that its handle may have
 // open:
 //
-//     Stream stream(record, {.command = 0x2071, .kind = program_queue(record), .arg2 = count});
+//     Stream stream(record, {.command = 0x2071, .queue = program_queue(record), .arg2 = count});
 //     if (stream.result() != RC_OK) return stream.result();
 //     for (u16 length; stream.read(length) == RC_OK;) ...
 //     return stream.end();

@@ -35,7 +35,7 @@ struct Debt {
     bool is_same(const Debt& other) const
     {
         return node == other.node && path_index == other.path_index &&
-               question.command == other.question.command && question.kind == other.question.kind &&
+               question.command == other.question.command && question.queue == other.question.queue &&
                question.flags == other.question.flags && data == other.data &&
                (!data.empty() || question.arg1.bits == other.question.arg1.bits);
     }
@@ -94,7 +94,7 @@ void pay(HandleRecord& record, const Debt& debt)
     }
     Question question = debt.question;
     question.data.bytes = debt.data;
-    const Channel channel(record, request_lane(record, request_of(question)), question.kind, false);
+    const Channel channel(record, request_lane(record, request_of(question)), question.queue, false);
     if (channel.result() != RC_OK || !is_owed(debt)) return;
     if (!is_unseen(ask(record, question))) strike(debt);
 }

@@ -72,7 +72,7 @@ TEST(MemoryCard, IsMountedAsAProgramFolder)
     machine.controller.answer_unknown({});
     machine.record().node_work_area->config.has_program_queue = 1;
     machine.expect(cnc_mcdp_mount(h), "2104()");
-    machine.expect(cnc_mcdp_unmount(h), "2103(kind 4)");
+    machine.expect(cnc_mcdp_unmount(h), "2103(queue 4)");
     machine.expect(cnc_mcdp_update_entry(h, 7), "226B(7)");
     u8 mounted = 5;
     EXPECT_EQ(cnc_mcdp_mountchk(h, &mounted), RC_OK);

@@ -198,7 +198,7 @@ TEST(ProgramFolders, AreChangedByPaths)
 
     machine.expect(cnc_wrpdf_curdir(h, 1, "//STORAGE/"), "2077(1, type 4) //STORAGE/[212]");
     record.node_work_area->config.has_program_queue = 1;
-    machine.expect(cnc_wrpdf_curdir(h, 1, "//STORAGE/"), "2077(1, kind 4, type 4) //STORAGE/[212]");
+    machine.expect(cnc_wrpdf_curdir(h, 1, "//STORAGE/"), "2077(1, queue 4, type 4) //STORAGE/[212]");
     record.node_work_area->config.has_program_queue = 0;
     machine.expect(cnc_pdf_add(h, PATH), "207A(type 4) //STORAGE/PARTS/O12[244]");
     machine.expect(cnc_pdf_add_bgedt(h, PATH), "212B(type 4) //STORAGE/PARTS/O12[244]");

@@ -160,7 +160,7 @@ TEST(WordSearch, CollectsOnlyItsOwnRequest)
     const u16 h = machine.handle();
     machine.controller.answer(0x20AF, simulator::answer_of<u32>({7}));
     machine.controller.answer(0x200E, {});
-    const Question other = {.command = 0x200E, .kind = program_queue(machine.record())};
+    const Question other = {.command = 0x200E, .queue = program_queue(machine.record())};
     ASSERT_EQ(kernel_request_async_start(machine.record(), other), RC_OK);
     machine.controller.serve();
     u32 result;

@@ -387,7 +387,7 @@ TEST(PositionSampling, DeliversWhatHasCome)
     for (const auto& [word_b, state, next] : ends) {
         machine.send(0x006C, {1, 2, 11, 12, 13, 3, 4, 21, 22, 23}, word_b, state);
         machine.posted();
-        machine.expect(cnc_stpossmpl(h, 3, items), "2105(path 2, type 4) 04 05 06; 006C(kind 2)");
+        machine.expect(cnc_stpossmpl(h, 3, items), "2105(path 2, type 4) 04 05 06; 006C(queue 2)");
         std::ranges::fill(samples, PosSample{{}, {7, 7, 7, 7, 7, 7}});
         count = 9;
         EXPECT_EQ(cnc_rdpossmpl(h, &count, samples), RC_OK);
@@ -423,7 +423,7 @@ TEST(PositionSampling, ThatIsRefusedForgetsItsItems)
     machine.controller.answer(0x006C, simulator::refused(RC_REJECTED));
     for (const i16 forgotten : {RC_OK, RC_PROTECTED}) {
         machine.controller.answer(0x2106, simulator::refused(forgotten));
-        machine.expect(cnc_stpossmpl(h, 5, items.data()), "2105(type 4) 00*5; 006C(kind 2); 2106()",
+        machine.expect(cnc_stpossmpl(h, 5, items.data()), "2105(type 4) 00*5; 006C(queue 2); 2106()",
                        forgotten ? forgotten : i16{RC_REJECTED});
         machine.expect(cnc_endpossmpl(h), "2106()", forgotten);
     }
@@ -456,10 +456,10 @@ TEST(PositionSampling, IsLeftAloneByOtherHandles)
     std::this_thread::sleep_for(std::chrono::milliseconds(20));
     HandleRecord& record = machine.record();
     machine.controller.on(0x2106, [&](const KernelQueueEntry&) {
-        EXPECT_TRUE(stream_session_owned(record, {.command = 0x006C, .kind = 2})) << "the next one declares";
+        EXPECT_TRUE(stream_session_owned(record, {.command = 0x006C, .queue = 2})) << "the next one declares";
         return simulator::Answer{};
     });
     EXPECT_EQ(cnc_endpossmpl(h), RC_OK);
     next.join();
-    EXPECT_EQ(machine.posted(), "2106(); 2105(type 4) 04; 006C(kind 2)");
+    EXPECT_EQ(machine.posted(), "2106(); 2105(type 4) 04; 006C(queue 2)");
 }

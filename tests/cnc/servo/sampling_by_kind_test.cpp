@@ -101,7 +101,7 @@ TEST(SamplingByKind, HasTheOtherFunctionsOfSamplings)
     const SdStart2Params params{-1, -2, -3, 0xFC, 0xFFFB};
     EXPECT_EQ(cnc_sdtsetchnl2(h, 1, 1000, &channel), RC_OK);
     machine.posted();
-    machine.expect(cnc_sdtstartsmpl2(h, 2, -1, &params), "0073(2, -1, kind 2) -1 -2 -3 252 65531");
+    machine.expect(cnc_sdtstartsmpl2(h, 2, -1, &params), "0073(2, -1, queue 2) -1 -2 -3 252 65531");
     EXPECT_EQ(cnc_sdtendsmpl2(h), RC_OK);
     machine.expect(cnc_sdtclrchnl(h), "2093()");
 }

@@ -206,7 +206,7 @@ TEST(SampledChannels, OfAHandleAreStartedWhileTheControllerHasThem)
     // Others declare them while the start waits, or have begun to.
     const auto replace = [&] { EXPECT_EQ(machine.declare(other, {fast}), RC_OK); };
     machine.at_next_sleep(replace);
-    expect_none("2092() 1 1 1000 1027 5; 005C(kind 2) 1 0");
+    expect_none("2092() 1 1 1000 1027 5; 005C(queue 2) 1 0");
     ASSERT_EQ(machine.declare(h, {slow}), RC_OK);
     machine.at_next_sleep([&] { EXPECT_EQ(machine.start(h), RC_DATA); });
     replace();
@@ -244,7 +244,7 @@ TEST(Samplings, StartWithTheirArgumentsAndTheKey)
     ASSERT_EQ(cnc_setpath(h, 2), RC_OK);
     machine.expect(machine.declare(h, {{1, 1, {}, 10, USED, 5}}), "2092(77, path 2) 1 1 10 1024 5");
     machine.expect(cnc_sdstartsmpl(h, 3, 9, words), "", RC_PATH);
-    machine.expect(cnc_sdstartsmpl(h, -1, 9, words), "005C(77, kind 2, flags 04) -1 9");
+    machine.expect(cnc_sdstartsmpl(h, -1, 9, words), "005C(77, queue 2, flags 04) -1 9");
     EXPECT_EQ(std::vector(words, words + 8), (std::vector<i16>{4, 0, 0, 0, 0, 0, 0, 0}));
     EXPECT_EQ(cnc_sdendsmpl(h), RC_REJECTED) << "it still samples";
     EXPECT_EQ(cnc_sdendsmpl2(h), RC_REJECTED) << "it is another form";
@@ -252,9 +252,9 @@ TEST(Samplings, StartWithTheirArgumentsAndTheKey)
     EXPECT_EQ(cnc_sdcancelsmpl(h), RC_REJECTED);
     EXPECT_EQ(cnc_sdendsmpl(h), RC_OK);
     machine.expect(cnc_sdstartsmpl2(h, 2, -1, &params),
-                   "0073(2, -1, 77, kind 2, flags 04) -1 -2 -3 252 65531");
+                   "0073(2, -1, 77, queue 2, flags 04) -1 -2 -3 252 65531");
     EXPECT_EQ(cnc_sdendsmpl2(h), RC_OK);
-    machine.expect(cnc_sdstartsmplb(h, -1, 2, -3, 1, 4), "005C(-1, 2, -3, kind 2, flags 04) 1 4 77");
+    machine.expect(cnc_sdstartsmplb(h, -1, 2, -3, 1, 4), "005C(-1, 2, -3, queue 2, flags 04) 1 4 77");
     EXPECT_EQ(cnc_sdcancelsmpl(h), RC_OK);
     machine.controller.answer(0x229F, {});
     machine.expect(cnc_sdendocp(h), "229F(77, path 2)");

@@ -27,9 +27,9 @@ using test::taken_channels;
 constexpr u16 READ = 0x1012;
 constexpr u16 WRITE = 0x2345;
 
-i16 send(HandleRecord& record, u16 command, i16 kind = 1)
+i16 send(HandleRecord& record, u16 command, i16 queue = 1)
 {
-    return ask(record, {.command = command, .kind = kind});
+    return ask(record, {.command = command, .queue = queue});
 }
 
 std::optional<simulator::Answer> accept_stream(KernelQueueEntry& entry)
@@ -51,15 +51,15 @@ TEST(Gateway, ChoosesTheQueueOfARequest)
     HandleRecord& record = machine.record();
     const struct {
         u16 command;
-        i16 kind;
+        i16 queue;
         int lane;
     } cases[] = {{0x0012, 0, 0}, {0x1012, 1, 1}, {0x2345, 1, 2}, {0x3078, 4, 3},
                  {0x5000, 1, 4}, {0x3078, 3, 0}, {0x2345, 2, 0}};
-    for (const auto& [command, kind, lane] : cases) {
-        send(record, command, kind);
+    for (const auto& [command, queue, lane] : cases) {
+        send(record, command, queue);
         const simulator::Posted& posted = machine.controller.posted.back();
         EXPECT_EQ(posted.lane, lane) << command;
-        EXPECT_EQ(posted.kind, kind) << command;
+        EXPECT_EQ(posted.kind, queue) << command;
     }
     EXPECT_EQ(send(record, READ, 5), RC_SYSTEM);
     EXPECT_EQ(send(record, READ, -1), RC_SYSTEM);

@@ -25,9 +25,9 @@ using test::Machine;
 constexpr u16 JOB = 0x2345; // lane 2
 constexpr u16 OTHER_JOB = 0x2346;
 
-Question question(u16 command, i16 kind = 1)
+Question question(u16 command, i16 queue = 1)
 {
-    return {.command = command, .kind = kind};
+    return {.command = command, .queue = queue};
 }
 
 KernelQueueEntry& entry_of(HandleRecord& record, int lane = 2, int kind = 1)
@@ -35,9 +35,9 @@ KernelQueueEntry& entry_of(HandleRecord& record, int lane = 2, int kind = 1)
     return *queue_entry(record, record.path_index, lane, kind);
 }
 
-i16 send(HandleRecord& record, u16 command, i16 kind = 1)
+i16 send(HandleRecord& record, u16 command, i16 queue = 1)
 {
-    return ask(record, {.command = command, .kind = kind});
+    return ask(record, {.command = command, .queue = queue});
 }
 
 HandleRecord& open(Machine& machine)
@@ -249,19 +249,19 @@ constexpr u16 STREAM = 0x2010;
 constexpr u16 SAMPLING = 0x005C;
 
 // A kernel that accepts the stream and waits.
-i16 open_stream(Machine& machine, HandleRecord& record, u16 command = STREAM, i16 kind = 1)
+i16 open_stream(Machine& machine, HandleRecord& record, u16 command = STREAM, i16 queue = 1)
 {
     machine.controller.on(command, [](KernelQueueEntry& entry) {
         entry.ring_read = entry.ring_write = 0;
         entry.stream_state = 1;
         return std::nullopt;
     });
-    return stream_session_start(record, question(command, kind));
+    return stream_session_start(record, question(command, queue));
 }
 
-i16 end_stream(HandleRecord& record, u16 command = STREAM, i16 kind = 1, Ending ending = Ending::cancel)
+i16 end_stream(HandleRecord& record, u16 command = STREAM, i16 queue = 1, Ending ending = Ending::cancel)
 {
-    return stream_session_end(record, question(command, kind), ending);
+    return stream_session_end(record, question(command, queue), ending);
 }
 
 i16 write(HandleRecord& record, std::string_view text, u32& size, u16 command = STREAM)
@@ -478,18 +478,18 @@ TEST(Streams, EndWithTheirHandle)
     constexpr u16 SHORT_COMMAND = 0x0012;
     Machine machine;
     machine.open();
-    for (i16 kind = 0; kind < QUEUE_KINDS; ++kind) {
-        SCOPED_TRACE(kind);
+    for (i16 queue = 0; queue < QUEUE_KINDS; ++queue) {
+        SCOPED_TRACE(queue);
         u16 handle;
         ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
-        ASSERT_EQ(open_stream(machine, *get_handle_record(handle), SAMPLING, kind), RC_OK);
+        ASSERT_EQ(open_stream(machine, *get_handle_record(handle), SAMPLING, queue), RC_OK);
         EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
         machine.controller.answer(SHORT_COMMAND, {});
         std::thread([&] { // which could not take a channel that is still held
             u16 next;
             ASSERT_EQ(cnc_allclibhndl2(0, &next), RC_OK);
             get_handle_record(next)->lock_wait = false;
-            EXPECT_EQ(send(*get_handle_record(next), SHORT_COMMAND, kind), RC_OK);
+            EXPECT_EQ(send(*get_handle_record(next), SHORT_COMMAND, queue), RC_OK);
             EXPECT_EQ(cnc_freelibhndl(next), RC_OK);
         })
             .join();

@@ -128,8 +128,8 @@ constexpr DataSets NAMED_DOWNLOADS{Transfer::download, EXTENDED_NAMED_DOWNLOADS,
 
 i16 start_data_set(HandleRecord& record, const DataSets& data_sets, i16 type, i32 flags, Text name = {})
 {
-    const i16 kind = transfer_queue(record);
-    const auto& rows = kind == EXTENDED_COMMANDS ? data_sets.extended : data_sets.older;
+    const i16 queue = transfer_queue(record);
+    const auto& rows = queue == EXTENDED_COMMANDS ? data_sets.extended : data_sets.older;
     const auto row = std::ranges::find_if(rows, [type](const DataSet& data_set) {
         return data_set.types.size() == 0 || std::ranges::find(data_set.types, type) != data_set.types.end();
     });
@@ -138,7 +138,7 @@ i16 start_data_set(HandleRecord& record, const DataSets& data_sets, i16 type, i3
     const auto argument = [type](i32 value) { return value == ITS_TYPE ? type : value; };
     const Question start{
         .command = row->command,
-        .kind = kind,
+        .queue = queue,
         .arg1 = argument(row->arg1),
         .arg2 = argument(row->arg2),
         .flags = static_cast<u8>(flags),
@@ -173,8 +173,9 @@ i32 program_upload_flags(const HandleRecord& record)
 i16 upload_programs(HandleRecord& record, i32 start, i32 end)
 {
     constexpr u32 HIGHEST_NUMBER = 99999999;
-    Question question{.kind = transfer_queue(record), .flags = static_cast<u8>(program_upload_flags(record))};
-    const bool extended = question.kind == EXTENDED_COMMANDS;
+    Question question{.queue = transfer_queue(record),
+                      .flags = static_cast<u8>(program_upload_flags(record))};
+    const bool extended = question.queue == EXTENDED_COMMANDS;
     if (start == -9999 || start == -99999999) {
         question.command = extended ? 0x3002 : 0x200F;
     } else if (static_cast<u32>(start) > static_cast<u32>(end) || static_cast<u32>(end) > HIGHEST_NUMBER) {

@@ -24,9 +24,9 @@ i16 device_transfer(HandleRecord& record, const Question& question, Step step, i
 
 Question device_question(HandleRecord& record, const DeviceCommands& commands)
 {
-    const i16 kind = transfer_queue(record);
-    return {.command = kind == EXTENDED_COMMANDS ? commands.extended : commands.older,
-            .kind = kind,
+    const i16 queue = transfer_queue(record);
+    return {.command = queue == EXTENDED_COMMANDS ? commands.extended : commands.older,
+            .queue = queue,
             .arg3 = 1,
             .type = DATA_BYTES_4,
             .flags = 4};
@@ -151,7 +151,7 @@ i16 cnc_stop_async_read_punch_impl(HandleRecord& record)
 {
     constexpr u16 STOPPABLE[] = {0x3019, 0x301A, 0x301C, 0x3034, 0x3035, 0x305B, 0x305C, 0x307C};
     const u16 command = record.node_work_area->sessions[0][EXTENDED_COMMANDS].command;
-    const bool runs = is_outstanding(record, {.command = command, .kind = EXTENDED_COMMANDS});
+    const bool runs = is_outstanding(record, {.command = command, .queue = EXTENDED_COMMANDS});
     if (!runs || !std::ranges::count(STOPPABLE, command)) return RC_NOT_AVAILABLE;
     return ask(record, {.command = 0x0072, .type = DATA_WORDS});
 }

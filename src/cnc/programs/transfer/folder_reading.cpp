@@ -69,7 +69,7 @@ struct QueueOfRead {
     Channel channel;
 
     QueueOfRead(HandleRecord& record, const Question& read)
-        : channel(record, request_lane(record, request_of(read)), read.kind, is_outstanding(record, read))
+        : channel(record, request_lane(record, request_of(read)), read.queue, is_outstanding(record, read))
     {
     }
 };

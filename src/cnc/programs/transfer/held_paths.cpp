@@ -15,7 +15,7 @@ constexpr u32 HOLD = 0, RELEASE = 1;
 
 Question path_question(const HandleRecord& record, u32 what)
 {
-    return {.command = 0x21AA, .kind = program_queue(record), .arg1 = what};
+    return {.command = 0x21AA, .queue = program_queue(record), .arg1 = what};
 }
 
 } // namespace

@@ -248,15 +248,15 @@ i16 discard_program(HandleRecord& record, CardTransfer& card)
 {
     const std::string half = card.locked;
     if (half.empty()) return leave_program(record, card);
-    const Question transfer{.command = 0x2011, .kind = transfer_queue(record)};
+    const Question transfer{.command = 0x2011, .queue = transfer_queue(record)};
     const int lane = request_lane(record, request_of(transfer));
-    const Channel own(record, lane, transfer.kind, false);
+    const Channel own(record, lane, transfer.queue, false);
     const u32 entry = card.image.close_program();
     end_download_session(record, card);
     const Closing closing = record.closing;
     // If another thread has begun the session, its queue is free only now. The name is still locked.
     std::optional<Channel> queue;
-    const auto take_queue = [&] { return queue.emplace(record, lane, transfer.kind, false).result(); };
+    const auto take_queue = [&] { return queue.emplace(record, lane, transfer.queue, false).result(); };
     const i16 taken = until_seen(record, take_queue);
     leave_program(record, card);
     const auto erase = [&] { return cnc_pdf_del_impl(record, half); };

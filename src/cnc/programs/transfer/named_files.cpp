@@ -24,13 +24,13 @@ i16 start_file(HandleRecord& record, Transfer::Way way, i16 type, Text name, con
 i16 file_read_start(HandleRecord& record, i16 type, Text name)
 {
     return start_file(record, Transfer::upload, type, name,
-                      {.command = 0x3082, .kind = transfer_queue(record)});
+                      {.command = 0x3082, .queue = transfer_queue(record)});
 }
 
 i16 file_write_start(HandleRecord& record, i16 type, Text name, i16 value)
 {
     return start_file(record, Transfer::download, type, name,
-                      {.command = 0x3083, .kind = transfer_queue(record), .arg2 = value});
+                      {.command = 0x3083, .queue = transfer_queue(record), .arg2 = value});
 }
 
 } // namespace kalep

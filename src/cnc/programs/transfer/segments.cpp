@@ -23,7 +23,7 @@ constexpr u32 LONGEST_NAME = 240;
 
 Question open_stream(const HandleRecord& record)
 {
-    return {.command = record.transfer.last.command, .kind = record.transfer.last.kind};
+    return {.command = record.transfer.last.command, .queue = record.transfer.last.queue};
 }
 
 bool moves(const HandleRecord& record, Transfer::Way way)
@@ -90,12 +90,12 @@ i16 start_transfer(HandleRecord& record, Transfer::Way way, const Question& star
     const i16 result = stream_session_start(record, question);
     if (result == RC_OK)
         record.transfer.last = {
-            .command = start.command, .kind = start.kind, .way = way, .program = NO_PROGRAM};
+            .command = start.command, .queue = start.queue, .way = way, .program = NO_PROGRAM};
     return result;
 }
 
 TransferQueue::TransferQueue(HandleRecord& record)
-    : queue_(record, {.command = 0x2011, .kind = transfer_queue(record)}, record.lock_wait)
+    : queue_(record, {.command = 0x2011, .queue = transfer_queue(record)}, record.lock_wait)
 {
 }
 
@@ -109,7 +109,7 @@ bool has_open_transfer(const HandleRecord& record)
     if (record.transfer.card) return true;
     const Question stream = open_stream(record);
     const int lane = request_lane(record, request_of(stream));
-    const Session& session = record.node_work_area->sessions[lane][stream.kind];
+    const Session& session = record.node_work_area->sessions[lane][stream.queue];
     return session.owner == &record && session.command == stream.command;
 }
 
@@ -178,7 +178,7 @@ namespace
 i16 end_and_release(HandleRecord& record, i16 (&end)(HandleRecord&))
 {
     const Question stream = open_stream(record);
-    const Channel queue(record, request_lane(record, request_of(stream)), stream.kind, false);
+    const Channel queue(record, request_lane(record, request_of(stream)), stream.queue, false);
     const i16 result = end(record);
     const i16 released = release_path(record, record.transfer.holds);
     return result == RC_OK ? released : result;

@@ -1,7 +1,7 @@
 // Data that travel in segments. A transfer is a start, any number of segments and an end, on one handle and
 // one path: it owns a stream (core/link/sessions.h), and its channel stays taken until the end.
 //
-//     const Question start{.command = 0x3082, .kind = transfer_queue(record)};
+//     const Question start{.command = 0x3082, .queue = transfer_queue(record)};
 //     if (i16 refused = start_transfer(record, Transfer::upload, start, name)) return refused;
 //
 // What a data type asks the controller for is a row in the tables of data_sets.cpp. A handle may close in the

@@ -54,7 +54,7 @@ TEST(FileRead, BringsAFileByItsShortName)
     machine.expect(cnc_fileread_start(h, 1, "A"), "", RC_ATTRIBUTE);
     machine.expect(cnc_fileread_start(h, 0, "ABCDEFGH.IJKL"), "", RC_DATA);
     EXPECT_EQ(machine.record().detail_error, 1);
-    machine.expect(cnc_fileread_start(h, 0, "ABCDEFGH.IJK"), "3082(kind 1, type 4) ABCDEFGH.IJK");
+    machine.expect(cnc_fileread_start(h, 0, "ABCDEFGH.IJK"), "3082(queue 1, type 4) ABCDEFGH.IJK");
     char data[10];
     u32 count = 10;
     EXPECT_EQ(cnc_fileread(h, &count, data), RC_OK);
