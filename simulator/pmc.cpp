@@ -51,7 +51,8 @@ Pmc::Pmc(u16 node, int path_count, u32 cnc_paths)
         }
     }
     publish();
-    answer(1, answer_of<char>({'K', 'P', '1', '0', ' ', '0', '1', '0', '0', ' ', ' ', ' '})); // its version
+    answer(0x01,
+           answer_of<char>({'K', 'P', '1', '0', ' ', '0', '1', '0', '0', ' ', ' ', ' '})); // its version
     answer_permissions();
 }
 
@@ -63,15 +64,15 @@ void Pmc::answer_permissions()
         permissions[++last_permission_] = operation;
         return answer_of<u32>({last_permission_});
     };
-    for (const u16 code : {15, 18})
+    for (const u16 code : {0x0F, 0x12})
         on(code,
            [=](const Posted& posted) { return give(posted.command.params[2], posted.command.params[3]); });
-    answer(16, {});
-    on(17, [this](const Posted& posted) {
+    answer(0x10, {});
+    on(0x11, [this](const Posted& posted) {
         permissions.erase(posted.command.params[3]);
         return Answer{};
     });
-    on(19, [=](const Posted& posted) {
+    on(0x13, [=](const Posted& posted) {
         const auto& [scope, form, number, operation] = posted.command.params;
         return give(operation, form == 0 ? 0 : number);
     });

@@ -8,7 +8,7 @@
 //
 // It answers commands as the controller answers requests:
 //
-//     pmc.answer(165, answer_of<u32>({7}));
+//     pmc.answer(0xA5, answer_of<u32>({7}));
 //     EXPECT_EQ(pmc.posted.back().command.params[0], 1u);
 #pragma once
 

@@ -174,7 +174,7 @@ i16 pmc_read_pmc_software_version_impl(HandleRecord& record, u8* version)
 {
     const PmcPath* path = pmc_enter(record);
     if (!path) return RC_NOT_AVAILABLE;
-    return pmc_ask(record, {.code = 1, .params = {path->index}}, std::span(version, 12));
+    return pmc_ask(record, {.code = 0x01, .params = {path->index}}, std::span(version, 12));
 }
 
 i16 pmc_get_alarm_status_impl(HandleRecord& record, i32 index, u32* status)
@@ -182,7 +182,7 @@ i16 pmc_get_alarm_status_impl(HandleRecord& record, i32 index, u32* status)
     pmc_enter(record);
     const PmcPath* path = pmc_path(record, index);
     if (!path) return RC_NOT_AVAILABLE;
-    return pmc_ask(record, {.code = 3, .params = {path->index}}, *status);
+    return pmc_ask(record, {.code = 0x03, .params = {path->index}}, *status);
 }
 
 i16 pmc_rdalmmsg_impl(HandleRecord& record, i32 start, u16* count, u16* next, char (*messages)[128])
@@ -199,7 +199,7 @@ i16 pmc_rdalmmsg_impl(HandleRecord& record, i32 start, u16* count, u16* next, ch
         } answer{};
         const u32 language = record.pmc_handle_area->language;
         const PmcReply reply =
-            pmc_ask_up_to(record, {.code = 2, .params = {path->index, number, language}}, answer);
+            pmc_ask_up_to(record, {.code = 0x02, .params = {path->index, number, language}}, answer);
         if (reply != RC_OK) return reply;
         const bool has_text = reply.length > 4;
         if (has_text) {
@@ -353,7 +353,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_instruction_set_version(u16 handle, u32* ver
     return framed(handle, {version}, [&](HandleRecord& record) -> i16 {
         const PmcPath* path = pmc_enter(record);
         if (!path) return RC_NOT_AVAILABLE;
-        return pmc_ask(record, {.code = 165, .params = {path->index}}, *version);
+        return pmc_ask(record, {.code = 0xA5, .params = {path->index}}, *version);
     });
 }
 
@@ -368,7 +368,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_common_memory_group(u16 handle, i32 path, u3
         pmc_enter(record);
         const PmcPath* found = path < -1 ? nullptr : pmc_path(record, path);
         if (!found) return RC_NOT_AVAILABLE;
-        return pmc_ask(record, {.code = 170, .params = {found->index}}, *group);
+        return pmc_ask(record, {.code = 0xAA, .params = {found->index}}, *group);
     });
 }
 
@@ -389,7 +389,7 @@ i16 read_alarm_numbers(HandleRecord& record, i32 count, u32* read, u32* numbers)
         u32 count;
         u32 numbers[PMC_SCRATCH_SIZE / 4 - 1];
     } answer;
-    const PmcReply reply = pmc_ask_up_to(record, {.code = 180, .params = {count}}, answer);
+    const PmcReply reply = pmc_ask_up_to(record, {.code = 0xB4, .params = {count}}, answer);
     if (reply != RC_OK) return reply;
     if (reply.length < 4 || reply.length < 4 * (std::uint64_t{answer.count} + 1)) return RC_SYSTEM;
     std::copy_n(answer.numbers, std::min<u32>(count, answer.count), numbers);
@@ -408,7 +408,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_read_iochain_alarm_info(u16 handle, u8* info)
 {
     return framed(handle, {info}, [&](HandleRecord& record) -> i16 {
         if (!pmc_enter(record)) return RC_NOT_AVAILABLE;
-        return pmc_ask(record, {.code = 204}, std::span(info, 192));
+        return pmc_ask(record, {.code = 0xCC}, std::span(info, 192));
     });
 }
 

@@ -139,7 +139,7 @@ TEST_F(PmcInformation, CountsProgramsThroughAllPaths)
 TEST_F(PmcInformation, AsksForVersionsAndStates)
 {
     ASSERT_EQ(pmc_select_pmc(handle, 1), RC_OK);
-    for (const u16 code : {3, 165, 170}) pmc.answer(code, simulator::answer_of<u32>({code * 10u}));
+    for (const u16 code : {0x03, 0xA5, 0xAA}) pmc.answer(code, simulator::answer_of<u32>({code * 10u}));
     machine.posted();
     EXPECT_EQ(told(pmc_get_instruction_set_version), 1650);
     EXPECT_EQ(told(pmc_get_alarm_status, 0), 30);
@@ -154,8 +154,8 @@ TEST_F(PmcInformation, AsksForVersionsAndStates)
     std::array<u8, 12> version{};
     std::array<u8, 192> info{};
     for (const int missing : {0, 1}) {
-        pmc.answer(1, simulator::answer_of(std::vector<u8>(12 - missing, 1)));
-        pmc.answer(204, simulator::answer_of(std::vector<u8>(192 - missing, 2)));
+        pmc.answer(0x01, simulator::answer_of(std::vector<u8>(12 - missing, 1)));
+        pmc.answer(0xCC, simulator::answer_of(std::vector<u8>(192 - missing, 2)));
         const i16 result = missing ? RC_SYSTEM : RC_OK;
         machine.expect(pmc_read_pmc_software_version(handle, version.data()), "PMC 01(1)", result);
         machine.expect(pmc_read_iochain_alarm_info(handle, info.data()), "PMC CC()", result);
@@ -182,7 +182,7 @@ TEST_F(PmcInformation, ReadsAlarmMessagesUntilThereAreNoMore)
 {
     const std::string long_text(200, 'x');
     const std::vector<Message> messages = {{1, 6, "DOOR OPEN"}, {1, 7, long_text}, {1, 0xFFFF, "OIL"}};
-    pmc.on(2, [&](const auto& posted) { return answer_of(messages.at(posted.command.params[1] - 5)); });
+    pmc.on(0x02, [&](const auto& posted) { return answer_of(messages.at(posted.command.params[1] - 5)); });
     ASSERT_EQ(pmc_set_language(handle, 14), RC_OK);
     EXPECT_EQ(pmc_set_language(handle, 15), RC_NUMBER);
 
@@ -202,7 +202,7 @@ TEST_F(PmcInformation, ReadsAlarmMessagesUntilThereAreNoMore)
 
 TEST_F(PmcInformation, KeepsTheMessagesBeforeAFailure)
 {
-    pmc.on(2, [](const auto& posted) {
+    pmc.on(0x02, [](const auto& posted) {
         return posted.command.params[1] == 1 ? answer_of(Message{1, 2, "OIL"})
                                              : simulator::refused(RC_REJECTED);
     });
@@ -212,7 +212,7 @@ TEST_F(PmcInformation, KeepsTheMessagesBeforeAFailure)
     EXPECT_EQ(count, 1);
     EXPECT_EQ(next, 2);
 
-    pmc.answer(2, answer_of(Message{0, 0, ""})); // there are none
+    pmc.answer(0x02, answer_of(Message{0, 0, ""})); // there are none
     count = 3;
     EXPECT_EQ(pmc_rdalmmsg(handle, 1, &count, &next, texts), RC_OK);
     EXPECT_EQ(count, 0);
@@ -242,7 +242,7 @@ TEST_F(PmcInformation, ReadsAlarmNumbers)
     };
     for (const auto& expected : cases) {
         numbers = {};
-        pmc.answer(180, simulator::answer_of(expected.answer));
+        pmc.answer(0xB4, simulator::answer_of(expected.answer));
         machine.expect(pmc_read_alarm_number(handle, 2, &read, numbers.data()), "PMC B4(2)", expected.result);
         EXPECT_EQ(read, expected.read);
         EXPECT_EQ(numbers, expected.numbers);

@@ -138,7 +138,7 @@ TEST_F(PmcCommands, TakeNumbersOfTimersWith16Bits)
 
 TEST_F(PmcCommands, TellTheStateOfInstructions)
 {
-    pmc.answer(4, answer_of<u32>({7, 8, 9}));
+    pmc.answer(0x04, answer_of<u32>({7, 8, 9}));
     const auto question = [&](u32 item, const Bytes& sent, const Bytes& answer) {
         EXPECT_EQ(ask(0x8042, {item}, sent).data, answer);
         return pmc.posted.back().input;

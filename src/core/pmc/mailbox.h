@@ -2,7 +2,7 @@
 //
 //     const PmcPath* path = pmc_enter(record);
 //     if (!path) return RC_NOT_AVAILABLE;
-//     return pmc_ask(record, {.code = 165, .params = {path->index}}, *version);
+//     return pmc_ask(record, {.code = 0xA5, .params = {path->index}}, *version);
 //
 // A text or a record travels with the command: {.code = 0x4D, .params = {path->index}, .data = name}.
 #pragma once

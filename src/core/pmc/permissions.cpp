@@ -131,7 +131,7 @@ PmcObject new_object()
 
 // ---- What the PMC is asked ---------------------------------------------------------------------------
 
-enum Command : u16 { REQUEST = 15, CHECK = 16, RETURN = 17, CHANGE = 18, EXCHANGE = 19 };
+enum Command : u16 { REQUEST = 0x0F, CHECK = 0x10, RETURN = 0x11, CHANGE = 0x12, EXCHANGE = 0x13 };
 
 Input password_input(const char* password)
 {

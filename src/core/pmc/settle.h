@@ -4,9 +4,9 @@
 //
 //     const auto take_back = [=](HandleRecord& record, const PmcLate& late) -> PmcReply {
 //         if (late.result != RC_OK) return {RC_OK}; // there is nothing to take back
-//         return pmc_ask_patiently(record, {.code = 17, .params = {scope, 0, 0, late.number}});
+//         return pmc_ask_patiently(record, {.code = 0x11, .params = {scope, 0, 0, late.number}});
 //     };
-//     return pmc_ask_settled(record, {.code = 15, .params = {scope, kind}}, {take_back}, *number);
+//     return pmc_ask_settled(record, {.code = 0x0F, .params = {scope, kind}}, {take_back}, *number);
 #pragma once
 
 #include <functional>

@@ -154,11 +154,11 @@ void load_programs(PmcNodeWorkArea& node, SimulatorAddress root, PmcDirectoryIte
 
 PmcIoGroup io_group(SimulatorAddress groups, u32 first)
 {
-    const PmcDirectoryItem enables = directory_item(groups, first);
+    const PmcDirectoryItem follows = directory_item(groups, first);
     const PmcDirectoryItem values = directory_item(groups, first + 1);
-    const PmcDirectoryItem signals = directory_item(groups, first + 2);
-    return {enables.address, values.address, signals.address,
-            std::min({enables.size, values.size, signals.size})};
+    const PmcDirectoryItem machine = directory_item(groups, first + 2);
+    return {follows.address, values.address, machine.address,
+            std::min({follows.size, values.size, machine.size})};
 }
 
 void load_path(PmcPath& path, SimulatorAddress directory)

@@ -44,7 +44,9 @@ struct PmcTable {
 
 // Machine signals that can be overridden, a byte of each kind for every signal byte.
 struct PmcIoGroup {
-    SimulatorAddress enables, values, signals;
+    SimulatorAddress follows; // a bit for each signal: 1 follows the machine, 0 is overridden
+    SimulatorAddress values;  // of what is overridden
+    SimulatorAddress machine;
     u32 size; // 0: there is none
 };
 

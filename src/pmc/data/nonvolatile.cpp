@@ -11,7 +11,7 @@ namespace kalep
 i16 read_nonvolatile(HandleRecord& record, u32 block, u32 offset, std::span<std::byte> bytes)
 {
     return pmc_in_parts(record, bytes, PMC_SCRATCH_SIZE, [&](u32 path, u32 done, std::span<std::byte> part) {
-        return pmc_ask(record, {.code = 9, .params = {path, block, offset + done, part.size()}}, part);
+        return pmc_ask(record, {.code = 0x09, .params = {path, block, offset + done, part.size()}}, part);
     });
 }
 
@@ -20,7 +20,7 @@ i16 write_nonvolatile(HandleRecord& record, u32 block, u32 offset, std::span<con
     return pmc_in_parts(
         record, bytes, PMC_SCRATCH_SIZE, [&](u32 path, u32 done, std::span<const std::byte> part) {
             return pmc_ask(record,
-                           {.code = 10, .params = {path, block, offset + done, part.size()}, .data = part});
+                           {.code = 0x0A, .params = {path, block, offset + done, part.size()}, .data = part});
         });
 }
 
@@ -33,7 +33,7 @@ using namespace kalep;
 KALEP_EXPORT i16 KALEP_CALL pmc_reserve_nonvolatile_memory(u16 handle, u32 block, u32 size, u32 mode,
                                                            u32 data)
 {
-    return pmc_framed(handle, {.code = 7,
+    return pmc_framed(handle, {.code = 0x07,
                                .params = {PATH, block, size, mode & 0xFF},
                                .data = Input(data),
                                .wrong = mode & 0xFF ? RC_OK : RC_DATA});
@@ -46,7 +46,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_nonvolatile_memory_status(u16 handle, u32 bl
             u8 unused[2], state, unused2;
             u32 value;
         } status;
-        if (i16 failed = pmc_run(record, {.code = 8, .params = {PATH, block}, .answer = &status}))
+        if (i16 failed = pmc_run(record, {.code = 0x08, .params = {PATH, block}, .answer = &status}))
             return failed;
         *value = status.value;
         *state = status.state;
@@ -73,5 +73,5 @@ KALEP_EXPORT i16 KALEP_CALL pmc_write_nonvolatile_memory(u16 handle, u32 block, 
 
 KALEP_EXPORT i16 KALEP_CALL pmc_initialize_nonvolatile_memory(u16 handle, u32 block)
 {
-    return pmc_framed(handle, {.code = 11, .params = {PATH, block}});
+    return pmc_framed(handle, {.code = 0x0B, .params = {PATH, block}});
 }

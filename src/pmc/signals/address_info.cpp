@@ -91,7 +91,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_pmc_address_attribute(u16 handle, u32 kind, 
 {
     return framed(handle, {attribute}, [&](HandleRecord& record) -> i16 {
         const PmcScope scope = pmc_scope_on(record, pmc_address_path(address));
-        return pmc_run(record, {.code = 207,
+        return pmc_run(record, {.code = 0xCF,
                                 .guard = SELECTED_SCOPE.in(scope),
                                 .params = {kind, address, scope >> 16},
                                 .answer = attribute});

@@ -26,7 +26,7 @@ PmcReply find_symbol(HandleRecord& record, PmcScope scope, const char* text, Pmc
         PmcAddress address;
         u32 is_byte;
     } symbol;
-    PmcReply reply = pmc_ask_patiently(record, {.code = 57, .params = {scope}, .data = text}, symbol);
+    PmcReply reply = pmc_ask_patiently(record, {.code = 0x39, .params = {scope}, .data = text}, symbol);
     if (reply == RC_OK && !symbol.address) reply.result = RC_NUMBER;
     if (reply != RC_OK) return reply;
     *address = symbol.address;
@@ -71,7 +71,7 @@ struct Parsed {
 
 i16 parse_in_scope(HandleRecord& record, PmcScope scope, Text text, u32 flags, Parsed& parsed)
 {
-    return pmc_run(record, {.code = 154,
+    return pmc_run(record, {.code = 0x9A,
                             .guard = SELECTED_SCOPE,
                             .params = {SCOPE, scope, flags},
                             .data = Input(std::span<const char>(text)),

@@ -62,10 +62,12 @@ i16 pmc_get_timer_type_impl(HandleRecord& record, u16 first, u16 last, u16* type
 
 i16 pmc_read_instruction_monitor_status_impl(HandleRecord& record, u32 item, const u32* question, u32* answer)
 {
-    return pmc_run_up_to(
-        record,
-        {.code = 4, .guard = SELECTED_SCOPE, .params = {SCOPE, item}, .data = Input(std::span(question, 3))},
-        std::span(answer, 3));
+    return pmc_run_up_to(record,
+                         {.code = 0x04,
+                          .guard = SELECTED_SCOPE,
+                          .params = {SCOPE, item},
+                          .data = Input(std::span(question, 3))},
+                         std::span(answer, 3));
 }
 
 } // namespace kalep

@@ -15,10 +15,8 @@ namespace
 
 constexpr u32 GROUP_DISTANCE = 200; // from the first byte of a group to that of the next one
 
-struct SignalBytes {
-    std::byte* follows; // a bit for each signal: 1 follows the machine, 0 is overridden
-    std::byte* values;  // of what is overridden
-    std::byte* machine;
+struct SignalBytes { // as in PmcIoGroup
+    std::byte *follows, *values, *machine;
 };
 
 i16 find_signals(const HandleRecord& record, PmcAddress address, SignalBytes& found)
@@ -30,9 +28,9 @@ i16 find_signals(const HandleRecord& record, PmcAddress address, SignalBytes& fo
     u32 offset = pmc_address_byte(address); // beyond every group that begins behind the byte
     for (const PmcIoGroup& group : letter == 'X' ? path->x_groups : path->y_groups) {
         if (offset < group.size) {
-            found = {pmc_common_ram_pointer(group.enables + offset, 1),
+            found = {pmc_common_ram_pointer(group.follows + offset, 1),
                      pmc_common_ram_pointer(group.values + offset, 1),
-                     pmc_ioram_pointer(record, path->unit_type, group.signals + offset, 1)};
+                     pmc_ioram_pointer(record, path->unit_type, group.machine + offset, 1)};
             return found.follows && found.values && found.machine ? RC_OK : RC_UNKNOWN;
         }
         offset -= GROUP_DISTANCE;
@@ -100,7 +98,7 @@ i16 reset_all_overrides(HandleRecord& record, u32 object)
     i16 result = RC_OK;
     const auto release = [&](const PmcIoGroup& group) {
         if (group.size == 0) return;
-        std::byte* const follows = pmc_common_ram_pointer(group.enables, group.size);
+        std::byte* const follows = pmc_common_ram_pointer(group.follows, group.size);
         std::byte* const values = pmc_common_ram_pointer(group.values, group.size);
         if (!follows || !values) {
             result = RC_UNKNOWN;

@@ -351,7 +351,7 @@ const Part asking("ask the PMC", [](const std::string&) -> int {
 TEST_F(PmcMailboxes, KeepLateAnswersForOtherPrograms)
 {
     pmc.answer(CODE, {.data = std::vector<std::byte>(4, std::byte{7}), .delay = 1500});
-    pmc.answer(165, simulator::answer_of<u32>({1}));
+    pmc.answer(0xA5, simulator::answer_of<u32>({1}));
     wait_one_second();
     u32 number = 0;
     const auto settle = [&](HandleRecord&, const PmcLate& late) -> PmcReply {
@@ -368,7 +368,7 @@ TEST_F(PmcMailboxes, KeepLateAnswersForOtherPrograms)
     while (other.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
         machine.controller.serve();
     EXPECT_EQ(other.get(), RC_OK);
-    EXPECT_EQ(pmc.posted.back().command.code, 165);
+    EXPECT_EQ(pmc.posted.back().command.code, 0xA5);
     pmc_enter(record);
     EXPECT_EQ(number, 0x07070707u);
 }
@@ -379,7 +379,7 @@ TEST(PmcMailboxOfAnEndedSimulator, IsGivenUpWithinASecond)
     Child simulator(own_program(), {"idle", ""});
     machine.controller.set_process(simulator.id());
     const u16 handle = machine.handle();
-    machine.controller.pmc().answer(165, {.silent = true});
+    machine.controller.pmc().answer(0xA5, {.silent = true});
     u32 version;
     machine.at_next_sleep([&] { simulator.kill(); });
     const u32 before = platform::ticks();

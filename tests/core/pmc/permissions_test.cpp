@@ -193,7 +193,7 @@ TEST_F(PmcPermissions, AreNotMistakenForOthers)
     machine.expect(pmc_request_permission(h, PMC_TITLE, READ, &second), "PMC 0F(0, 2, 9)");
 
     // An exchange that fails leaves the permission as it was.
-    pmc.answer(19, simulator::answer_of(std::vector<u8>(2, 0xFF)));
+    pmc.answer(0x13, simulator::answer_of(std::vector<u8>(2, 0xFF)));
     const u32 list[] = {object, 0};
     EXPECT_EQ(pmc_exchange_permission(h, PMC_TITLE, TASK, list, &object), RC_SYSTEM);
     machine.posted();
@@ -217,7 +217,7 @@ TEST_F(PmcPermissions, AreRefusedForFewReasons)
                  {RC_PMC_CODE_19, 0, RC_PMC_CODE_19}};
     for (const auto& [refusal, reason, result] : cases) {
         u32 object;
-        pmc.answer(15, simulator::refused(refusal, reason));
+        pmc.answer(0x0F, simulator::refused(refusal, reason));
         EXPECT_EQ(pmc_request_permission(h, PMC_SYMBOLS, READ, &object), result) << refusal;
         EXPECT_EQ(detail(), reason);
     }
@@ -225,7 +225,7 @@ TEST_F(PmcPermissions, AreRefusedForFewReasons)
 
 TEST_F(PmcPermissions, AreKeptUntilThePmcListens)
 {
-    pmc.answer(165, {.delay = 1500});
+    pmc.answer(0xA5, {.delay = 1500});
     u16 closing;
     ASSERT_EQ(cnc_allclibhndl2(0, &closing), RC_OK);
     u32 object, version;
@@ -269,7 +269,7 @@ TEST(PmcPermissionsOfAClosedNode, GoBackToTheSimulatorThatGaveThem)
         HandleRecord& record = *get_handle_record(closing);
         record.options[LIBOPT_REQUEST_TIMING] = 1;
         record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
-        pmc.on(15, [&](const simulator::Pmc::Posted&) {
+        pmc.on(0x0F, [&](const simulator::Pmc::Posted&) {
             pmc.permissions[200] = 9;
             simulator::Answer late = simulator::answer_of<u32>({200});
             late.delay = 10000;
@@ -285,7 +285,7 @@ TEST(PmcPermissionsOfAClosedNode, GoBackToTheSimulatorThatGaveThem)
             machine.revive();
             pmc.clear_mailbox();
         }
-        pmc.answer(165, simulator::answer_of<u32>({7}));
+        pmc.answer(0xA5, simulator::answer_of<u32>({7}));
         const u16 next = machine.handle();
         machine.expect(pmc_get_instruction_set_version(next, &version),
                        restarts ? "PMC A5()" : "PMC 11(0, 0, 0, 200); PMC 11(0, 0, 0, 100); PMC A5()");
@@ -299,17 +299,17 @@ TEST_F(PmcPermissions, ThatComeLateChangeNothing)
         answer.delay = std::exchange(delay, 0);
         return answer;
     };
-    for (const u16 code : {15, 18})
+    for (const u16 code : {0x0F, 0x12})
         pmc.on(code, [&](const simulator::Pmc::Posted& posted) {
             pmc.permissions.erase(posted.command.params[3]);
             pmc.permissions[++number] = posted.command.params[2];
             return answer_late(simulator::answer_of<u32>({number}));
         });
-    pmc.on(17, [&](const simulator::Pmc::Posted& posted) {
+    pmc.on(0x11, [&](const simulator::Pmc::Posted& posted) {
         pmc.permissions.erase(posted.command.params[3]);
         return answer_late({});
     });
-    pmc.answer(165, simulator::answer_of<u32>({7}));
+    pmc.answer(0xA5, simulator::answer_of<u32>({7}));
     machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
     machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 1;
     const auto give_up = [&](auto call) {
@@ -346,11 +346,11 @@ TEST_F(PmcPermissions, ThatComeLateGoBackAlsoToABusyPmc)
     machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 1;
     bool busy = false;
     u32 delay = 0, number = 200;
-    for (const u16 code : {15, 17, 18})
+    for (const u16 code : {0x0F, 0x11, 0x12})
         pmc.on(code, [&](const simulator::Pmc::Posted& posted) {
             if (std::exchange(busy, false)) return simulator::refused(RC_BUSY);
             pmc.permissions.erase(posted.command.params[3]);
-            if (posted.command.code != 17) pmc.permissions[++number] = posted.command.params[2];
+            if (posted.command.code != 0x11) pmc.permissions[++number] = posted.command.params[2];
             simulator::Answer answer = simulator::answer_of<u32>({number});
             answer.delay = std::exchange(delay, 0);
             return answer;
@@ -376,7 +376,7 @@ TEST_F(PmcPermissions, ThatComeLateGoBackAlsoToABusyPmc)
 TEST_F(PmcPermissions, GoBackAlsoToABusyPmcWhenTheirHandleCloses)
 {
     u32 begun = 0, busy_for = 0;
-    pmc.on(17, [&](const simulator::Pmc::Posted& posted) {
+    pmc.on(0x11, [&](const simulator::Pmc::Posted& posted) {
         if (platform::ticks() - begun < busy_for) return simulator::refused(RC_BUSY);
         pmc.permissions.erase(posted.command.params[3]);
         return simulator::Answer{};
@@ -396,7 +396,7 @@ TEST_F(PmcPermissions, GoBackAlsoToABusyPmcWhenTheirHandleCloses)
     const u32 before = platform::ticks();
     EXPECT_EQ(cnc_freelibhndl(next), RC_OK);
     EXPECT_LT(platform::ticks() - before, 1000u);
-    pmc.answer(17, {}); // the last handle closes after this test
+    pmc.answer(0x11, {}); // the last handle closes after this test
 }
 
 TEST(PmcObjectsOfAllPaths, ChangeWithEachPath)

@@ -130,11 +130,11 @@ TEST_F(PmcWorkAreas, AnIoGroupIsAsLongAsItsShortestPart)
     pmc.item(groups, 5).size = 6;
     const PmcPath& path = reconnected().paths[0];
     EXPECT_EQ(path.y_groups[0].size, 5u);
-    EXPECT_EQ(path.y_groups[0].enables, pmc.item(groups, 0).address);
+    EXPECT_EQ(path.y_groups[0].follows, pmc.item(groups, 0).address);
     EXPECT_EQ(path.x_groups[0].size, 6u);
-    EXPECT_EQ(path.x_groups[0].enables, pmc.item(groups, 3).address);
+    EXPECT_EQ(path.x_groups[0].follows, pmc.item(groups, 3).address);
     EXPECT_EQ(path.x_groups[0].values, pmc.item(groups, 4).address);
-    EXPECT_EQ(path.x_groups[0].signals, pmc.item(groups, 5).address);
+    EXPECT_EQ(path.x_groups[0].machine, pmc.item(groups, 5).address);
     EXPECT_EQ(path.x_groups[1].size, 0u);
 }
 

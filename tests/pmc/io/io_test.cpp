@@ -290,11 +290,11 @@ TEST_F(PmcIo, DevicesAreListedAsFarAsThereIsRoom)
     EXPECT_EQ(room, 150u);
     EXPECT_EQ(ids[149], 7u);
     PmcSnpParameter parameter;
-    pmc.answer(9, answer_of(Bytes(30, 3)));
+    pmc.answer(0x09, answer_of(Bytes(30, 3)));
     machine.posted();
     machine.expect(pmc_read_snp_parameter(h, &parameter), "PMC 09(0, 512, 0, 30)");
     EXPECT_EQ(parameter.bytes[29], 3);
-    pmc.answer(10, {});
+    pmc.answer(0x0A, {});
     machine.expect(pmc_write_snp_parameter(h, &parameter), "PMC 0A(0, 512, 0, 30) 03*30");
 }
 

@@ -160,27 +160,27 @@ TEST_F(PmcProgramFunctions, FetchATraceInSegments)
 
 TEST_F(PmcProgramFunctions, KeepDataInParts)
 {
-    pmc.on(9, [](const simulator::Pmc::Posted& posted) {
+    pmc.on(0x09, [](const simulator::Pmc::Posted& posted) {
         return answer_of(std::vector<u8>(posted.command.params[3], 7));
     });
     std::vector<u8> bytes(1000);
     machine.expect(pmc_read_nonvolatile_memory(h, 5, 1000, 20, bytes.data()),
                    "PMC 09(0, 5, 20, 476); PMC 09(0, 5, 496, 476); PMC 09(0, 5, 972, 48)");
     EXPECT_EQ(bytes[999], 7);
-    pmc.answer(10, {});
+    pmc.answer(0x0A, {});
     std::fill(bytes.begin() + 476, bytes.end(), u8{8});
     machine.expect(pmc_write_nonvolatile_memory(h, 5, 480, 20, bytes.data()),
                    "PMC 0A(0, 5, 20, 476) 07*476; PMC 0A(0, 5, 496, 4) 08 08 08 08");
-    pmc.answer(10, simulator::refused(RC_PROTECTED));
+    pmc.answer(0x0A, simulator::refused(RC_PROTECTED));
     machine.expect(pmc_write_nonvolatile_memory(h, 5, 480, 20, bytes.data()), "PMC 0A(0, 5, 20, 476) 07*476",
                    RC_PROTECTED);
     machine.expect(pmc_reserve_nonvolatile_memory(h, 5, 100, 0x100, 7), "", RC_DATA);
     u32 value;
     u8 state;
-    pmc.answer(8, answer_of<u8>({0, 0, 4, 0, 5, 0, 0, 0}));
+    pmc.answer(0x08, answer_of<u8>({0, 0, 4, 0, 5, 0, 0, 0}));
     EXPECT_EQ(pmc_get_nonvolatile_memory_status(h, 5, &value, &state), RC_OK);
     EXPECT_EQ(value + state, 9u);
-    pmc.answer(8, answer_of<u8>({0, 0, 4, 0, 5, 0}));
+    pmc.answer(0x08, answer_of<u8>({0, 0, 4, 0, 5, 0}));
     EXPECT_EQ(pmc_get_nonvolatile_memory_status(h, 5, &value, &state), RC_SYSTEM);
 
     EXPECT_EQ(pmc_kpmsiz(h, &value), RC_NO_OPTION);

@@ -64,7 +64,7 @@ TEST_F(PmcSignals, TellWhatTheirAreaAllows)
     EXPECT_EQ(pmc_is_fb_instance_id(handle, pmc_address(0, R, 0)), RC_ATTRIBUTE);
 
     u32 attribute = 0;
-    pmc.answer(207, simulator::answer_of<u32>({5}));
+    pmc.answer(0xCF, simulator::answer_of<u32>({5}));
     const std::string address = std::to_string(pmc_address(1, D, 8));
     machine.expect(pmc_get_pmc_address_attribute(handle, 3, pmc_address(1, D, 8), &attribute),
                    "PMC CF(3, " + address + ")");

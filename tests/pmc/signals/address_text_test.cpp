@@ -68,7 +68,7 @@ TEST_F(PmcSignals, AreNamedByTexts)
 
 TEST_F(PmcSignals, AreNamedBySymbols)
 {
-    pmc.on(57, [](const simulator::Pmc::Posted& posted) {
+    pmc.on(0x39, [](const simulator::Pmc::Posted& posted) {
         const bool known = posted.input.size() == 5; // "PUMP" with its terminator
         return simulator::answer_of<u32>({known ? pmc_address(1, R, 7) : 0, 0x100});
     });
@@ -95,7 +95,7 @@ TEST_F(PmcSignals, AreNoAddressesWhileSymbolsCannotBeLookedUp)
         return pmc_parse_string_into_pmc_address(handle, text, &address, &is_byte);
     };
     int busy = 0;
-    pmc.on(57, [&](const simulator::Pmc::Posted&) {
+    pmc.on(0x39, [&](const simulator::Pmc::Posted&) {
         return busy-- > 0 ? simulator::refused(RC_BUSY) : simulator::answer_of<u32>({symbol, 0});
     });
     busy = 3;
@@ -109,7 +109,7 @@ TEST_F(PmcSignals, AreNoAddressesWhileSymbolsCannotBeLookedUp)
 
     // A PMC that refuses has no symbols, and one that is busy for good doesn't know the command.
     for (const i16 refusal : {RC_SYSTEM, RC_BUSY}) {
-        pmc.answer(57, simulator::refused(refusal));
+        pmc.answer(0x39, simulator::refused(refusal));
         EXPECT_EQ(parse("1:F8"), RC_OK) << refusal;
         EXPECT_EQ(address, pmc_address(0, F, 8));
     }
@@ -118,7 +118,7 @@ TEST_F(PmcSignals, AreNoAddressesWhileSymbolsCannotBeLookedUp)
 
 TEST_F(PmcSignals, AreParsedByThePmcItself)
 {
-    pmc.answer(154, simulator::answer_of<u32>({1, pmc_address(1, D, 100, 3), 2, 77}));
+    pmc.answer(0x9A, simulator::answer_of<u32>({1, pmc_address(1, D, 100, 3), 2, 77}));
     u32 scope = 5, address, types, value;
     machine.expect(
         pmc_parse_string_into_scoped_pmc_address(handle, &scope, "D100", &address, &types, &value, 9),
@@ -143,11 +143,11 @@ TEST_F(PmcSignals, AreParsedByThePmcItself)
                    {pmc_address(0, V, 0), 1, RC_DATA},
                    {pmc_address(0, D, 0), 3, RC_DATA}};
     for (const auto& [strange_address, strange_types, result] : refused) {
-        pmc.answer(154, simulator::answer_of<u32>({0, strange_address, strange_types, 0}));
+        pmc.answer(0x9A, simulator::answer_of<u32>({0, strange_address, strange_types, 0}));
         EXPECT_EQ(pmc_convert_from_string_to_address(handle, "D0", &parsed), result);
         EXPECT_EQ(parsed.unit_type | parsed.byte | parsed.type, 0u);
     }
-    pmc.answer(154, simulator::answer_of<u32>({0, 0, 0}));
+    pmc.answer(0x9A, simulator::answer_of<u32>({0, 0, 0}));
     EXPECT_EQ(pmc_convert_from_string_to_address(handle, "D0", &parsed), RC_SYSTEM);
 }
 

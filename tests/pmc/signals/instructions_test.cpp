@@ -50,11 +50,11 @@ TEST_F(PmcSignals, AreMonitored)
 {
     const u32 question[] = {1, 2, 3};
     u32 answer[] = {9, 9, 9};
-    pmc.answer(4, simulator::answer_of<u32>({4, 5}));
+    pmc.answer(0x04, simulator::answer_of<u32>({4, 5}));
     machine.expect(pmc_read_instruction_monitor_status(handle, 54, question, answer), "PMC 04(0, 54) 1 2 3",
                    "3*u32"_record);
     EXPECT_EQ(std::to_array(answer), (std::array<u32, 3>{4, 5, 9}));
-    pmc.answer(4, simulator::answer_of<u32>({4, 5, 6, 7}));
+    pmc.answer(0x04, simulator::answer_of<u32>({4, 5, 6, 7}));
     EXPECT_EQ(pmc_read_instruction_monitor_status(handle, 54, question, answer), RC_LENGTH);
 }
 

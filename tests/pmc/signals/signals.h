@@ -33,7 +33,7 @@ struct PmcSignals : testing::Test {
             if (area.letter == 'D') area.type_start = 5;
         pmc.publish();
         handle = machine.handle();
-        pmc.answer(57, simulator::answer_of<u32>({0, 0})); // no symbol has the name
+        pmc.answer(0x39, simulator::answer_of<u32>({0, 0})); // no symbol has the name
     }
     SimulatorAddress at(u32 path, char letter, u32 byte) const
     {
