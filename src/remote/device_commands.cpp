@@ -10,8 +10,6 @@ namespace kalep
 namespace
 {
 
-constexpr u16 FOREGROUND = 0, BACKGROUND = 1;
-
 // The answer is as long as the device's text, and empty.
 template <auto exchange>
 i16 exchange_program(Call& call)

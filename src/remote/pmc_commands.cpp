@@ -25,7 +25,7 @@ namespace
 
 // A length that the client tells. Below 0 it needs neither room nor data, and the body answers for it.
 struct Size {
-    Sent<u32> sent;
+    SentArgument<u32> sent;
 
     u32 value(const Call& call) const { return std::max(static_cast<i32>(sent.value(call)), 0); }
 };

@@ -82,7 +82,7 @@ i16 write_multi_tools(HandleRecord& record, i16 first, i16* count, const ToolDat
 
 // Clients can also ask for less than none, which the bodies refuse.
 struct NotNegative {
-    Sent<u16> records;
+    SentArgument<u16> records;
 
     u32 value(const Call& call) const { return std::max<i16>(records.get<i16>(call), 0); }
 };

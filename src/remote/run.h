@@ -65,7 +65,7 @@ Argument refer_to(T& number)
 
 // An argument that the client sent.
 template <typename Width>
-struct Sent {
+struct SentArgument {
     u8 index;
 
     Width value(const Call& call) const { return static_cast<Width>(call.request.arguments[index]); }
@@ -83,9 +83,9 @@ struct Sent {
         return fits ? Mistake::none : Mistake::width;
     }
 };
-inline constexpr Sent<u32> A1{0}, A2{1}, A3{2}, A4{3};
-inline constexpr Sent<u16> A1W{0}, A2W{1}, A3W{2}, A4W{3};
-inline constexpr Sent<u8> A1B{0}, A2B{1}, A3B{2}, A4B{3};
+inline constexpr SentArgument<u32> A1{0}, A2{1}, A3{2}, A4{3};
+inline constexpr SentArgument<u16> A1W{0}, A2W{1}, A3W{2}, A4W{3};
+inline constexpr SentArgument<u8> A1B{0}, A2B{1}, A3B{2}, A4B{3};
 
 // A copy of it that the body changes; sent back unless the type is BYTES.
 template <auto sent, RecordType type>
@@ -176,7 +176,7 @@ inline constexpr Records<Way::to_client, type, records> answer;
 // Lengths: from number to number, and one for each axis that the node can have.
 template <typename Width>
 struct Range {
-    Sent<Width> first, last; // as the body gets them
+    SentArgument<Width> first, last; // as the body gets them
 
     std::uint64_t value(const Call& call) const
     {

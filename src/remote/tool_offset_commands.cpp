@@ -22,7 +22,7 @@ constexpr RecordType WORK_SET_ERROR = "16*u32 63*(2*u16 u32) 2*u16";
 
 // How many values the client's kind has for each offset.
 struct ValuesOfKind {
-    Sent<u16> kind;
+    SentArgument<u16> kind;
 
     u32 value(const Call& call) const { return tofs_form(call.record, kind.value(call)).values; }
 };

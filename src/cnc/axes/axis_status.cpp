@@ -7,6 +7,7 @@
 
 #include "cnc/axes/axis_numbering.h"
 #include "cnc/axes/positions.h"
+#include "cnc/axes/spindle_data.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
@@ -33,7 +34,6 @@ u32 shown_positions(const HandleRecord& record, u8 display, i32 operation_mode, 
 }
 
 constexpr u32 SPINDLE_STATUS = 3;
-constexpr i16 ACTIVE_SPINDLE = 0;
 
 i16 read_spindle_words(HandleRecord& record, i16 spindle, std::span<u32> words, u32& count)
 {
@@ -44,7 +44,7 @@ i16 read_spindle_words(HandleRecord& record, i16 spindle, std::span<u32> words, 
     if (spindle == ACTIVE_SPINDLE) {
         if (path_active_spindle(record, record.path_index, first, path) != 0) return RC_UNKNOWN;
         if (first < 0) return RC_ATTRIBUTE;
-    } else if (spindle == ALL_AXES) {
+    } else if (spindle == ALL_SPINDLES) {
         first = 0;
         count = max_spindles;
     } else if (spindle < 1 || spindle > max_spindles) {

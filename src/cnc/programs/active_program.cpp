@@ -16,8 +16,6 @@ namespace kalep
 namespace
 {
 
-constexpr i16 NOT_TOLD = 9;
-
 // As the controller answers it.
 struct ProgramPointer {
     u32 block;
@@ -62,7 +60,7 @@ struct PathState {
 template <typename Read, typename Refusal>
 i16 read_while(HandleRecord& record, Read read, Refusal refusal)
 {
-    Patience patience(record, false);
+    Patience patience = Patience::endless(record);
     for (int tries = 0; tries < 1000; ++tries) {
         if (i16 refused = refusal(PathState(record), tries > 0)) return refused;
         const i32 unread = read();
@@ -103,10 +101,11 @@ i16 ask_for_active(HandleRecord& record, u8 flags, ProgramPointer& found)
     return until_free(record, [&]() -> Reply {
         const i32 state = PathState(record).run_state;
         if (state == 2 || state == 13 || state == 15) return {RC_REJECTED};
-        return ask(
-            record,
-            {.command = 0x20B0, .queue = program_queue(record), .flags = static_cast<u8>(FOREGROUND | flags)},
-            found);
+        return ask(record,
+                   {.command = 0x20B0,
+                    .queue = program_queue(record),
+                    .flags = static_cast<u8>(IN_FOREGROUND | flags)},
+                   found);
     });
 }
 
@@ -125,7 +124,7 @@ i16 read_executed(HandleRecord& record, u8 flags, ProgramPointer& found)
             return ask(record,
                        {.command = 0x2149,
                         .queue = program_queue(record),
-                        .flags = static_cast<u8>(FOREGROUND | flags)},
+                        .flags = static_cast<u8>(IN_FOREGROUND | flags)},
                        found);
         });
     return read_name(record, read_exec_program_name, found, [](const PathState& state, bool) -> i16 {
@@ -171,7 +170,7 @@ i16 cnc_rduvactpt2_impl(HandleRecord& record, UvActivePoint* point)
 {
     const bool offered =
         path_block(record).punch_feature ? param_bit(record, 16202, 6) : param_bit(record, 15645, 3);
-    if (!offered || param_bit(record, 13104, 1)) return NOT_TOLD;
+    if (!offered || param_bit(record, 13104, 1)) return RC_CNC_CODE_9;
     UvActivePoint found;
     const auto read = [&] { return read_uv_active_point(record, record.path_index, found); };
     if (i16 failed = read_while(record, read, refuse_active)) return failed;
@@ -203,7 +202,7 @@ i16 write_pointer(HandleRecord& record, u16 command, const Program& program, u16
 
 i16 cnc_pdf_wractpt_impl(HandleRecord& record, Program program, u16 value, u32* pointer)
 {
-    const u8 flags = FOREGROUND | (record.options[OPTION_POINTER_FLAG] ? 0x40 : 0);
+    const u8 flags = IN_FOREGROUND | (record.options[OPTION_POINTER_FLAG] ? 0x40 : 0);
     return until_free(record, [&] { return write_pointer(record, 0x20B1, program, value, pointer, flags); });
 }
 
@@ -221,7 +220,7 @@ i16 cnc_pdf_wractpt_bgedt_impl(HandleRecord& record, Program program, u16 value,
 
 i16 cnc_pdf_rdmainpt_impl(HandleRecord& record, u32* pointer, char* path)
 {
-    if (!tells_directly(record) || !param_bit(record, 11364, 2)) return NOT_TOLD;
+    if (!tells_directly(record) || !param_bit(record, 11364, 2)) return RC_CNC_CODE_9;
     ProgramPointer found;
     const auto refusal = [&](const PathState& state, bool) -> i16 {
         if (state.operation_mode != 2 && state.operation_mode != 3) return RC_MODE;
@@ -326,7 +325,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rduvactpt2(u16 handle, UvActivePoint* point)
 KALEP_EXPORT i16 KALEP_CALL cnc_setactptopt(u16 handle, u16 value)
 {
     return framed<Gate::capability>(handle, {}, [&](HandleRecord& record) -> i16 {
-        if (!tells_directly(record)) return NOT_TOLD;
+        if (!tells_directly(record)) return RC_CNC_CODE_9;
         if (value != 0) return RC_NUMBER;
         ActptOptions answer;
         if (i32 failed = actpt_option_exchange(record, record.path_index, false, answer))

@@ -18,8 +18,8 @@ namespace kalep
 {
 
 // Flags of requests.
-inline constexpr u8 BY_NUMBER = 0x20;  // they name programs by their numbers
-inline constexpr u8 FOREGROUND = 0x80; // they read or edit, but not in the background
+inline constexpr u8 BY_NUMBER = 0x20;     // they name programs by their numbers
+inline constexpr u8 IN_FOREGROUND = 0x80; // they read or edit, but not in the background
 
 // A program's path, or its number. Exported functions and remote commands hand over whichever they have:
 //

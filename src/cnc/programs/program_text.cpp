@@ -70,7 +70,7 @@ i16 read_program_exec_lines(HandleRecord& record, Program program, u32 line, u32
 {
     const Reply end =
         read_lines(record, program, line, lines, text, length, [&](Question& question, auto open) {
-            question.flags |= FOREGROUND;
+            question.flags |= IN_FOREGROUND;
             question.arg3 = 1;
             return until_free(record, open);
         });
@@ -82,7 +82,7 @@ i16 read_program_exec_lines(HandleRecord& record, Program program, u32 line, u32
 i16 read_program_lines(HandleRecord& record, Program program, u32 line, u32* lines, char* text, u32* length)
 {
     return read_lines(record, program, line, lines, text, length, [&](Question& question, auto open) {
-        question.flags |= FOREGROUND;
+        question.flags |= IN_FOREGROUND;
         return ask_quickly(record, 0x208F, 0x2238, [&](u16 command) {
             question.command = command;
             return open();
@@ -129,7 +129,7 @@ i16 send_edit(HandleRecord& record, const Program& program, const Edit& edit)
                         .arg1 = edit.line,
                         .arg2 = edit.argument2,
                         .arg3 = edit.argument3,
-                        .flags = static_cast<u8>(FOREGROUND | program.flags() | edit.flags)},
+                        .flags = static_cast<u8>(IN_FOREGROUND | program.flags() | edit.flags)},
                        {{program.path(), PROGRAM_FIELD, 1},
                         {std::string_view(edit.text.data(), edit.text.size()), edit.text.size()}});
 }

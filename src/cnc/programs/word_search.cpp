@@ -84,7 +84,7 @@ i16 ask_search(HandleRecord& record, const Program& program, const WordSearch& s
                             .arg3 = search.count,
                             .data = std::span<const char>(data, length),
                             .type = DATA_BYTES_4,
-                            .flags = static_cast<u8>(FOREGROUND | program.flags() | option)});
+                            .flags = static_cast<u8>(IN_FOREGROUND | program.flags() | option)});
 }
 
 } // namespace
@@ -162,7 +162,7 @@ i16 cnc_pdf_replaceword_all_impl(HandleRecord& record, Text path, u32 first, u32
                             .arg1 = first,
                             .arg2 = second,
                             .arg3 = kind,
-                            .flags = FOREGROUND},
+                            .flags = IN_FOREGROUND},
                            {{path, 256, 1}, {old_word, WORD}, {new_word, WORD}});
     });
 }

@@ -37,8 +37,9 @@ i16 transfer_data(HandleRecord& record, DeviceWay way, i16 type, Text device, St
 i16 cnc_stop_async_read_punch_impl(HandleRecord& record);
 
 // ---- Programs ----------------------------------------------------------------------------------------
-// Those in the memory of background editing where `background` is 1. A null text as their path or folder, not
-// an empty one, means all.
+// A null text as their path or folder, not an empty one, means all. `background` is one of these:
+
+inline constexpr u16 FOREGROUND = 0, BACKGROUND = 1; // the second has the memory of background editing
 
 inline constexpr u32 ALL_PROGRAMS = 0xFFFFFFFF;
 i16 punch_program(HandleRecord& record, u32 number, Text device, u16 background);

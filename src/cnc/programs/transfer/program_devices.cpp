@@ -213,7 +213,6 @@ using namespace kalep;
 namespace
 {
 
-constexpr u16 FOREGROUND = 0, BACKGROUND = 1;
 constexpr Optional<char> NO_NAME{nullptr};
 
 } // namespace
