@@ -102,7 +102,7 @@ struct ToolOffsetItem {
 };
 
 struct ToolOffsetPathDescriptor {
-    CncAddress unit_flag_address; // a word, nonzero when the path's unit has one more decimal place
+    CncAddress inch_address; // a word, 1 when the path's programs are in inches
     CncAddress decimals_address;
     u32 max_number;
     u32 slot_base;

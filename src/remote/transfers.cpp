@@ -321,23 +321,25 @@ i16 end_transfer(ClientSession& session)
                                                  : end_again(session.record);
 }
 
+enum Waiting : bool { ENDLESS, BY_TIMEOUT };
+
 // Tries again until something could be moved.
 template <typename Move>
-i16 when_ready(HandleRecord& record, bool timing, Move move)
+i16 when_ready(HandleRecord& record, Waiting waiting, Move move)
 {
     i16 result;
     const i16 in_vain =
-        wait_for_answer(Patience(record, timing), [&] { return (result = move()) != RC_NOT_READY; });
+        wait_for_answer(Patience(record, waiting), [&] { return (result = move()) != RC_NOT_READY; });
     return in_vain ? in_vain : result;
 }
 
 // Sends all of it, or as much as goes.
 template <typename Move>
-i16 send_all(HandleRecord& record, bool timing, const void* data, u16 length, Move move)
+i16 send_all(HandleRecord& record, Waiting waiting, const void* data, u16 length, Move move)
 {
     i16 result = RC_OK;
     for (u32 done = 0, piece; done < length && result == RC_OK; done += piece)
-        result = when_ready(record, timing, [&] {
+        result = when_ready(record, waiting, [&] {
             piece = length - done;
             return move(&piece, static_cast<const char*>(data) + done);
         });
@@ -373,7 +375,7 @@ KALEP_EXPORT i32 KALEP_CALL eth_downloadsegment(void* session, const void* data,
         HandleRecord& record = session.record;
         const PathVisit visit(record, transfer.path_index);
         const auto move = DOWNLOADS[transfer.row].move;
-        const i16 result = send_all(record, true, data, length, [&](u32* count, const char* piece) {
+        const i16 result = send_all(record, BY_TIMEOUT, data, length, [&](u32* count, const char* piece) {
             return move(record, count, piece);
         });
         return result == RC_OK ? errors.report(RC_OK) : report_end(errors, end_transfer(session), record);
@@ -430,7 +432,7 @@ KALEP_EXPORT i32 KALEP_CALL eth_uploadsegment(void* session, void* buffer, u32, 
         u32 total = 0;
         while (result == RC_OK && SEGMENT - total >= LEAST_ROOM) {
             u32 piece;
-            result = when_ready(record, true, [&] {
+            result = when_ready(record, BY_TIMEOUT, [&] {
                 piece = SEGMENT - total;
                 return move(record, &piece, static_cast<char*>(buffer) + total);
             });
@@ -474,7 +476,7 @@ KALEP_EXPORT i32 KALEP_CALL eth_dncsegment(void* session, const void* data, u16 
         HandleRecord& record = session.record;
         if (!record.busy_op_dnc) return errors.report(RC_NOT_AVAILABLE);
         // The ring is full as long as the machine cuts: that may take any time.
-        const i16 result = send_all(record, false, data, length, [&](u32* count, const char* piece) {
+        const i16 result = send_all(record, ENDLESS, data, length, [&](u32* count, const char* piece) {
             return dnc_write(record, count, piece);
         });
         if (result == RC_OK) return errors.report(RC_OK);

@@ -30,7 +30,7 @@ i16 read_streamed(HandleRecord& record, u16* count, GrpPosRecord* positions)
     GrpPosRecord sample[MAX_AXES];
     const auto whole = std::as_writable_bytes(std::span(sample, axes_of_controller(record)));
     StreamRecord read;
-    const i16 in_vain = wait_for_answer(Patience(record, false), [&] {
+    const i16 in_vain = wait_for_answer(Patience::endless(record), [&] {
         read = read_stream_record(record, SAMPLES, whole);
         return read.result != RC_NOT_READY;
     });

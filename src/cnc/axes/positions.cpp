@@ -231,8 +231,8 @@ i32 read_source(HandleRecord& record, const Source& source, AxisNumbering number
 
 // ---- Conversion between inch and metric --------------------------------------------------------------
 
-struct UnitFlags {
-    u32 a, b;
+struct InInches {
+    u32 programs, machine;
 };
 
 // To the nearest whole number, halves away from zero, and cut to the range of an i32.
@@ -242,17 +242,18 @@ i32 rounded_quotient(i64 dividend, i64 divisor)
     return static_cast<i32>(std::clamp<std::int64_t>((dividend + half) / divisor, INT32_MIN, INT32_MAX));
 }
 
-void convert_units(HandleRecord& record, const UnitFlags& flags, const MappedAxes& axes, ValuePair* positions)
+void convert_units(HandleRecord& record, const InInches& in_inches, const MappedAxes& axes,
+                   ValuePair* positions)
 {
     u32 codes[MAX_AXES] = {};
     read_axis_rows(record, AXIS_UNITS, axes, codes);
     for (u32 i = 0; i < axes.count; ++i) {
         if (codes[i] & 1) continue;
         auto& [value, decimals] = positions[i];
-        if (flags.a && !flags.b) {
+        if (in_inches.programs && !in_inches.machine) {
             value = rounded_quotient(i64{value} * 254, 100);
             --decimals;
-        } else if (!flags.a && flags.b) {
+        } else if (!in_inches.programs && in_inches.machine) {
             value = rounded_quotient(i64{value} * 100, 254);
             ++decimals;
         }
@@ -272,14 +273,14 @@ i16 begin_reading(HandleRecord& record, i16 axis, std::span<ValuePair> positions
 i16 read_kind(HandleRecord& record, const Source& source, AxisNumbering numbering, const AxisRange& range,
               std::span<ValuePair> positions)
 {
-    UnitFlags flags;
+    InInches in_inches;
     const bool converted = source.kind == CONVERTED;
-    if (converted && (read_programs_in_inch(record, record.path_index, flags.a) ||
-                      read_machine_in_inch(record, record.path_index, flags.b)))
+    if (converted && (read_programs_in_inch(record, record.path_index, in_inches.programs) ||
+                      read_machine_in_inch(record, record.path_index, in_inches.machine)))
         return RC_UNKNOWN;
     Reading reading;
     if (read_source(record, source, numbering, range, positions.data(), reading) != 0) return RC_NO_OPTION;
-    if (converted) convert_units(record, flags, reading.axes, positions.data());
+    if (converted) convert_units(record, in_inches, reading.axes, positions.data());
     return RC_OK;
 }
 

@@ -47,16 +47,17 @@ constexpr i16 CONVERTED = 12;
 i16 convert_units(HandleRecord& record, i32 first, std::span<DoublePosition> positions)
 {
     const u32 path = record.path_index;
-    u32 a, b;
-    if (read_programs_in_inch(record, path, a) != 0 || read_machine_in_inch(record, path, b) != 0)
+    u32 programs, machine; // whether they are in inches
+    if (read_programs_in_inch(record, path, programs) != 0 ||
+        read_machine_in_inch(record, path, machine) != 0)
         return RC_UNKNOWN;
-    if (!a == !b) return RC_OK;
+    if (!programs == !machine) return RC_OK;
     for (DoublePosition& position : positions) {
         u32 unit = 0;
         read_axis_unit_code_sel(record, path, first++, AxisNumbering::standard, unit);
         if (unit & 1) continue;
-        position.value = round_half_away(a ? position.value * 2.54 : position.value / 2.54);
-        position.decimals += a ? -1 : 1;
+        position.value = round_half_away(programs ? position.value * 2.54 : position.value / 2.54);
+        position.decimals += programs ? -1 : 1;
     }
     return RC_OK;
 }
@@ -69,11 +70,11 @@ i16 read_axis_items64(HandleRecord& record, i16 kind, i16 axis, std::span<Double
     const auto item = std::ranges::find(ITEMS, kind, &Item::kind);
     if (item == std::end(ITEMS)) return RC_NUMBER;
     const Scaled scaled = record.options[OPTION_UNSCALED_POSITIONS] ? Scaled::no : item->scaled;
-    const auto read = [&](u32 table, i32 index, Consistent consistent, std::span<DoublePosition> to, u32& n) {
-        constexpr i16 NO_SUCH_AXIS = 9; // the result for callers, too
+    const auto read = [&](u32 table, i32 index, Consistent consistent, std::span<DoublePosition> to,
+                          u32& n) -> i16 {
         const i32 failed =
             read_axis_positions_f64(record, record.path_index, table, index, consistent, scaled, to, n);
-        return failed == 0 ? i16{RC_OK} : failed == INDEX_OUT_OF_RANGE ? NO_SUCH_AXIS : i16{RC_SYSTEM};
+        return failed == 0 ? RC_OK : failed == INDEX_OUT_OF_RANGE ? RC_CNC_CODE_9 : RC_SYSTEM;
     };
 
     count = range.count;

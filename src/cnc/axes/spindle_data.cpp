@@ -120,10 +120,9 @@ i16 read_spindle_values(HandleRecord& record, i16 kind, i16 spindle, std::span<V
 
 i16 cnc_rdactspdl_impl(HandleRecord& record, u16* spindle, u16* path)
 {
-    constexpr i16 NONE_ACTIVE = 9; // the result for callers, too
     i32 index, spindle_path;
     if (i32 missing = active_spindle_checked(record, record.path_index, index, spindle_path))
-        return missing == INDEX_OUT_OF_RANGE ? NONE_ACTIVE : i16{RC_SYSTEM};
+        return missing == INDEX_OUT_OF_RANGE ? RC_CNC_CODE_9 : RC_SYSTEM;
     *spindle = static_cast<u16>(index);
     *path = static_cast<u16>(spindle_path);
     return RC_OK;

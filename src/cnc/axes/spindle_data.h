@@ -24,7 +24,7 @@ i16 read_spindle_data(HandleRecord& record, i16 kind, i16 spindle, std::span<Val
                       std::span<u16> words, u32& count);
 i16 read_spindle_values(HandleRecord& record, i16 kind, i16 spindle, std::span<ValuePair> values, u32& count);
 
-// The path's active spindle and the path that it belongs to, both from 0. The result is 9 when none is
+// The path's active spindle and the path that it belongs to, both from 0. RC_CNC_CODE_9 when none is
 // active.
 i16 cnc_rdactspdl_impl(HandleRecord& record, u16* spindle, u16* path);
 

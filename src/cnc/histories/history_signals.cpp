@@ -126,10 +126,9 @@ i16 cnc_wrhissgnl3_impl(HandleRecord& record, u32 count, const HistorySignalApi3
 
 i16 write_key_history(HandleRecord& record, u8 key)
 {
-    constexpr i16 TAKES_NO_KEYS = 9;
     u8 takes_none = 1;
     read_param_bit(record, 3195, 1 << 5, takes_none);
-    if (takes_none) return TAKES_NO_KEYS;
+    if (takes_none) return RC_CNC_CODE_9;
 
     const Channel channel(record, MEMORY_LANE, KEY_PRESSES, true); // two keys must not take the same place
     if (i16 failed = if_simulator_lives(record, channel.result())) return failed;

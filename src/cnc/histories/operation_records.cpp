@@ -35,6 +35,7 @@ void extend_sign(std::byte* callers)
 
 constexpr TextPlace NO_TEXT{}, MESSAGE{20, 256}, ALARM_TEXT{32, 64};
 
+// number, kind, size, callers_size, callers_size3, year, text, finish, fields, callers
 constexpr OperationType TYPES[] = {
     {0, 0, 20, 16, 8, 0, NO_TEXT, nullptr, LAYOUT<copied<u16>(4, 7)>,
      LAYOUT<moved<u8>(4, 4), moved<u8>(5, 6), moved<u16>(6, 8, 5)>},
@@ -80,20 +81,15 @@ constexpr OperationType TYPES[] = {
      LAYOUT<copied<u16>(4, 2), copied<u16>(10, 3), copied<u32>(16, 4), copied<u8>(32), copied<u32>(33, 4),
             copied<u8>(49)>},
 };
-constexpr OperationType OTHER_TYPE{0xFFFFFFFF, -1, 4, 4, 0, 0, NO_TEXT, nullptr, {}};
+constexpr OperationType OTHER_TYPE{.number = 0xFFFFFFFF, .kind = -1, .size = 4, .callers_size = 4};
 
 // The third version has another type 14.
 constexpr OperationType TEXT_TYPE_3{
-    14,
-    27,
-    sizeof(OphisWorkRecord),
-    0,
-    24,
-    0,
-    NO_TEXT,
-    nullptr,
-    {},
-    LAYOUT<moved<u8>(4, 4), moved<u8>(5, 6), moved<u16>(6, 8), moved<u8>(8, 10, 13)>};
+    .number = 14,
+    .kind = 27,
+    .size = sizeof(OphisWorkRecord),
+    .callers_size3 = 24,
+    .callers = LAYOUT<moved<u8>(4, 4), moved<u8>(5, 6), moved<u16>(6, 8), moved<u8>(8, 10, 13)>};
 
 const OperationType& type_in(Version version, u32 number)
 {

@@ -16,7 +16,6 @@ namespace
 {
 
 constexpr i16 MESSAGES = 2; // a kind of history_clear
-constexpr i16 NO_MESSAGE_HISTORY = 9;
 
 constexpr Question recording(bool on)
 {
@@ -152,7 +151,7 @@ i16 cnc_rdalmhisno3_impl(HandleRecord& record, u32* count)
 
 i16 cnc_rdomhisno_impl(HandleRecord& record, u32* count)
 {
-    if (!param_bit(record, 3112, 2)) return NO_MESSAGE_HISTORY;
+    if (!param_bit(record, 3112, 2)) return RC_CNC_CODE_9;
     return stopped_count<&HistoryCounts::messages>(record, count);
 }
 

@@ -163,7 +163,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_tpl_read(u16 handle, TplStateRecord* state)
         const CncAddress place = kernel_symbol_address(record, 205);
         if (!place) return RC_NO_OPTION;
         Row row = kread<Row>(record, place);
-        if (row.refusal & 1) return 9;
+        if (row.refusal & 1) return RC_CNC_CODE_9;
         if (row.refusal & 2) return 15;
         const BusyByte busy{record, place + offsetof(Row, busy)};
         if (read_consistently(busy, [&] { row = kread<Row>(record, place); }) != 0) return RC_BUSY;

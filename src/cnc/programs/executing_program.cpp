@@ -258,11 +258,10 @@ KALEP_EXPORT i16 KALEP_CALL cnc_exeprginf(u16 handle, ExePrgInfoRecord* info)
 KALEP_EXPORT i16 KALEP_CALL cnc_dncprgname(u16 handle, ExePrgNameRecord* program)
 {
     return framed<Gate::capability>(handle, {program}, [&](HandleRecord& record) -> i16 {
-        constexpr i16 WITHOUT_PROGRAM = 9;
         char name[36];
         i32 number;
         if (read_dnc_program_name(record, record.path_index, name, number) != 0) return RC_NOT_AVAILABLE;
-        if (number == -2) return WITHOUT_PROGRAM;
+        if (number == -2) return RC_CNC_CODE_9; // it runs without a program
         if (number < 0) return refuse(record, RC_DATA, number == -1);
         copy_string(name, program->name);
         program->number = number;

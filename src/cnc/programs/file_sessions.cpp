@@ -171,7 +171,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_usb_load_start(u16 handle, const char* path)
 {
     return framed<Gate::capability>(handle, {path}, [&](HandleRecord& record) -> i16 {
         u8 usb;
-        if (read_param_axis_bytes(record, 24364, {&usb, 1}) != RC_OK || usb > 1) return 9;
+        if (read_param_axis_bytes(record, 24364, {&usb, 1}) != RC_OK || usb > 1) return RC_CNC_CODE_9;
         return start_session(record, {.command = LOAD_FROM_USB}, {{path, PATH_FIELD, 1}});
     });
 }

@@ -75,7 +75,7 @@ i16 cnc_confirm_restart_impl(HandleRecord& record, i16 type)
     if (type != 0 && type != 1) return RC_NUMBER;
     u16 state;
     if (read_restart_confirm_state(record, record.path_index, state) != 0) return RC_UNKNOWN;
-    if (state == 0) return 9;
+    if (state == 0) return RC_CNC_CODE_9;
     if (state == 1) return RC_REJECTED;
     return ask(record, {.command = 0x21A3, .arg1 = type, .type = DATA_WORDS});
 }

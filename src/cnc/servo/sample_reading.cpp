@@ -70,7 +70,7 @@ SampleRecord split_record(std::span<const u16> samples, const Channels& channels
 StreamRecord wait_for_record(HandleRecord& record, const Form& form, std::span<std::byte> room)
 {
     StreamRecord read;
-    const i16 in_vain = wait_for_answer(Patience(record, false), [&] {
+    const i16 in_vain = wait_for_answer(Patience::endless(record), [&] {
         read = read_stream_record(record, form.stream, room);
         const bool dry = read.result == RC_OK && read.end == STREAM_DRAINED && read.bytes == 0;
         return read.result != RC_NOT_READY && (form.tells_dry || !dry);

@@ -41,7 +41,7 @@ i16 start_wave(HandleRecord& record, const Question& question)
 i16 read_rest_of_word(HandleRecord& record, u32& bytes, std::byte* buffer)
 {
     i16 result = RC_OK;
-    const i16 in_vain = wait_for_answer(Patience(record, false), [&] {
+    const i16 in_vain = wait_for_answer(Patience::endless(record), [&] {
         u32 one = 1;
         result = upload_data(record, &one, buffer + bytes);
         return result != RC_NOT_READY;

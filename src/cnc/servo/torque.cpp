@@ -92,9 +92,8 @@ i16 act_on_fine_torque(HandleRecord& record, u16 command)
 
 i16 check_fine_torque(HandleRecord& record, i16 mode)
 {
-    constexpr i16 NO_MODE_1 = 9; // the result for callers, too
     if (!param_bit(record, 9985, 0)) return RC_NO_OPTION;
-    return mode == 1 && !param_bit(record, 6350, 2) ? NO_MODE_1 : i16{RC_OK};
+    return mode == 1 && !param_bit(record, 6350, 2) ? RC_CNC_CODE_9 : RC_OK;
 }
 
 i16 fine_torque_result(i32 missing)

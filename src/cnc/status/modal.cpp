@@ -20,7 +20,11 @@ namespace kalep
 namespace
 {
 
+// Types, as modal.h tells them.
 constexpr i16 ALL = -1;
+constexpr i16 ONE_SHOT = -2, ONE_SHOT_GROUP = 100; // of G codes: those that hold in this block only
+constexpr i16 EACH_AXIS = -2, FIRST_AXIS = 100;    // of values
+
 constexpr u32 MOST_AXES = 8;
 constexpr u32 MOST_VALUES = 20; // that stay in force
 
@@ -185,7 +189,8 @@ i16 read_modal_gcodes(HandleRecord& record, ModalSet set, i16 type, i16 block, s
     if (block > 2) return RC_ATTRIBUTE;
     if (codes.empty()) return RC_LENGTH;
     const i32 kernel_block = CURRENT_BLOCK + block;
-    if (type == -2 || type == 100) return read_modal_gcode_ext(record, set, kernel_block, codes, count);
+    if (type == ONE_SHOT || type == ONE_SHOT_GROUP)
+        return read_modal_gcode_ext(record, set, kernel_block, codes, count);
     if (type < ALL || type > 99) return RC_NUMBER;
     return read_modal_gcode_bytes(record, set, type, kernel_block, codes, count);
 }
@@ -193,12 +198,11 @@ i16 read_modal_gcodes(HandleRecord& record, ModalSet set, i16 type, i16 block, s
 i16 read_modal_data(HandleRecord& record, ModalSet set, i16 type, i16 block, std::span<ModalDataItem> items,
                     u32& count)
 {
-    constexpr i16 ALL_AXES = -2, AXES = 100;
     if (block > 2) return RC_ATTRIBUTE;
     const bool is_letter = type >= 0 && type < static_cast<i16>(MODAL_LETTERS);
-    const bool is_axis = type >= AXES && type < static_cast<i16>(AXES + MOST_AXES);
-    if (!is_letter && !is_axis && type != ALL && type != ALL_AXES) return RC_NUMBER;
-    const u32 wanted = type == ALL ? MODAL_LETTERS : type == ALL_AXES ? MOST_AXES : 1;
+    const bool is_axis = type >= FIRST_AXIS && type < static_cast<i16>(FIRST_AXIS + MOST_AXES);
+    if (!is_letter && !is_axis && type != ALL && type != EACH_AXIS) return RC_NUMBER;
+    const u32 wanted = type == ALL ? MODAL_LETTERS : type == EACH_AXIS ? MOST_AXES : 1;
     if (items.size() < wanted) return RC_LENGTH;
 
     items = items.first(wanted);
@@ -209,7 +213,7 @@ i16 read_modal_data(HandleRecord& record, ModalSet set, i16 type, i16 block, std
     else if (type == ALL)
         read_letters(record, set, kernel_block, items);
     else
-        read_axes(record, set, is_axis ? type - AXES : ALL, kernel_block, items);
+        read_axes(record, set, is_axis ? type - FIRST_AXIS : ALL, kernel_block, items);
     count = wanted;
     return RC_OK;
 }
@@ -238,8 +242,8 @@ i16 copy_gcodes(HandleRecord& record, ModalSet set, i16 type, i16 block, ModalRe
     u32 count;
     i16 groups = type;
     if (type == MODAL_ALL_GCODES) groups = ALL;
-    if (type == MODAL_ONE_SHOT_GCODE) groups = -2;
-    if (type >= MODAL_ONE_SHOT_GROUP) groups = type - 200;
+    if (type == MODAL_ONE_SHOT_GCODE) groups = ONE_SHOT;
+    if (type >= MODAL_ONE_SHOT_GROUP) groups = type - MODAL_ONE_SHOT_GROUP + ONE_SHOT_GROUP;
     if (i16 failed = read_modal_gcodes(record, set, groups, block, codes, count)) return failed;
     if (type == MODAL_GCODES) count = std::min(count, GROUPS);
     for (u32 i = 0; i < count; ++i)
@@ -262,9 +266,9 @@ i16 copy_values(HandleRecord& record, ModalSet set, i16 type, i16 block, ModalRe
     if (type == MODAL_ALL_LETTERS)
         wanted = ALL;
     else if (type == MODAL_ALL_AXES)
-        wanted = -2;
+        wanted = EACH_AXIS;
     else if (type >= MODAL_AXIS)
-        wanted = type - 100;
+        wanted = type - MODAL_AXIS + FIRST_AXIS;
     else if (static_cast<u32>(type - MODAL_LETTER) < letters)
         wanted = shown_letter(type - MODAL_LETTER);
     else

@@ -133,9 +133,8 @@ i16 read_opmsg_records(HandleRecord& record, u32 start, i16 type, std::span<Oper
 
 i16 read_opmsg(HandleRecord& record, i16 type, std::span<OperatorMessageEntry> messages, u32& count)
 {
-    constexpr i16 OTHER_FUNCTION = 9;
     const u32 wanted = type == ALL_TYPES ? 4 : 1;
-    if (has_17_types(record)) return OTHER_FUNCTION;
+    if (has_17_types(record)) return RC_CNC_CODE_9; // another function reads them
     if (type < ALL_TYPES || type >= i16{FEWER_TYPES}) return RC_ATTRIBUTE;
     if (messages.size() < wanted) return RC_LENGTH;
     return read_opmsg_records(record, 0, type, messages.first(wanted), count);

@@ -42,7 +42,7 @@ i16 tlife_read_limits(HandleRecord& record, TlifeLimits* limits);
 
 // Two further values of groups. They are only there together with long lives.
 bool tlife_has_long_lives(HandleRecord& record);
-inline constexpr i16 TLIFE_SWITCHED_OFF = 9; // or a group has none
+inline constexpr i16 TLIFE_SWITCHED_OFF = RC_CNC_CODE_9; // or a group has none
 
 // `values` has room for the whole range.
 i16 tlife_read_info2_range(HandleRecord& record, u16* first, u16* last, u32* values);

@@ -87,8 +87,7 @@ i16 check_edge_option(const HandleRecord& record)
     const NodeConfig& config = record.node_work_area->config;
     if (!config.tool_mng_flag) return RC_NO_OPTION;
     if (config.tool_edge_data_flag) return RC_OK;
-    constexpr i16 SWITCHED_OFF = 9; // as the controller would refuse
-    return config.tool_edge_option_flag ? SWITCHED_OFF : i16{RC_NO_OPTION};
+    return config.tool_edge_option_flag ? RC_CNC_CODE_9 : RC_NO_OPTION; // as the controller would refuse
 }
 
 i16 write_edge(HandleRecord& record, i16 tool, i16 edge, const ToolEdgeRecord& data)

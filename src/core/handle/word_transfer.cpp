@@ -114,7 +114,7 @@ private:
     {
         bool stalled = false;
         const auto done = [&] { return ready() || (stalled = idle_++ > 4000); };
-        if (i16 in_vain = wait_for_answer(Patience(record_, false), done)) return in_vain;
+        if (i16 in_vain = wait_for_answer(Patience::endless(record_), done)) return in_vain;
         return stalled ? RC_SYSTEM : RC_OK;
     }
 

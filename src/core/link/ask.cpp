@@ -34,7 +34,7 @@ Reply until_answered(HandleRecord& record, FunctionRef<Reply()> ask_once)
         if (!is_busy(reply)) return reply;
         record.busy_patience = left - std::min<u32>(left, platform::ticks() - begun);
         if (record.busy_patience == 0) return reply;
-        if (i16 gone = Patience(record, false).sleep()) return {gone};
+        if (i16 gone = Patience::endless(record).sleep()) return {gone};
     }
 }
 

@@ -264,13 +264,13 @@ u32 hold_to_closing(const HandleRecord& record, u32 milliseconds)
 
 } // namespace
 
-Patience::Patience(HandleRecord& record, bool timing)
+Patience::Patience(HandleRecord& record, bool by_timeout)
     : record_(record),
       tells_timeout_(record.options[LIBOPT_REQUEST_TIMEOUT] > 0 || record.closing != Closing::no),
       left_(platform::NO_LIMIT), looked_at_(platform::ticks())
 {
     const i32 seconds = record.options[LIBOPT_REQUEST_TIMEOUT];
-    if (timing && record.options[LIBOPT_REQUEST_TIMING]) left_ = seconds > 0 ? 1000 * seconds : 10000;
+    if (by_timeout && record.options[LIBOPT_REQUEST_TIMING]) left_ = seconds > 0 ? 1000 * seconds : 10000;
     left_ = hold_to_closing(record, left_);
 }
 

@@ -23,7 +23,8 @@ struct HandleRecord;
 class Patience
 {
 public:
-    explicit Patience(HandleRecord& record, bool timing = true); // false: without a limit in any case
+    explicit Patience(HandleRecord& record, bool by_timeout = true);
+    static Patience endless(HandleRecord& record) { return Patience(record, false); } // whatever the time-out
     // For a handshake that has a limit of its own; RC_TIMEOUT after it. With 0 it only tries.
     static Patience up_to(HandleRecord& record, u32 milliseconds);
     static Patience to_drain(HandleRecord& record) { return up_to(record, 2000); }

@@ -49,7 +49,7 @@ StreamQueue::StreamQueue(HandleRecord& record, const Question& stream, bool wait
 StreamRecord read_stream_record(HandleRecord& record, const Question& stream, std::span<std::byte> room)
 {
     StreamRecord read{};
-    const i16 in_vain = wait_for_answer(Patience(record, false), [&] {
+    const i16 in_vain = wait_for_answer(Patience::endless(record), [&] {
         for (;;) {
             u32 size = room.size() - read.bytes;
             read.end = STREAM_OPEN;

@@ -69,7 +69,7 @@ i32 load_path_offset_layout(HandleRecord& record, u32 path, ToolOffsetPathDescri
     if (!configuration || !figures || read_row(record, PATH_OFFSETS, path, 0, offsets) != 0)
         return TABLE_ABSENT;
 
-    descriptor.unit_flag_address = configuration + path * PATH_CONFIGURATION.row + 20;
+    descriptor.inch_address = configuration + path * PATH_CONFIGURATION.row + 20;
     descriptor.decimals_address = figures + path * PATH_FIGURES.row + 8;
     descriptor.max_number = kread<u32>(record, figures + path * PATH_FIGURES.row + 4);
     descriptor.slot_base = offsets.slot_base;
@@ -105,7 +105,7 @@ f64 highest_offset(i32 decimals)
 } // namespace
 
 OffsetReader::OffsetReader(const PagedReader& pages, const ToolOffsetPathDescriptor& path)
-    : pages_(pages), one_more_(kread<u32>(pages.record, path.unit_flag_address)),
+    : pages_(pages), inch_(kread<u32>(pages.record, path.inch_address)),
       decimals_(kread<i32>(pages.record, path.decimals_address))
 {
 }
@@ -119,8 +119,9 @@ ValuePair OffsetReader::read(CncAddress address, u32 element_size)
     }
     f64 value;
     paged_read(pages_, address, &value, 1);
-    const f64 highest = highest_offset(static_cast<i32>(decimals_ - one_more_));
-    const f64 units = std::clamp(value / (one_more_ ? 127 : 50), -highest, highest);
+    const f64 highest = highest_offset(static_cast<i32>(decimals_ - inch_));
+    // The kernel has 50 steps to the last place in mm, and 50 * 2.54 to that in inches, which is one further.
+    const f64 units = std::clamp(value / (inch_ ? 127 : 50), -highest, highest);
     return {f64_to_i32(round_half_away(units)), decimals_};
 }
 

@@ -24,7 +24,7 @@ public:
 
 private:
     PagedReader pages_;
-    u32 one_more_; // the path's unit flag
+    u32 inch_; // 1: the path's programs are in inches, with one more place
     i32 decimals_;
 };
 

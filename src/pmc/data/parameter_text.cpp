@@ -238,7 +238,7 @@ i16 permission_result(const PmcHandleWorkArea& area, bool writes, i16 result)
     switch (area.detail2) {
     case 4:
     case 5:
-        return 9;
+        return RC_CNC_CODE_9;
     case 6:
     case 7:
         return RC_REJECTED;

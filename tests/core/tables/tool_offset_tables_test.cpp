@@ -48,7 +48,7 @@ TEST(ToolOffsetTables, WhatAPathUses)
 
     ToolOffsetPathDescriptor descriptor{};
     EXPECT_EQ(load_path_offset_layout(record, PATH, descriptor), 0);
-    EXPECT_EQ(descriptor.unit_flag_address, controller.table(40, 56 * PATH + 20));
+    EXPECT_EQ(descriptor.inch_address, controller.table(40, 56 * PATH + 20));
     EXPECT_EQ(descriptor.decimals_address, controller.table(17, 12 * PATH + 8));
     EXPECT_EQ(descriptor.max_number, 400u);
     EXPECT_EQ(descriptor.slot_base, 100u);
@@ -70,7 +70,7 @@ TEST(ToolOffsetTables, WhatAPathUses)
 TEST(OffsetReader, ShowsWholeUnitsOfTheLastDecimalPlace)
 {
     const struct {
-        u32 one_more, decimals;
+        u32 inch, decimals;
         f64 stored;
         i32 shown;
     } cases[] = {
@@ -81,11 +81,11 @@ TEST(OffsetReader, ShowsWholeUnitsOfTheLastDecimalPlace)
     };
     Machine machine;
     simulator::Controller& controller = machine.controller;
-    const ToolOffsetPathDescriptor path{.unit_flag_address = controller.table(40, 20),
+    const ToolOffsetPathDescriptor path{.inch_address = controller.table(40, 20),
                                         .decimals_address = controller.table(17, 8)};
     const CncAddress value = controller.table(138);
     for (const auto& c : cases) {
-        controller.write<u32>(path.unit_flag_address, c.one_more);
+        controller.write<u32>(path.inch_address, c.inch);
         controller.write<u32>(path.decimals_address, c.decimals);
         controller.write<f64>(value, c.stored);
         OffsetReader reader(paged_reader_init(machine.record()), path);

@@ -24,7 +24,7 @@ i16 find_header(HandleRecord& record, u32& header)
     DncEntry entry{};
     const i16 result = read_dnc_entry(record, 1, entry);
     header = entry.third;
-    return result == RC_NO_OPTION && entry.first == 0 ? i16{9} : result;
+    return result == RC_NO_OPTION && entry.first == 0 ? i16{RC_CNC_CODE_9} : result;
 }
 
 struct DncRing {

@@ -162,7 +162,7 @@ i16 download_whole(HandleRecord& record, const void* data, u32 count)
 {
     u32 done = 0;
     i16 result = RC_OK;
-    const i16 in_vain = wait_for_answer(Patience(record, false), [&] {
+    const i16 in_vain = wait_for_answer(Patience::endless(record), [&] {
         u32 size = count - done;
         result = download_data(record, &size, static_cast<const std::byte*>(data) + done);
         if (result == RC_OK) done += size;
@@ -271,7 +271,7 @@ i16 older_result(i16 result, std::initializer_list<i16> system, std::initializer
 
 i16 older_start_result(i16 result)
 {
-    return older_result(result, {RC_ATTRIBUTE, RC_NO_OPTION, 9}, {RC_MODE, RC_REJECTED, 15});
+    return older_result(result, {RC_ATTRIBUTE, RC_NO_OPTION, RC_CNC_CODE_9}, {RC_MODE, RC_REJECTED, 15});
 }
 
 i16 until_ready(FunctionRef<i16()> call)
