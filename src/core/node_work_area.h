@@ -140,7 +140,7 @@ struct NodeConfig : NodeAnswers {
     ToolOffsetLayout tofs_layout, tofs_layout_bg;
     u32 pitch_range_count;
     PitchRange pitch_ranges[8];
-    u8 flag_9809, flag_9922;
+    u8 has_pitch_error_words; // values of two bytes
     u8 request_remap;
     u8 class_flag_is_optional; // handles may leave CLASS_FLAG out
     u16 transfer_mode;

@@ -25,7 +25,7 @@ std::span<const PitchRange> ranges_of(const HandleRecord& record)
 
 bool has_words(const HandleRecord& record)
 {
-    return record.node_work_area->config.flag_9809 && record.node_work_area->config.flag_9922;
+    return record.node_work_area->config.has_pitch_error_words;
 }
 
 i16 check_pitch_range(const HandleRecord& record, u32 first, u32* last)

@@ -205,7 +205,7 @@ ToolOffsetForm form_of(const Kind& kind)
 
 ToolOffsetForm tofs_form(HandleRecord& record, i16 kind)
 {
-    const bool compound = curpath_is_type10(record);
+    const bool compound = path_block(record).answers.tofs_compound;
     const FoundKind found = find_kind(path_machine_type_by_offsets(record), kind,
                                       [&](const Kind& k) { return compound || !(k.needs & COMPOUND); });
     return found.kind ? form_of(*found.kind) : ToolOffsetForm{};

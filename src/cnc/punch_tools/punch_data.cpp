@@ -17,7 +17,7 @@ i16 cnc_rdtoolinfo_impl(HandleRecord& record, ToolDataInfo* info)
 i16 read_tool_info(HandleRecord& record, ToolDataInfo* info)
 {
     if (i16 failed = check_punch_option(record)) return failed;
-    return path_tool_data_flag(record) ? cnc_rdtoolinfo_impl(record, info) : i16{RC_NO_OPTION};
+    return path_block(record).has_punch_tool_data ? cnc_rdtoolinfo_impl(record, info) : i16{RC_NO_OPTION};
 }
 
 // ---- Ranges ------------------------------------------------------------------------------------------
@@ -30,7 +30,8 @@ template <typename Tool>
 bool has_tools(HandleRecord& record)
 {
     if (&KIND_OF<Tool> != &MULTI_TOOLS) return true;
-    return path_multi_tool_flag(record) && (path_multi_tool_flag2(record) || !path_tool_data_flag(record));
+    const PathBlock& path = path_block(record);
+    return path.has_punch_multi_tools && (path.allows_both_punch_kinds || !path.has_punch_tool_data);
 }
 
 template <typename Tool>

@@ -188,8 +188,9 @@ i16 write_tool(HandleRecord& record, i32 number, i16 form, const PunchToolItem& 
 i32 multi_tool_of(HandleRecord& record, u16 number)
 {
     constexpr u16 FIRST = 5000;
-    const u16 tools = path_tool_data_flag(record) ? FIRST : 200;
-    if (!path_multi_tool_flag(record) || number <= tools) return -1;
+    const PathBlock& path = path_block(record);
+    const u16 tools = path.has_punch_tool_data ? FIRST : 200;
+    if (!path.has_punch_multi_tools || number <= tools) return -1;
     return static_cast<u16>(number - FIRST);
 }
 

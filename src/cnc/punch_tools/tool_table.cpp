@@ -160,8 +160,9 @@ void read_item(HandleRecord& record, const PunchItem& item, i16 size, CncAddress
 // From one tool to the next. Some items of tools and multi-tools lie in the same slots.
 i16 stride_of(HandleRecord& record, const ToolDataInfo& info, u8 slot, i16 size)
 {
+    const PathBlock& path = path_block(record);
     const bool of_tools =
-        path_tool_data_flag(record) && path_multi_tool_flag(record) && !path_multi_tool_flag2(record);
+        path.has_punch_tool_data && path.has_punch_multi_tools && !path.allows_both_punch_kinds;
     i16 shared = 0;
     if (slot == SHARED_SLOTS[0]) shared = of_tools ? info.sizes[7] : info.multi_sizes[1];
     if (slot == SHARED_SLOTS[1]) shared = of_tools ? info.sizes[8] : info.multi_sizes[2];

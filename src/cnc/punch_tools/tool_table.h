@@ -15,19 +15,6 @@ namespace kalep
 // Whether the path has the punch function: RC_OK, RC_NO_OPTION, or RC_NOT_AVAILABLE on other machines.
 i16 check_punch_option(const HandleRecord& record);
 
-inline bool path_tool_data_flag(HandleRecord& record)
-{
-    return path_block(record).has_punch_tool_data;
-}
-inline bool path_multi_tool_flag(HandleRecord& record)
-{
-    return path_block(record).has_punch_multi_tools;
-}
-inline bool path_multi_tool_flag2(HandleRecord& record)
-{
-    return path_block(record).allows_both_punch_kinds;
-}
-
 // ---- Items of a record -------------------------------------------------------------------------------
 
 enum class ItemForm : u8 {

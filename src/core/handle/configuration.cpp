@@ -209,7 +209,8 @@ i16 load_tool_offset_layouts(HandleRecord& record)
 i16 load_pitch_ranges(HandleRecord& record)
 {
     NodeConfig& config = record.node_work_area->config;
-    const auto read = config.flag_9809 && config.flag_9922 ? read_pitch_ranges_ext : read_pitch_ranges;
+    config.has_pitch_error_words = param_bit(record, 9809, 0) && param_bit(record, 9922, 5);
+    const auto read = config.has_pitch_error_words ? read_pitch_ranges_ext : read_pitch_ranges;
     read(record, std::span(config.pitch_ranges), config.pitch_range_count);
     return RC_OK;
 }
@@ -307,8 +308,6 @@ constexpr Row NODE_ROWS[] = {
     {load_diagnosis_statistics},
     {load_diagnosis_index},
     {load_tool_offset_layouts},
-    {bit_of<&NodeConfig::flag_9809, 9809, 0>},
-    {bit_of<&NodeConfig::flag_9922, 9922, 5>},
     {load_pitch_ranges},
     {load_option_word},
     {bit_of<&NodeConfig::request_remap, 10339, 7>},

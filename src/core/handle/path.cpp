@@ -82,11 +82,6 @@ bool path_is_w_type(HandleRecord& record)
     return letters_word(path_row(record).type_letters) == letters_word({' ', 'W'});
 }
 
-bool curpath_is_type10(HandleRecord& record)
-{
-    return path_block(record).answers.tofs_compound;
-}
-
 i32 program_digits(HandleRecord& record)
 {
     return path_block(record).o8_programs ? 8 : 4;

@@ -52,7 +52,6 @@ i32 path_spindle_count(HandleRecord& record);
 // ---- For callers -------------------------------------------------------------------------------------
 
 bool path_is_w_type(HandleRecord& record);
-bool curpath_is_type10(HandleRecord& record);
 i32 program_digits(HandleRecord& record); // digits of a program number: 4 or 8
 
 // The counts that callers see. LIBOPT_AXIS_LIMIT_8 and some controller series report others than the path
