@@ -40,7 +40,7 @@ public:
     Check3dEvent& event(u32 place) const;
 
     void furnish(); // answers the requests that start and end it
-    void serve();   // as the controller's, which calls it
+    void serve();   // called by the controller's
 
 private:
     void start();

@@ -34,7 +34,7 @@ public:
     u16 write_index_copy() const;
 
     void publish(); // the ring, empty
-    void serve();   // as the controller's, which calls it
+    void serve();   // called by the controller's
 
 private:
     Controller& controller_;

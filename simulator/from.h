@@ -31,7 +31,7 @@ public:
     std::vector<u32> posted; // every command so far
 
     void publish(); // the directory, and the window, closed
-    void serve();   // as the controller's, which calls it
+    void serve();   // called by the controller's
 
     bool is_open() const;
 

@@ -31,7 +31,7 @@ public:
     std::vector<u16> posted;  // every command so far
 
     void publish(); // the mailbox, closed
-    void serve();   // as the controller's, which calls it
+    void serve();   // called by the controller's
 
     bool is_open() const;
     CardMailbox& mailbox() const;

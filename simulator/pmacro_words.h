@@ -22,7 +22,7 @@ public:
     WordTransferArea& area() const;
 
     void publish(u32 count); // all 0; parameter 9896 tells that they are exchanged through the area
-    void serve();            // as the controller's, which calls it
+    void serve();            // called by the controller's
 
 private:
     Controller& controller_;

@@ -82,7 +82,7 @@ public:
     void on(u16 code, Handler handler);
     void clear_mailbox();
     void answer_unknown(const Answer& answer); // commands for which there is no answer; else they are refused
-    void serve();                              // as the controller's, which calls it
+    void serve();                              // called by the controller's
 
     std::vector<Posted> posted;          // every command so far
     std::map<u32, u32> permissions = {}; // that it has given: their operations, by their numbers

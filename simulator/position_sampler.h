@@ -23,7 +23,7 @@ public:
     explicit PositionSampler(Controller& controller) : controller_(controller) {}
 
     void furnish(u32 axes); // answers the requests that start and stop it
-    void serve();           // as the controller's, which calls it
+    void serve();           // called by the controller's
 
 private:
     std::vector<GrpPosRecord> sample(u32 number) const;

@@ -47,7 +47,7 @@ public:
     DataMailbox& mailbox() const;
 
     void furnish(); // publishes the screen, and answers the request about it
-    void serve();   // as the controller's, which calls it
+    void serve();   // called by the controller's
 
 private:
     struct Letter {

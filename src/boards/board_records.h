@@ -46,7 +46,7 @@ struct SentRecord {
 i16 write_records(HandleRecord& record, BoardRequest request, u32 length,
                   std::initializer_list<SentRecord> records);
 
-// Nothing is sent and nothing answered but the result.
+// For commands that answer nothing but their result.
 inline i16 tell_board(HandleRecord& record, const BoardRequest& request)
 {
     return board_request(record, request);

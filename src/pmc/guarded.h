@@ -28,7 +28,7 @@ struct PmcGuard {
         scope,  // and so does the selected program
         known,  // the handle holds the object
         read,   // nothing changes while it is read: the object, or what is selected
-        edit,   //
+        edit,   // the handle holds the object to change it
         task,   // the PMC works on something for the handle
         follow, // whatever the object is, the PMC judges it
     } rule = path;
@@ -39,7 +39,7 @@ struct PmcGuard {
     // A change is RC_REJECTED, and every other refusal RC_PMC_CODE_19. Some functions don't tell them apart,
     // some only at first.
     enum Changes : u8 { told, told_once, not_told } changes = told;
-    bool looks_again = true; // a read also when it has ended
+    bool looks_again = true; // a read, when it has ended: has anything changed?
 
     bool sends_selected = false; // the command names what is selected, wherever the object lies
 

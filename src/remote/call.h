@@ -6,7 +6,7 @@
 //     i16 read_executed_program(Call& call)
 //     {
 //         u32& number = call.answer<U32>();
-//         return cnc_exeprgname_impl(call.record, call.answer<BYTES, char[36]>(), number);
+//         return cnc_exeprgname_impl(call.record, &number, call.answer<BYTES, char[36]>());
 //     }
 #pragma once
 

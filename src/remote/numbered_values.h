@@ -1,8 +1,9 @@
 // Records of whole numbers that clients get as a number with decimal numbers behind it (NUMBERED_VALUES):
 //
-//     constexpr RecordLayout ZONE = "i16 2*x8 3*i32"_record;
+//     constexpr RecordLayout POWER_DATA = "4*i16 i32 i8 7*x8"_record;
 //
-//     {605, run<read_numbered<cnc_rdzone_impl, ZONE, ZoneRecord, 3>, answer<NUMBERED_VALUES<3>>>},
+//     {266, run<read_numbered<cnc_rdlpwrdat_impl, POWER_DATA, LaserPowerRecord, 8>,
+//               answer<NUMBERED_VALUES<8>>>},
 #pragma once
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // How records travel between remote clients and bodies: in memory they are what bodies fill and read, on the
 // wire their fields are big-endian. A type stands where it is wanted, as its fields (core/records.h):
 //
-//     {441, run<cnc_rdsyshard_impl, A1W, COUNT32, list<"2*u16 2*x8", A2W>>},
+//     {441, run<cnc_rdsyshard_impl, A1W, COUNT32, list<"2*u32 6*u16", A2W>>},
 #pragma once
 
 #include "core/records.h"

@@ -50,31 +50,31 @@ constexpr u16 data_type_of()
         return DATA_BYTES;
 }
 
+template <typename T>
+concept TextPointer = std::is_same_v<T, char*> || std::is_same_v<T, const char*>;
+
 struct Input {
     std::span<const std::byte> bytes;
     u16 type = DATA_NONE;
 
     Input() = default;
     // A text with its terminator, or a field that may be full and have none.
-    template <typename Text>
-        requires std::is_same_v<Text, char*> || std::is_same_v<Text, const char*> Input(const Text& text)
-            : Input(std::span<const char>(text, std::strlen(text) + 1))
-        {
-        }
-        template <std::size_t N>
-        Input(const char (&field)[N])
-            : Input(std::span<const char>(field, std::min(strnlen(field, N) + 1, N)))
-        {
-        }
-        template <PlainData T>
-        Input(const T& record) : bytes(std::as_bytes(std::span(&record, 1))), type(data_type_of<T>())
-        {
-        }
-        template <PlainData T, std::size_t N>
-        Input(std::span<T, N> items)
-            : bytes(std::as_bytes(items)), type(data_type_of<std::remove_const_t<T>>())
-        {
-        }
+    template <TextPointer Pointer>
+    Input(const Pointer& text) : Input(std::span<const char>(text, std::strlen(text) + 1))
+    {
+    }
+    template <std::size_t N>
+    Input(const char (&field)[N]) : Input(std::span<const char>(field, std::min(strnlen(field, N) + 1, N)))
+    {
+    }
+    template <PlainData T>
+    Input(const T& record) : bytes(std::as_bytes(std::span(&record, 1))), type(data_type_of<T>())
+    {
+    }
+    template <PlainData T, std::size_t N>
+    Input(std::span<T, N> items) : bytes(std::as_bytes(items)), type(data_type_of<std::remove_const_t<T>>())
+    {
+    }
 };
 
 struct Output {

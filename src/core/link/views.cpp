@@ -85,7 +85,7 @@ u32 read_simulator_pid()
 std::string format_object_name(std::string_view base, u16 node)
 {
     std::string name(base);
-    if (node == 9) return name;
+    if (node == 9) return name; // the only one whose objects have no suffix
     char suffix[8];
     std::snprintf(suffix, sizeof suffix, "_%03u", node);
     return name + suffix;

@@ -110,7 +110,6 @@ TEST(ParamWriter, WhatIsWrittenReadsBack)
     EXPECT_EQ(read.values.words[0], 50);
 }
 
-// The caller names eight axes; the others keep their values.
 // The path has two axes and three spindles.
 TEST(ParamWriter, TakesBackWhatAllSpindlesHave)
 {
@@ -131,6 +130,7 @@ TEST(ParamWriter, TakesBackWhatAllSpindlesHave)
     EXPECT_EQ(read_two_words(h, 13700, 3), values);
 }
 
+// The caller names eight axes; the others keep their values.
 TEST(ParamWriter, ElementsWithoutAValueStayAsTheyAre)
 {
     const std::vector<i32> ten = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10}, eight = {10, 20, 30, 40, 50, 60, 70, 80};
