@@ -6,7 +6,9 @@
 namespace kalep
 {
 
-// As a connect holds the library lock, it waits for others only in short turns (until_connected).
+// As a connect holds the library lock, it waits for others only in short turns (until_connected). But the
+// first one of a node waits for the controller's answers without a limit, and all other calls of the process
+// with it.
 inline constexpr int CONNECT_TURNS = 30;
 inline constexpr u32 CONNECT_TURN = 100; // milliseconds
 

@@ -24,8 +24,9 @@ using BoundBody = FunctionRef<i16(HandleRecord& record)>; // a body with its arg
 // found good, so that no body tests its pointers.
 i16 run_framed(u16 handle, Gate gate, bool null_argument, BoundBody body);
 
-// The part of the frame around the body alone: selects the path, and looks at the record's connection when
-// the body is aborted or loses the simulator.
+// The part of the frame around the body alone: gives back what is owed (link/taking.h), which takes up to 2
+// seconds while the controller hangs, selects the path, and looks at the record's connection when the body is
+// aborted or loses the simulator.
 i16 run_guarded(HandleRecord& record, BoundBody body);
 
 // A pointer that callers may leave out: framed<body>(handle, tool, Optional{edges}).

@@ -54,8 +54,8 @@ private:
 
 // ---- Locks -------------------------------------------------------------------------------------------
 
-// Gives back what the record holds on its node: streams, channels, locks of the PMC. Only for the record's
-// own thread.
+// Gives back what the record holds on its node: streams, channels, locks of the PMC. What another thread has
+// taken is left to it (link/channels.h).
 void release_node_locks(HandleRecord& record, Drain drain);
 
 // ---- Transfers that are still open -------------------------------------------------------------------

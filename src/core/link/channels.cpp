@@ -17,10 +17,76 @@
 namespace kalep
 {
 
+// ---- Waiting -----------------------------------------------------------------------------------------
+
 namespace
 {
 
+// What a handle that closes waits at most: the caller is gone, and others may wait for what it holds.
+u32 hold_to_closing(const HandleRecord& record, u32 milliseconds)
+{
+    constexpr u32 LAST_WAIT = 2000;
+    switch (record.closing) {
+    case Closing::no:
+        return milliseconds;
+    case Closing::waits:
+        return std::min(milliseconds, LAST_WAIT);
+    default:
+        return 0;
+    }
+}
+
+} // namespace
+
+Patience::Patience(HandleRecord& record, bool by_timeout)
+    : record_(record),
+      tells_timeout_(record.options[LIBOPT_REQUEST_TIMEOUT] > 0 || record.closing != Closing::no),
+      left_(platform::NO_LIMIT), looked_at_(platform::ticks())
+{
+    const i32 seconds = record.options[LIBOPT_REQUEST_TIMEOUT];
+    if (by_timeout && record.options[LIBOPT_REQUEST_TIMING]) left_ = seconds > 0 ? 1000 * seconds : 10000;
+    left_ = hold_to_closing(record, left_);
+}
+
+Patience Patience::up_to(HandleRecord& record, u32 milliseconds)
+{
+    Patience patience(record);
+    patience.tells_timeout_ = true;
+    patience.left_ = hold_to_closing(record, milliseconds);
+    return patience;
+}
+
+i16 Patience::sleep()
+{
+    platform::sleep(1);
+    if (!simulator_lives(record_.node)) return RC_SIMULATOR_GONE;
+    spend(platform::ticks() - looked_at_);
+    if (left_ > 0) return RC_OK;
+    if (record_.closing == Closing::waits) record_.closing = Closing::gave_up;
+    return tells_timeout_ ? RC_TIMEOUT : RC_BUSY;
+}
+
+void Patience::spend(u32 milliseconds)
+{
+    if (left_ != platform::NO_LIMIT) left_ -= std::min(left_, milliseconds);
+    looked_at_ = platform::ticks();
+}
+
+i16 if_simulator_lives(const HandleRecord& record, i16 result)
+{
+    return simulator_lives(record.node) ? result : i16{RC_SIMULATOR_GONE};
+}
+
+void free_entry(HandleRecord& record, KernelQueueEntry& entry, Drain drain)
+{
+    if (!simulator_lives(record.node) || !cancel_request(entry) || drain == Drain::no) return;
+    wait_for_answer(Patience::to_drain(record), [&] { return !works_on_request(entry); });
+}
+
 // ---- Channels ----------------------------------------------------------------------------------------
+
+namespace
+{
 
 using NodeChannels = std::array<std::array<NodeLock, CHANNEL_KINDS>, CHANNEL_LANES>;
 
@@ -118,8 +184,8 @@ i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait, Patience& 
     const bool marked_by_the_dead = lane < QUEUE_LANES && clear_dead_mark(record.node, lane, kind);
     // The mutex of a program that was killed is gone when no other one had it open.
     const bool is_new = std::exchange(channel.is_new, false);
-    const bool left = channel.abandoned || is_new || marked_by_the_dead;
-    if (left || (channel.depth == 1 && has_stream(record, lane, kind)))
+    const bool holder_may_be_dead = channel.abandoned || is_new || marked_by_the_dead;
+    if (holder_may_be_dead || (channel.depth == 1 && has_stream(record, lane, kind)))
         end_requests(record, lane, kind, Drain::yes);
     return RC_OK;
 }
@@ -144,11 +210,11 @@ bool has_channel(const HandleRecord& record, int lane, int kind)
 void give_back_channel(HandleRecord& record, int lane, int kind)
 {
     NodeLock& channel = channel_lock(record, lane, kind);
-    HandleRecord* left = &record;
+    HandleRecord* expected = &record;
     if (channel.thread == platform::thread_id()) {
         channel.kept = false;
         channel.release();
-    } else if (channel.owner.compare_exchange_strong(left, nullptr)) {
+    } else if (channel.owner.compare_exchange_strong(expected, nullptr)) {
         channels_left = true;
     }
 }
@@ -205,7 +271,7 @@ void abandon_channels_of_thread(u32 thread)
     });
 }
 
-int channel_of_code(u32 code)
+int lane_of_code(u32 code)
 {
     switch (code) {
     case 0x0007:
@@ -223,7 +289,7 @@ int channel_of_code(u32 code)
 
 i16 lock_channel(HandleRecord& record, u16 code, bool wait)
 {
-    const int lane = channel_of_code(code), kind = code >> 15;
+    const int lane = lane_of_code(code), kind = code >> 15;
     const NodeLock& channel = channel_lock(record, lane, kind);
     const u32 holder = channel.thread;
     if (channel.owner == &record && holder != 0 && holder != platform::thread_id()) return RC_OK;
@@ -235,78 +301,12 @@ i16 lock_channel(HandleRecord& record, u16 code, bool wait)
 
 void unlock_channel(HandleRecord& record, u16 code)
 {
-    if (channel_lock(record, channel_of_code(code), code >> 15).give_back(record)) channels_left = true;
+    if (channel_lock(record, lane_of_code(code), code >> 15).give_back(record)) channels_left = true;
 }
 
 bool has_channel(const HandleRecord& record, u16 code)
 {
-    return has_channel(record, channel_of_code(code), code >> 15);
-}
-
-// ---- Waiting -----------------------------------------------------------------------------------------
-
-namespace
-{
-
-// What a handle that closes waits at most: the caller is gone, and others may wait for what it holds.
-u32 hold_to_closing(const HandleRecord& record, u32 milliseconds)
-{
-    constexpr u32 LAST_WAIT = 2000;
-    switch (record.closing) {
-    case Closing::no:
-        return milliseconds;
-    case Closing::waits:
-        return std::min(milliseconds, LAST_WAIT);
-    default:
-        return 0;
-    }
-}
-
-} // namespace
-
-Patience::Patience(HandleRecord& record, bool by_timeout)
-    : record_(record),
-      tells_timeout_(record.options[LIBOPT_REQUEST_TIMEOUT] > 0 || record.closing != Closing::no),
-      left_(platform::NO_LIMIT), looked_at_(platform::ticks())
-{
-    const i32 seconds = record.options[LIBOPT_REQUEST_TIMEOUT];
-    if (by_timeout && record.options[LIBOPT_REQUEST_TIMING]) left_ = seconds > 0 ? 1000 * seconds : 10000;
-    left_ = hold_to_closing(record, left_);
-}
-
-Patience Patience::up_to(HandleRecord& record, u32 milliseconds)
-{
-    Patience patience(record);
-    patience.tells_timeout_ = true;
-    patience.left_ = hold_to_closing(record, milliseconds);
-    return patience;
-}
-
-i16 Patience::sleep()
-{
-    platform::sleep(1);
-    if (!simulator_lives(record_.node)) return RC_SIMULATOR_GONE;
-    spend(platform::ticks() - looked_at_);
-    if (left_ > 0) return RC_OK;
-    if (record_.closing == Closing::waits) record_.closing = Closing::gave_up;
-    return tells_timeout_ ? RC_TIMEOUT : RC_BUSY;
-}
-
-void Patience::spend(u32 milliseconds)
-{
-    if (left_ != platform::NO_LIMIT) left_ -= std::min(left_, milliseconds);
-    looked_at_ = platform::ticks();
-}
-
-i16 if_simulator_lives(const HandleRecord& record, i16 result)
-{
-    return simulator_lives(record.node) ? result : i16{RC_SIMULATOR_GONE};
-}
-
-void free_entry(HandleRecord& record, KernelQueueEntry& entry, Drain drain)
-{
-    if (!simulator_lives(record.node) || !cancel_request(entry) || drain == Drain::no) return;
-    wait_for_answer(Patience::to_drain(record), [&] { return !works_on_request(entry); });
+    return has_channel(record, lane_of_code(code), code >> 15);
 }
 
 } // namespace kalep

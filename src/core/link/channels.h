@@ -17,9 +17,10 @@ struct HandleRecord;
 
 // ---- Patience ----------------------------------------------------------------------------------------
 
-// How long a call waits: for the channel or the lock that it needs, and then for the answer. Without a limit,
-// unless the handle's time-out is switched on. A handle that closes waits for some seconds at most, and no
-// more once it has waited in vain.
+// How long a request waits: for the channel or the lock that it needs, and then for the answer. Without a
+// limit, unless the handle's time-out is switched on (LIBOPT_REQUEST_TIMING), which begins anew with each
+// request of a call. A handle that closes waits for some seconds at most, and no more once it has waited in
+// vain.
 class Patience
 {
 public:
@@ -55,17 +56,27 @@ i16 wait_for_answer(Patience patience, Answered answered)
 // its way then looks answered. RC_SIMULATOR_GONE, or the result.
 i16 if_simulator_lives(const HandleRecord& record, i16 result);
 
-// Cancels what the entry works on, so that others can use it.
+// Cancels what the entry works on, so that others can use it. Drain::yes: and waits until the controller has
+// let go of it, for 2 seconds at most.
 void free_entry(HandleRecord& record, KernelQueueEntry& entry, Drain drain);
 
 // ---- Channels ----------------------------------------------------------------------------------------
 // A channel is one lane and kind of a node. Its named mutex orders all handles of all processes; it belongs
 // to the thread that took it, which may take it again. A stream keeps its channel from one call to the next.
 //
+// Who gives a channel back:
+//
+//     the call returns, or gives up               its Channel, once the request is answered or cancelled
+//     the stream that kept it ends                whoever ends the stream (give_back_channel)
+//     the call is aborted, or the handle closes   release_channels, which cancels what was posted
+//     the simulator ends                          every thread when it calls next (leave_channels)
+//     the thread or the program is killed         whoever takes it next: lock_channel cancels what was posted
+//
 // The order of locks: the library lock, the mutex of the node information, channels, the locks of the PMC. A
 // thread with an open stream can't keep to it, as it brings its channel into every call. So nobody who holds
 // the library lock waits for another thread or program without a limit, and who has a stream open waits for
-// some seconds at most for another channel.
+// some seconds at most for another channel. Only for the controller, the first connect waits without one
+// (handle/connect.h).
 
 inline constexpr int CHANNEL_LANES = 8; // the last three have no queues
 inline constexpr int CHANNEL_KINDS = 5;
@@ -78,9 +89,10 @@ bool create_channel_locks(u16 node); // once; they live as long as the library i
 void close_channel_locks();          // of all nodes
 
 // RC_OK; RC_BUSY when it stays taken; RC_SIMULATOR_GONE when the simulator ended while waiting; RC_SYSTEM.
+// Without `wait` it only tries.
 i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait, Patience& patience);
 i16 lock_channel(HandleRecord& record, int lane, int kind, bool wait);
-void unlock_channel(HandleRecord& record, int lane, int kind); // nothing in a thread that doesn't hold it
+void unlock_channel(HandleRecord& record, int lane, int kind); // once; nothing in a thread without it
 
 // What a record has begun and goes on with belongs to it only as long as its channel does. That ends with the
 // thread that took it, and when others take it away.
@@ -89,8 +101,8 @@ bool has_channel(const HandleRecord& record, int lane, int kind);
 // All that the record holds, and what it posted there.
 void release_channels(HandleRecord& record, Drain drain);
 
-// Only the thread that took a channel can release it. What another one has to give back, or a lost node, is
-// left with it until its next call begins.
+// Only the thread that took a channel can release it. When another one gives it back, or the node is lost, it
+// is left: it has no owner any more, and its thread releases it when a call of its own ends or begins.
 void give_back_channel(HandleRecord& record, int lane, int kind); // that a stream of the record kept
 void leave_channels(u16 node);
 void give_back_left_channels();              // of the calling thread; costs nothing when there are none
@@ -98,7 +110,7 @@ void abandon_channels_of_thread(u32 thread); // which ends: whoever takes them n
 
 // Shared memory that several functions use is guarded by the channel of a lock code. Its kind is bit 15 of
 // the code. It belongs to one handle, in all threads: the thread's other handles find it taken, too.
-int channel_of_code(u32 code);
+int lane_of_code(u32 code);
 i16 lock_channel(HandleRecord& record, u16 code, bool wait);
 // However often the handle has taken it; nothing when it hasn't.
 void unlock_channel(HandleRecord& record, u16 code);
@@ -117,7 +129,7 @@ public:
     {
     }
     Channel(HandleRecord& record, u16 code, bool wait)
-        : record_(record), lane_(channel_of_code(code)), kind_(code >> 15),
+        : record_(record), lane_(lane_of_code(code)), kind_(code >> 15),
           result_(lock_channel(record, code, wait))
     {
     }

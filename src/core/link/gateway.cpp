@@ -56,7 +56,8 @@ void end_file_session(HandleRecord& record, int lane, int kind)
             free_entry(record, *entry, Drain::yes);
 }
 
-// Whether a job has the queue that somebody may still collect, of whatever program.
+// Whether a job has the queue that somebody may still collect, of whatever program. One whose handle has
+// closed ends here as soon as the controller has answered it.
 bool is_shared(HandleRecord& record, int lane, int kind)
 {
     const Left left = left_in_queue(record.node, lane, kind);

@@ -21,7 +21,7 @@ constexpr u32 LOOK_AT_SIMULATOR = 100; // between two looks while waiting
 constexpr u32 WAIT_FOR_LEFT = 3000;    // for a lock whose thread may never call again
 
 // The waits of this process. Threads that have a stream open keep its channel, so that two of them may wait
-// for each other.
+// for each other. Between two programs, the limit in lock_channel ends such a deadlock.
 struct ThreadWait {
     u32 thread;
     const NodeLock* lock;
@@ -73,13 +73,14 @@ i16 NodeLock::take(HandleRecord& record, Patience& patience, u32 longest)
     platform::Lock lock = mutex.lock(0);
     std::optional<Wait> wait;
     for (u32 waited = 0; lock == platform::Lock::timed_out;) {
-        const u32 left = patience.left();
-        if (left == 0 || waited >= (is_left() ? std::min(longest, WAIT_FOR_LEFT) : longest)) return RC_BUSY;
+        const u32 time_left = patience.left();
+        if (time_left == 0 || waited >= (is_left() ? std::min(longest, WAIT_FOR_LEFT) : longest))
+            return RC_BUSY;
         if (owner == &record && thread != 0) return RC_BUSY; // its own stream, from another thread
         if (!simulator_lives(record.node)) return RC_SIMULATOR_GONE;
         if (!wait) wait.emplace(*this);
         if (wait->is_mutual()) return RC_BUSY;
-        const u32 turn = std::min(left, LOOK_AT_SIMULATOR);
+        const u32 turn = std::min(time_left, LOOK_AT_SIMULATOR);
         lock = mutex.lock(turn);
         patience.spend(turn);
         waited += turn;
@@ -116,8 +117,8 @@ void NodeLock::release_all()
 bool NodeLock::give_back(HandleRecord& record)
 {
     if (owner == &record) release_all();
-    HandleRecord* left = &record;
-    return owner.compare_exchange_strong(left, nullptr);
+    HandleRecord* expected = &record;
+    return owner.compare_exchange_strong(expected, nullptr);
 }
 
 } // namespace kalep

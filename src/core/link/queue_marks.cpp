@@ -48,7 +48,7 @@ std::byte* common_mark(u16 node, int lane, int kind)
     return place < COMMON_MAP_BYTES ? common_map->data() + place : nullptr;
 }
 
-// Before the common mark is set and after it is cleared, so that none is left without its holder.
+// The common mark is set last and cleared first, so that none is left without its holder.
 void clear(u16 node, int lane, int kind)
 {
     if (std::byte* common = common_mark(node, lane, kind); common && !sharer_is_marked(node, lane, kind))

@@ -1,5 +1,5 @@
 // Marks of queues that an asynchronous request or a file session holds from one call to the next. All
-// processes see them. Read and written with the queue's channel taken.
+// processes see them. Set with the queue's channel taken; a handle that closes changes its own without.
 #pragma once
 
 #include "core/types.h"

@@ -1,5 +1,6 @@
-// The kernel's request queues in shared memory: one entry for each path, lane and kind. The library posts a
-// request by flipping the entry's request toggle, the kernel answers by flipping its own to match.
+// The kernel's request queues in shared memory: one entry for each path, lane and kind. The kind is the
+// `queue` of a Question (ask.h), the lane mostly the first digit of its command (request_lane). The library
+// posts a request by flipping the entry's request toggle, the kernel answers by flipping its own to match.
 //
 // Callers hold the channel of the entry's lane and kind (channels.h).
 #pragma once

@@ -119,11 +119,11 @@ constexpr u16 WAVEFORM = 0x006C;
 constexpr u32 ALL_SAMPLED = 0x10;
 constexpr u32 STILL_SAMPLING = 0x20;
 
-// The stream that a question names, as its owner sees it; the handle owns no such stream without an entry.
+// The stream that a question names, as its owner sees it.
 struct OwnStream {
     KernelRequest request;
     Session& session;
-    KernelQueueEntry* entry = nullptr;
+    KernelQueueEntry* entry = nullptr; // null: the handle owns no such stream
 
     OwnStream(HandleRecord& record, const Question& stream)
         : request(request_of(stream)), session(session_of(record, request))

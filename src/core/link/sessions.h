@@ -20,7 +20,8 @@ struct HandleRecord;
 
 inline constexpr i16 SESSION_ENDED = RC_END_OF_DATA; // the request was answered; nothing more will come
 
-// Who holds a queue of the node.
+// Which handle of this process holds a queue of the node between its calls. Other programs see a stream by
+// its channel, which stays taken (channels.h), and the rest by the queue's mark (queue_marks.h).
 struct Session {
     HandleRecord* owner; // null: free
     u16 command;
@@ -29,8 +30,8 @@ struct Session {
 };
 enum : u8 {
     SESSION_STREAM = 0, // only its owner uses it, and keeps the channel from start to end
-    SESSION_SHARED = 1, // asynchronous request: any handle of the node collects it
-    SESSION_FILES = 2,  // file session: so it is, too
+    SESSION_SHARED = 1, // asynchronous request: any handle that the process has for the node collects it
+    SESSION_FILES = 2,  // file session: the same
 };
 
 using SessionOwnerTable = Session[QUEUE_LANES][QUEUE_KINDS];
@@ -63,9 +64,9 @@ Reply stream_session_end(HandleRecord& record, const Question& stream, Ending en
 
 bool stream_session_owned(const HandleRecord& record, const Question& stream);
 
-// Cancels whatever stream the process has in the queue of this one, unless it was lost with its thread. Its
-// handle owns none from then on; if that is another thread's, the channel stays taken until this thread calls
-// the next time.
+// Cancels whatever stream the process has in the queue of this one, unless it was lost with its thread. The
+// handle that had it owns none from then on; if it is another thread's, the channel stays taken until that
+// thread calls the next time.
 void drop_stream(HandleRecord& record, const Question& stream);
 
 // ---- File sessions -----------------------------------------------------------------------------------

@@ -11,7 +11,7 @@
 namespace kalep
 {
 
-// The result of a request that the controller may not have seen, or not have finished.
+// Neither RC_OK nor a refusal (ask.h): the controller may not have seen the request, or not have finished it.
 constexpr bool is_unseen(i16 result)
 {
     return result == RC_BUSY || result == RC_TIMEOUT || result == RC_SIMULATOR_GONE;
@@ -31,7 +31,8 @@ Taking take(HandleRecord& record, Send send)
 
 // ---- What is owed ------------------------------------------------------------------------------------
 // A request that gives something back finds the controller busy, too. Then the process owes it: it is sent
-// again before the body of the node's next call, by whatever handle, and when a handle closes.
+// again before the body of the node's next call, by whatever handle, and when a handle closes. Other requests
+// go out meanwhile. Nobody pays for a program that was killed.
 
 // Tries for some seconds, and owes what the controller has not seen by then: RC_BUSY or RC_TIMEOUT.
 Reply give_back(HandleRecord& record, const Question& question);

@@ -1,6 +1,6 @@
 // The PMC also executes commands whose calls have given up. Their answers stay in the mailbox until the next
 // command takes their place, which another program may send: it first keeps them here, where all programs
-// find them. With the lock of the window.
+// find them. With the lock of the mailbox.
 #pragma once
 
 #include "core/pmc/settle.h"

@@ -12,9 +12,9 @@ class Patience;
 
 // In the order in which they are taken, after all locks of the library (link/channels.h).
 enum class PmcLock {
-    objects,          // around every search of the object tables
-    window,           // around a whole exchange through the PMC's mailbox
-    consistent_reads, // around reads of values that take several accesses
+    objects,          // around the tables of permissions, also while the PMC is asked for one
+    mailbox,          // around a whole exchange through it
+    consistent_reads, // nobody takes it: copy_shared (link/views.h) reads each value in one access
 };
 
 void pmc_create_node_mutexes(u16 node); // those that do not exist yet; they live as long as the library

@@ -138,33 +138,33 @@ bool take_back(HandleRecord& record, Unsettled left)
 // ---- Commands ----------------------------------------------------------------------------------------
 
 // The mailbox, which nobody else uses meanwhile.
-struct Window {
+struct HeldMailbox {
     HandleRecord& record;
     Patience patience; // what the lock has left of it
-    PmcLocked lock{record, PmcLock::window, patience};
+    PmcLocked lock{record, PmcLock::mailbox, patience};
 };
 
-PmcReply exchange(Window& window, const PmcCommand& command, std::span<std::byte> room, std::size_t least)
+PmcReply exchange(HeldMailbox& held, const PmcCommand& command, std::span<std::byte> room, std::size_t least)
 {
-    HandleRecord& record = window.record;
+    HandleRecord& record = held.record;
     PmcMailbox* const mailbox = mailbox_of(record);
     if (!mailbox) return answered(RC_UNKNOWN);
     if (record.closing == Closing::gave_up) return {RC_BUSY}; // nobody would wait for the answer
-    if (window.lock.result() != RC_OK) return {window.lock.result()};
+    if (held.lock.result() != RC_OK) return {held.lock.result()};
     if (i16 gone = if_simulator_lives(record, RC_OK)) return {gone}; // a successor is not to be asked
 
     const std::span<std::byte> data = data_of(record);
     if (command.data.bytes.size() > data.size()) return answered(RC_SYSTEM);
     const auto idle = [&] { return is_idle(*mailbox); };
     if (record.closing != Closing::no)
-        wait_for_answer(window.patience, idle); // for a command that the handle has given up
-    // What takes something back goes first, and comes from within another exchange.
-    const bool has_turn = !has_unsettled || window.lock.is_inner();
+        wait_for_answer(held.patience, idle); // for a command that the handle has given up
+    // What takes something back goes first: it is sent by who has the lock already.
+    const bool has_turn = !has_unsettled || held.lock.is_inner();
     if (!idle() || !has_turn) return {RC_SYSTEM};
 
     pmc_keep_late_answer(record.node, *mailbox, data);
     send(*mailbox, data, command);
-    if (i16 in_vain = wait_for_answer(window.patience, idle)) return {in_vain, 0, PmcReply::sent};
+    if (i16 in_vain = wait_for_answer(held.patience, idle)) return {in_vain, 0, PmcReply::sent};
     record.pmc_handle_area->detail1 = mailbox->detail1;
     record.pmc_handle_area->detail2 = mailbox->detail2;
     const PmcReply reply = receive(*mailbox, data, room, least);
@@ -174,11 +174,11 @@ PmcReply exchange(Window& window, const PmcCommand& command, std::span<std::byte
 }
 
 // Without an output, any answer will do.
-PmcReply exchange(Window& window, const PmcCommand& command, Output output)
+PmcReply exchange(HeldMailbox& held, const PmcCommand& command, Output output)
 {
     std::byte ignored[PMC_SCRATCH_SIZE];
     const std::size_t least = output.bytes.size();
-    return exchange(window, command, least ? output.bytes : std::span<std::byte>(ignored), least);
+    return exchange(held, command, least ? output.bytes : std::span<std::byte>(ignored), least);
 }
 
 } // namespace
@@ -191,14 +191,14 @@ i16 pmc_status_to_result(u32 status)
 
 PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, Output room)
 {
-    Window window{record, Patience(record)};
-    return exchange(window, command, room.bytes, 0);
+    HeldMailbox held{record, Patience(record)};
+    return exchange(held, command, room.bytes, 0);
 }
 
 PmcReply pmc_ask(HandleRecord& record, const PmcCommand& command, Output output)
 {
-    Window window{record, Patience(record)};
-    return exchange(window, command, output);
+    HeldMailbox held{record, Patience(record)};
+    return exchange(held, command, output);
 }
 
 PmcReply pmc_ask_patiently(HandleRecord& record, const PmcCommand& command, Output output)
@@ -221,10 +221,10 @@ PmcReply pmc_ask_settled(HandleRecord& record, const PmcCommand& command, const 
 {
     Patience patience(record);
     const PmcLocked objects(record, PmcLock::objects, patience);
-    Window window{record, patience};
+    HeldMailbox held{record, patience};
     PmcHandleWorkArea& area = *record.pmc_handle_area;
     const PmcReply reply =
-        objects.result() != RC_OK ? PmcReply{objects.result()} : exchange(window, command, output);
+        objects.result() != RC_OK ? PmcReply{objects.result()} : exchange(held, command, output);
     if (reply == RC_OK || reply == RC_SIMULATOR_GONE || !settle.run) return reply;
     if (reply.stage == PmcReply::answered) {
         const u16 detail1 = area.detail1, detail2 = area.detail2; // tell why the command failed
@@ -245,8 +245,8 @@ void pmc_settle(HandleRecord& record)
     PmcMailbox* const mailbox = mailbox_of(record);
     if (!mailbox) return;
     Patience patience = pmc_patience_to_settle(record);
-    const PmcLocked objects(record, PmcLock::objects, patience), window(record, PmcLock::window, patience);
-    if (objects.result() != RC_OK || window.result() != RC_OK) return;
+    const PmcLocked objects(record, PmcLock::objects, patience), held(record, PmcLock::mailbox, patience);
+    if (objects.result() != RC_OK || held.result() != RC_OK) return;
     const auto idle = [&] { return is_idle(*mailbox); };
     if (record.closing != Closing::no) wait_for_answer(patience, idle);
     while (idle() && record.closing != Closing::gave_up) {

@@ -405,11 +405,6 @@ PmcHeld check_held(const HandleRecord& record, Reference& reference, PmcAccess a
     return {verdict, permission.scope, permission.number, permission.kind};
 }
 
-} // namespace
-
-namespace
-{
-
 // Takes the reference's object as it is now, unless it is gone or being changed.
 PmcState refresh(const HandleRecord& record, Reference& reference)
 {

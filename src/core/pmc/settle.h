@@ -1,6 +1,7 @@
 // The PMC executes a command also when its call has given up. Where that must not stay so, or where an
 // earlier command must be taken back, the call says how. It happens at once when the PMC has refused the
-// command, else as soon as a call finds the mailbox free again. Nothing else is sent before that.
+// command, else as soon as a call finds the mailbox free again. Until then, the process sends the PMC nothing
+// else, though the controller gets other requests while something is owed to it (link/taking.h).
 //
 //     const auto take_back = [=](HandleRecord& record, const PmcLate& late) -> PmcReply {
 //         if (late.result != RC_OK) return {RC_OK}; // there is nothing to take back
@@ -30,7 +31,7 @@ struct PmcSettle {
     bool only_if_sent = false; // a command that the PMC never got has left nothing
 };
 
-// As pmc_ask. Without an output, any answer will do.
+// As pmc_ask, and beside it in mailbox.cpp. Without an output, any answer will do.
 PmcReply pmc_ask_settled(HandleRecord& record, const PmcCommand& command, const PmcSettle& settle,
                          Output output = {});
 

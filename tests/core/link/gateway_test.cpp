@@ -356,7 +356,7 @@ TEST(Channels, HaveLockCodes)
 {
     const std::pair<u32, int> cases[] = {{0x0007, 5}, {0x8000, 5}, {0x0106, 6}, {0x8001, 6},
                                          {0x8003, 4}, {0x8002, 7}, {0, 7}};
-    for (const auto& [code, lane] : cases) EXPECT_EQ(channel_of_code(code), lane) << code;
+    for (const auto& [code, lane] : cases) EXPECT_EQ(lane_of_code(code), lane) << code;
 
     Machine machine;
     HandleRecord& record = machine.record();

@@ -20,7 +20,7 @@ constexpr struct {
     PmcLock lock;
     const char* name;
 } LOCKS[] = {
-    {PmcLock::window, "ZavorPmcLibWindowMutex_3_0"},
+    {PmcLock::mailbox, "ZavorPmcLibWindowMutex_3_0"},
     {PmcLock::objects, "ZavorPmcLibGeneralMutex_3_0"},
     {PmcLock::consistent_reads, "ZavorPmcLibGeneralMutex_3_1"},
 };
@@ -62,8 +62,8 @@ TEST_F(PmcLocks, GivingOutReleasesWhatTheRecordHoldsAndNothingElse)
     // Of calls that ended without their destructors.
     alignas(PmcLocked) std::byte left[3][sizeof(PmcLocked)];
     PmcHandle neighbour(NODE);
-    new (left[0]) PmcLocked(handle.record, PmcLock::window);
-    new (left[1]) PmcLocked(handle.record, PmcLock::window);
+    new (left[0]) PmcLocked(handle.record, PmcLock::mailbox);
+    new (left[1]) PmcLocked(handle.record, PmcLock::mailbox);
     new (left[2]) PmcLocked(neighbour.record, PmcLock::objects);
 
     EXPECT_EQ(pmc_giveout_node_mutex(&handle.record), RC_OK);
@@ -78,12 +78,12 @@ TEST_F(PmcLocks, AreWaitedForWhileTheSimulatorLives)
     const auto take = [] {
         return std::async(std::launch::async, [] {
             PmcHandle other(NODE);
-            return PmcLocked(other.record, PmcLock::window).result();
+            return PmcLocked(other.record, PmcLock::mailbox).result();
         });
     };
     std::future<i16> waiting;
     {
-        const PmcLocked held(handle.record, PmcLock::window);
+        const PmcLocked held(handle.record, PmcLock::mailbox);
         EXPECT_EQ(take().get(), RC_SIMULATOR_GONE);
 
         simulator::Controller controller({.node = NODE});
