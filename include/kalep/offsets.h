@@ -6,9 +6,10 @@
  * are whole numbers in units of their last decimal place; cnc_getfigure tells how many places there are.
  * Values travel in pieces: those before a failure have been read or written.
  *
- * On some machines cnc_getfigure tells one place more with library option 11 than without. There, values of
- * 32 bits are read with the fewer places, but those of background editing with all. What the controller makes
- * of written ones is not known: write a harmless value and read it back before you rely on it.
+ * On some machines cnc_getfigure tells one place more for axes with library option 11 than without. There,
+ * work offsets and shifts of 32 bits are read with the fewer places, but those of background editing with
+ * all. What the controller makes of written ones is not known: write a harmless value and read it back before
+ * you rely on it. Tool offsets have the places that cnc_getfigure tells with type 1.
  */
 #ifndef KALEP_OFFSETS_H
 #define KALEP_OFFSETS_H

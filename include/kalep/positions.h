@@ -8,9 +8,9 @@
  * doesn't have. `length` is the room at `positions` in bytes: RC_LENGTH when the values don't fit. They are
  * whole numbers in units of their last decimal place; cnc_getfigure tells how many places there are.
  *
- * On some machines cnc_getfigure tells one place more with library option 11 than without. There, values of
- * 32 bits are read with the fewer places. What the controller makes of written ones is not known: write a
- * harmless value and read it back before you rely on it.
+ * On some machines cnc_getfigure tells one place more with library option 11 than without. There, most
+ * positions of 32 bits are read with the fewer places. What the controller makes of written ones is not
+ * known: write a harmless value and read it back before you rely on it.
  */
 #ifndef KALEP_POSITIONS_H
 #define KALEP_POSITIONS_H

@@ -131,8 +131,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd2punchtl_ex(uint16_t handle, PunchToolItem
  * decimal places of their parameters, which cnc_rdparam tells. A value that can't be written tells in the
  * detail errors which one of its zone it is, from 1 on, and the number of the zone.
  *
- * Zones are parameters of the controller. With this library option (cnc_setlibopt) they go to and come from
- * where it uses them; only cnc_rdtoolzone always reads the parameters. */
+ * Zones are parameters of the controller (between 16505 and 16558, and between 16930 and 16953). With this
+ * library option (cnc_setlibopt) they go to and come from where it uses them; only cnc_rdtoolzone always
+ * reads the parameters. */
 enum { LIBOPT_ZONE_DIRECT = 22 };
 
 /* The first two values are a zone's lower and upper limit, or its width and its centre when bit 0 of

@@ -220,7 +220,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolchggrp(uint16_t handle, int16_t start,
 /* ---- Tools -------------------------------------------------------------------------------------------- */
 
 /* A tool of a group by its number; 0 is the tool in use, or the first one while none is. When a group holds a
- * number twice, all calls by number mean the first one, and so do writes to the tool in use. */
+ * number twice, reads by that number tell the first one, and so does reading with 0 while the other one is in
+ * use; writing with 0 reaches the tool in use. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1length(uint16_t handle, int16_t group, int16_t tool,
                                               TlifeToolValue* length_no);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1radius(uint16_t handle, int16_t group, int16_t tool,
