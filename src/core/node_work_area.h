@@ -33,7 +33,7 @@ struct SystemWords {
     char series[4];
     char version[4];
     u16 addinfo;
-    u16 capability_word; // bit 0: most functions answer 6 without it
+    u16 capability_word; // bit 0: most functions answer 6 without it, but all of today's controllers have it
     u16 option_word_9968;
     u8 table153_flag6, table153_flag7;
     u32 program_feature_flags[4];
@@ -42,7 +42,7 @@ struct SystemWords {
 };
 
 struct PathSystemRow {
-    char type_letters[2]; // a blank and L, P, W, T or M
+    char type_letters[2]; // a blank and M mill, T lathe, L laser, P punch press or W wire cutter
     u16 path_kind;        // 1 or 2
     u16 path_word48;
     u16 axes, servo_axes, spindles;
@@ -129,7 +129,7 @@ struct NodeAnswers {
     ParamStatistics param_stats;
     ChannelPairs channel_pairs;
     u32 capability_bits; // cnc_chkversion may add some
-    u16 mcs_counts[3];   // of the parameters in MCS sets (cnc/params/param_sets.cpp)
+    u16 mcs_counts[3];   // of parameters in numbered sets (cnc/params/param_sets.cpp)
 };
 
 // Features and table sizes of the node (handle/configuration.cpp).
@@ -142,7 +142,7 @@ struct NodeConfig : NodeAnswers {
     PitchRange pitch_ranges[8];
     u8 has_pitch_error_words; // values of two bytes
     u8 request_remap;
-    u8 class_flag_is_optional; // handles may leave CLASS_FLAG out
+    u8 class_flag_is_optional; // handles may leave CLASS_FLAG out (link/queues.h)
     u16 transfer_mode;
     u8 tool_mng_flag;
     u8 tool_edge_data_flag;
@@ -162,7 +162,7 @@ struct NodeConfig : NodeAnswers {
     u8 has_program_queue; // queue 4 takes the requests about programs
     u8 macro_ext_a;
     u8 macro_ext_b;
-    u8 condense_choice; // how programs are condensed when the handle leaves that to the node
+    u8 condense_choice; // how programs are condensed when the handle leaves that to the node; it stays 0
     u8 exec_text_parts; // of executing texts: 0, 1 or 2 (cnc_rdexecprog3). Nothing tells, so it stays 0
 
     // Learnt at the connect, though nothing asks for them. flag_N is a bit of parameter N.
@@ -237,14 +237,15 @@ struct PathBlock {
     u16 pmacro_block1_size, pmacro_block2_size;
     PmacroWords pmacro_words;
     u8 opmsg_16_types;
-    // A bit for each axis: positions of background editing that the controller marks are halved where it is
-    // set, else doubled.
+    // A bit for each axis. Where the controller marks the axis, its position of background editing is halved
+    // if the bit is set, else doubled.
     u32 halved_axes;
     u8 has_punch_tool_data, has_punch_multi_tools;
     u8 allows_both_punch_kinds; // tools and multi-tools side by side
-    u8 has_punch_zones, allows_more_punch_zones, has_punch_zone_widths;
-    u8 laser_pscd_enabled; // there are tables of processing conditions,
-    u8 laser_pscd_gen2;    // those of the second generation,
+    u8 has_punch_zones, allows_more_punch_zones;
+    u8 has_punch_zone_widths; // safety zones have a width and a centre instead of two limits
+    u8 laser_pscd_enabled;    // there are tables of processing conditions,
+    u8 laser_pscd_gen2;       // those of the second generation,
     u8 laser_edge2_enabled;
     u8 laser_nozzle_a, laser_nozzle_b, laser_nozzle_c; // any of them: nozzle coordinates
     u8 laser_trend_alt, laser_trend_enabled;
@@ -252,14 +253,14 @@ struct PathBlock {
     u8 laser_axis_flags[MAX_AXES]; // bit 7: feeds have other decimals
     u16 laser_unit_index;          // the row of the path's laser in tables of laser units
     u8 laser_unit_ext1, laser_unit_ext2;
-    u8 small_c_board; // it has less memory
+    u8 small_c_board; // the C board has less memory (cnc/machine/c_board.cpp)
     u8 laser_pierce_limit;
     u8 laser_trend_ready, diag8777_byte;
     u8 punch_feature;
     u8 laser_inch_power_flag;
-    u8 has_edm_cram;
-    u8 free_tool_numbers_by_path;
-    u8 screen_may_close_files_early; // before all is written (remote/screen/mailbox.cpp)
+    u8 has_edm_cram;                 // a memory of machines that erode (cnc/machine/edm_cram.cpp)
+    u8 free_tool_numbers_by_path;    // each path has its own lowest free numbers of tools
+    u8 screen_may_close_files_early; // before a client has written all (remote/screen/mailbox.cpp)
     u8 index_table_large;
     u8 laser_bits_29900, laser_bits_29901, laser_bits_26202;
 

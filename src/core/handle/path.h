@@ -10,6 +10,7 @@ namespace kalep
 // The handle's path becomes the one that the call reads and asks. The frame does this before each body.
 void select_path(HandleRecord& record);
 
+// What the path has and can do (path_block), and what it is (path_row).
 inline PathBlock& path_block(HandleRecord& record)
 {
     return record.node_work_area->paths[record.path_index];
@@ -39,7 +40,7 @@ constexpr u16 letters_word(const char (&letters)[2])
 inline constexpr u16 MT_MILL = 0x204D;
 inline constexpr u16 MT_LATHE = 0x2054;
 
-u16 path_machine_type(HandleRecord& record);
+u16 path_machine_type(HandleRecord& record);            // one of the two, whatever else the machine is
 u16 path_machine_type_by_offsets(HandleRecord& record); // also a lathe when it has a lathe's tool offsets
 u16 model_code_word(const HandleRecord& record);
 
@@ -51,19 +52,20 @@ i32 path_spindle_count(HandleRecord& record);
 
 // ---- For callers -------------------------------------------------------------------------------------
 
-bool path_is_w_type(HandleRecord& record);
-i32 program_digits(HandleRecord& record); // digits of a program number: 4 or 8
+bool path_is_w_type(HandleRecord& record); // of a wire cutter
+i32 program_digits(HandleRecord& record);  // digits of a program number: 4 or 8
 
 // The counts that callers see. LIBOPT_AXIS_LIMIT_8 and some controller series report others than the path
 // has.
 i32 shown_axis_count(HandleRecord& record);
 i32 shown_servo_count(HandleRecord& record);
 i32 shown_spindle_count(HandleRecord& record);
-i32 shown_axis_limit(HandleRecord& record);
-bool shows_maximum_axes(const HandleRecord& record); // by its series, not because the path has all of them
+i32 shown_axis_limit(HandleRecord& record);          // room for all axes in callers' records
+bool shows_maximum_axes(const HandleRecord& record); // due to the controller's series, whatever the path has
 
 // ---- DNC ---------------------------------------------------------------------------------------------
 
+// A row of the path's DNC table. Row 1 leads to the ring for programs (cnc/programs/transfer/dnc.cpp).
 struct DncEntry {
     u16 first, second;
     u32 third;
