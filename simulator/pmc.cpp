@@ -51,8 +51,8 @@ Pmc::Pmc(u16 node, int path_count, u32 cnc_paths)
         }
     }
     publish();
-    answer(0x01,
-           answer_of<char>({'K', 'P', '1', '0', ' ', '0', '1', '0', '0', ' ', ' ', ' '})); // its version
+    // Its version.
+    answer(0x01, answer_of<char>({'K', 'P', '1', '0', ' ', '0', '1', '0', '0', ' ', ' ', ' '}));
     answer_permissions();
 }
 
@@ -144,7 +144,8 @@ Pmc::Memory& Pmc::signals_of(const Path& path)
 // Of a program and of the path that it runs on: both are described alike.
 SimulatorAddress Pmc::program_directory(const Path& path)
 {
-    // The first I/O group: enable bytes, values and machine signals of Y, then of X. Nothing is overridden.
+    // The first I/O group, of Y and then of X: which signals follow the machine, the values of the others,
+    // and the machine's own. Nothing is overridden.
     constexpr u32 GROUP_BYTES = 128;
     std::vector<PmcDirectoryItem> group;
     for (int letter = 0; letter < 2; ++letter) {

@@ -184,7 +184,7 @@ typedef struct {
 } OpMsgRecord3;
 
 /* One type, or the types 0 to 3 with type -1. `length` is that of all records, in bytes; for the four types
- * cnc_rdopmsg wants 1082, an array of five. Both answer 9 on controllers with 17 types. */
+ * cnc_rdopmsg wants 1082, an array of five. Both answer RC_CNC_CODE_9 on controllers with 17 types. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg(uint16_t handle, int16_t type, uint16_t length,
                                             OpMsgRecord* messages);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg2(uint16_t handle, int16_t type, int16_t length,

@@ -111,7 +111,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdspmaxrpm(uint16_t handle, int16_t spindle,
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspgear(uint16_t handle, int16_t spindle, SpindleValuesRecord* gears);
 KALEP_EXPORT int16_t KALEP_CALL cnc_acts2(uint16_t handle, int16_t spindle, SpindleSpeedsRecord* speeds);
 
-/* The selected spindle and its path, both from 0. The result is 9 when there is none. */
+/* The selected spindle and its path, both from 0. RC_CNC_CODE_9 when there is none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdactspdl(uint16_t handle, uint16_t* spindle, uint16_t* path);
 
 /* ---- Values with their names and units ---------------------------------------------------------------- */

@@ -30,12 +30,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_clearomhis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_backupophis(uint16_t handle);
 
 /* How many records there are, modulo 65536. Those with a 3 count for the functions with a 3 in their names,
- * as these may number the records in another way. */
+ * as these may number the records in another way. cnc_rdomhisno answers RC_CNC_CODE_9 where messages have no
+ * history. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdophisno(uint16_t handle, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdophisno3(uint16_t handle, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhisno(uint16_t handle, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhisno3(uint16_t handle, uint16_t* count);
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdomhisno(uint16_t handle, uint16_t* count); /* 9: no such history */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdomhisno(uint16_t handle, uint16_t* count);
 
 /* Always RC_NOT_AVAILABLE. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdomhisinfo(uint16_t handle, void* info);
@@ -340,7 +341,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhissgnl3(uint16_t handle, HistorySignals3*
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrhissgnl3(uint16_t handle, const HistorySignals3* list);
 
 /* Presses a key, as the operator would. `key` is its code; RC_DATA for one that may not be pressed from here,
- * RC_NOT_READY when the controller has not taken the last 255 keys yet, and 9 when it takes none. */
+ * RC_NOT_READY when the controller has not taken the last 255 keys yet, and RC_CNC_CODE_9 when it takes
+ * none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrkeyhistry(uint16_t handle, int16_t key);
 
 /* ---- Recorded machine states -------------------------------------------------------------------------- */

@@ -43,7 +43,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_set_cutcnd_exval(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_set_smth_exval(uint16_t handle);
 
 /* A state and two values that belong to it; they stay as they are in state 0. RC_NO_OPTION where the
- * controller has none, 9 and 15 while it gives none. */
+ * controller has none, RC_CNC_CODE_9 and 15 while it gives none. */
 typedef struct {
     uint8_t state;
     uint8_t reserved[3];

@@ -133,7 +133,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_seqsrch(uint16_t handle, int32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_seqsrch2(uint16_t handle, int32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rewind(uint16_t handle);
 
-/* Answers the controller's question whether to restart. `type` is 0 or 1. Result 9: it has not asked. */
+/* Answers the controller's question whether to restart. `type` is 0 or 1. RC_CNC_CODE_9: it has not asked. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_confirm_restart(uint16_t handle, int16_t type);
 
 /* Always RC_NOT_AVAILABLE. */
@@ -326,8 +326,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_restart2(uint16_t handle, uint16_t
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_end(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_end(uint16_t handle);
 
-/* Loading from a USB memory is such a job, too. Result 9 on controllers that can't. `value` tells how far it
- * is, also while the poll answers RC_BUSY; 0xFFFFFFFF: not known. */
+/* Loading from a USB memory is such a job, too. RC_CNC_CODE_9 on controllers that can't. `value` tells how
+ * far it is, also while the poll answers RC_BUSY; 0xFFFFFFFF: not known. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_usb_load_start(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_usb_load_poll(uint16_t handle, int16_t* state, uint32_t* value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_usb_load_end(uint16_t handle);

@@ -99,7 +99,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt_bgedt(uint16_t handle, char* pat
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_wractpt_bgedt(uint16_t handle, const char* path, uint16_t value,
                                                       uint32_t* pointer);
 
-/* The main program, while a subprogram may be the active one. Result 9 on controllers that don't tell. */
+/* The main program, while a subprogram may be the active one. RC_CNC_CODE_9 where nothing tells. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdmainpt(uint16_t handle, char* path, uint32_t* pointer);
 
 /* Sets an option of the active program's pointer. There is only the `value` 0. */
@@ -120,7 +120,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_exeprgname2(uint16_t handle, char* path);
 /* The one that background editing runs; without a name when there is none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_exeprgname_bg(uint16_t handle, ExePrgNameRecord* program);
 
-/* The one that DNC operation feeds to the controller. Without one, the result is 9 or RC_DATA. */
+/* The one that DNC operation feeds to the controller. Without one, the result is RC_CNC_CODE_9 or RC_DATA. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncprgname(uint16_t handle, ExePrgNameRecord* program);
 
 /* What else the controller knows about it. */

@@ -180,7 +180,7 @@ typedef struct {
     uint32_t words[2];
 } UvActivePoint;
 
-/* Any machine may have it; 9 where the controller doesn't. */
+/* Any machine may have it; RC_CNC_CODE_9 where the controller doesn't. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rduvactpt2(uint16_t handle, UvActivePoint* point);
 
 #endif

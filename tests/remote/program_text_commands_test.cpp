@@ -73,7 +73,7 @@ TEST(ProgramTextCommands, AnswerAsTheirFunctionsDo)
         {{.command = 769, .a1 = 1, .data = dwords({5, 2, 9, 3}) + PATH + text("X0", 128)}, 0, {}},
         {{.command = 770}, 0, dwords({77}) + PATH},
         {{.command = 771, .data = text("O5")}, 0, dwords({77}) + text("//STORAGE/O12", 244)},
-        {{.command = 772}, 9, {}},
+        {{.command = 772}, RC_CNC_CODE_9, {}},
         {{.command = 774, .a1 = 1, .a2 = 2, .a3 = 3, .a4 = 2, .data = PATH + text("X0", 256)}, 0, {}},
         {{.command = 775, .a1 = 1, .a2 = 9, .a3 = 3, .data = PATH + text("X0", 28) + text("Y0", 28)}, 0, {}},
         {{.command = 776}, 0, dwords({80})},

@@ -58,7 +58,7 @@ TEST_F(ToolLifeCommands, ReadAsTheirFunctionsDo)
         {{.command = 447, .a1 = 3, .a2 = 7}, 0, words({3, 7}) + dwords({32, 0, 0, 0, 72})},
         {{.command = 447, .a1 = 200, .a2 = 201}, RC_NUMBER, {}},
         {{.command = 448, .a1 = 7, .a2 = 7}, 0, words({7, 7}) + dwords({5})},
-        {{.command = 448, .a1 = 3, .a2 = 7}, 9, {}}, // some of them have none
+        {{.command = 448, .a1 = 3, .a2 = 7}, RC_CNC_CODE_9, {}}, // some of them have none
         {{.command = 449, .a1 = 1, .a3 = 5}, 0, dwords({3, 2, 100, 95, 0, 32, 5, 7, 1, 100, 40, 1, 72, 5})},
         {{.command = 449, .a1 = 7, .a2 = 1, .a3 = 1}, 0, dwords({7, 1, 100, 40, 1, 72, 5})},
         {{.command = 449, .a1 = 1, .a2 = 2, .a3 = 1}, RC_ATTRIBUTE, {}},

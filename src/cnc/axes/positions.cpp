@@ -135,7 +135,7 @@ int scale_bit(u16 symbol)
 
 struct AxisUnits {
     u32 codes[MAX_AXES];
-    u32 one_more; // the path's flag
+    u32 one_more; // place: the path's programs, or its machine, are in inches
 
     i32 decimals(u32 i) const { return unit_decimals(codes[i]) + (one_more && !(codes[i] & 1)); }
 };

@@ -58,7 +58,7 @@ i16 read_pulses(HandleRecord& record, u16 table, const char* const (&names)[n], 
 }
 
 // Axes that callers see in a list of all.
-i32 shown_axes(HandleRecord& record)
+i32 listed_axes(HandleRecord& record)
 {
     return record.options[LIBOPT_AXIS_LIMIT_8] ? std::min<i32>(path_row(record).axes, 8)
                                                : record.node_work_area->system.max_axes;
@@ -125,7 +125,7 @@ i16 cnc_rd5axmandt_impl(HandleRecord& record, i32 (&axes)[3], Manual5Values& val
 i16 cnc_rd5axovrlap_impl(HandleRecord& record, i16 axis, std::span<i32> overlaps, u32& count)
 {
     if (i16 refused = check_5axis_option(record)) return refused;
-    const i32 shown = shown_axes(record);
+    const i32 shown = listed_axes(record);
     if (axis != ALL_AXES && (axis < 1 || axis > shown)) return RC_ATTRIBUTE;
     const u32 first = axis == ALL_AXES ? 0 : axis - 1, wanted = axis == ALL_AXES ? shown : 1;
     if (overlaps.size() < wanted) return RC_LENGTH;

@@ -26,8 +26,8 @@ constexpr Question recording(bool on)
 i16 stop_recording(HandleRecord& record)
 {
     const Question stop = recording(false), start = recording(true);
-    const Channel queue(record, request_lane(record, request_of(stop)), stop.queue, true);
-    if (queue.result() != RC_OK) return queue.result();
+    const Channel channel(record, request_lane(record, request_of(stop)), stop.queue, true);
+    if (channel.result() != RC_OK) return channel.result();
     const auto [result, late] = take(record, [&] { return ask(record, stop); });
     if (result == RC_OK) {
         cancel_debt(record, start);

@@ -37,8 +37,9 @@ i16 unlock(HandleRecord& record, const Program& program, FunctionRef<Reply(const
 i16 lock(HandleRecord& record, const Program& program, u8 flags)
 {
     const Question question{.command = 0x211B, .queue = program_queue(record)};
-    const Channel queue(record, request_lane(record, request_of(question)), question.queue, record.lock_wait);
-    if (queue.result() != RC_OK) return queue.result();
+    const Channel channel(record, request_lane(record, request_of(question)), question.queue,
+                          record.lock_wait);
+    if (channel.result() != RC_OK) return channel.result();
     const auto [result, late] = take(record, [&] {
         return send_lock_command(record, question.command, program, flags,
                                  [&](const Question& named) { return ask(record, named); });

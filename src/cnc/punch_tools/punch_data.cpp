@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "core/handle/frame.h"
+#include "core/handle/path.h"
 
 namespace kalep
 {

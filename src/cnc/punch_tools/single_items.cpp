@@ -5,6 +5,7 @@
 #include "cnc/punch_tools/control_data.h"
 #include "cnc/punch_tools/punch_data.h"
 #include "core/handle/frame.h"
+#include "core/handle/path.h"
 
 namespace kalep
 {

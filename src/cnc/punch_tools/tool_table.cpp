@@ -1,5 +1,6 @@
 #include "cnc/punch_tools/tool_table.h"
 
+#include "core/handle/path.h"
 #include "core/numbers.h"
 #include "core/tables/path_tables.h"
 #include "core/tables/punch_tables.h"

@@ -6,7 +6,7 @@
 
 #include <kalep/punch_tools.h>
 
-#include "core/handle/path.h"
+#include "core/handle_record.h"
 #include "core/records.h"
 
 namespace kalep

@@ -7,6 +7,7 @@
 #include "cnc/punch_tools/tool_table.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
+#include "core/handle/path.h"
 #include "core/link/pieces.h"
 #include "core/tables/punch_tables.h"
 

@@ -20,7 +20,7 @@ namespace kalep
 namespace
 {
 
-// Types, as modal.h tells them.
+// Types, as cnc/status/modal.h tells them.
 constexpr i16 ALL = -1;
 constexpr i16 ONE_SHOT = -2, ONE_SHOT_GROUP = 100; // of G codes: those that hold in this block only
 constexpr i16 EACH_AXIS = -2, FIRST_AXIS = 100;    // of values

@@ -19,7 +19,7 @@ struct OperatorMessageEntry {
     char text[256];
 };
 
-// One type, or the types 0 to 3 with type -1. Controllers with 17 types answer 9.
+// One type, or the types 0 to 3 with type -1. Controllers with 17 types answer RC_CNC_CODE_9.
 i16 read_opmsg(HandleRecord& record, i16 type, std::span<OperatorMessageEntry> messages, u32& count);
 
 // One type, or with type -1 as many as there is room for, from `start` on.

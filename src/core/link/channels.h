@@ -69,7 +69,7 @@ void free_entry(HandleRecord& record, KernelQueueEntry& entry, Drain drain);
 //     the call returns, or gives up               its Channel, once the request is answered or cancelled
 //     the stream that kept it ends                whoever ends the stream (give_back_channel)
 //     the call is aborted, or the handle closes   release_channels, which cancels what was posted
-//     the simulator ends                          every thread when it calls next (leave_channels)
+//     the simulator ends                          every thread when its call ends or begins (leave_channels)
 //     the thread or the program is killed         whoever takes it next: lock_channel cancels what was posted
 //
 // The order of locks: the library lock, the mutex of the node information, channels, the locks of the PMC. A

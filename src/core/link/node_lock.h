@@ -13,8 +13,8 @@ struct HandleRecord;
 class Patience;
 
 // Belongs to the thread that took it, which may take it again. The thread that holds the mutex writes the
-// rest, but anybody may take the owner away: the lock is left then, and its thread gives it back when its
-// next call begins.
+// rest, but anybody may take the owner away: the lock is left then, and its thread gives it back when a
+// call of its own ends or begins.
 struct NodeLock {
     platform::NamedMutex mutex;
     std::atomic<HandleRecord*> owner = nullptr; // the handle of this process that took it first

@@ -1,5 +1,6 @@
 // Marks of queues that an asynchronous request or a file session holds from one call to the next. All
-// processes see them. Set with the queue's channel taken; a handle that closes changes its own without.
+// processes see them. Set with the queue's channel taken; a handle that closes, or a lost node, changes
+// those of its process without.
 #pragma once
 
 #include "core/types.h"

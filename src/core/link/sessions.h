@@ -46,7 +46,7 @@ i16 kernel_request_async_end(HandleRecord& record, const Question& question, Out
 bool is_outstanding(const HandleRecord& record, const Question& question); // nobody has collected it
 
 // ---- Streams -----------------------------------------------------------------------------------------
-// The command and the kind of a question name its stream. RC_NOT_AVAILABLE for a handle that did not start
+// The command and the queue of a question name its stream. RC_NOT_AVAILABLE for a handle that did not start
 // it, RC_NOT_READY while nothing can be moved, SESSION_ENDED or the request's result once the controller has
 // ended it.
 
@@ -65,8 +65,8 @@ Reply stream_session_end(HandleRecord& record, const Question& stream, Ending en
 bool stream_session_owned(const HandleRecord& record, const Question& stream);
 
 // Cancels whatever stream the process has in the queue of this one, unless it was lost with its thread. The
-// handle that had it owns none from then on; if it is another thread's, the channel stays taken until that
-// thread calls the next time.
+// handle that had it owns none from then on; if it is another thread's, the channel stays taken until a
+// call of that thread ends or begins.
 void drop_stream(HandleRecord& record, const Question& stream);
 
 // ---- File sessions -----------------------------------------------------------------------------------

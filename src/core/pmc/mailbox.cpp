@@ -245,8 +245,9 @@ void pmc_settle(HandleRecord& record)
     PmcMailbox* const mailbox = mailbox_of(record);
     if (!mailbox) return;
     Patience patience = pmc_patience_to_settle(record);
-    const PmcLocked objects(record, PmcLock::objects, patience), held(record, PmcLock::mailbox, patience);
-    if (objects.result() != RC_OK || held.result() != RC_OK) return;
+    const PmcLocked objects(record, PmcLock::objects, patience),
+        mailbox_lock(record, PmcLock::mailbox, patience);
+    if (objects.result() != RC_OK || mailbox_lock.result() != RC_OK) return;
     const auto idle = [&] { return is_idle(*mailbox); };
     if (record.closing != Closing::no) wait_for_answer(patience, idle);
     while (idle() && record.closing != Closing::gave_up) {

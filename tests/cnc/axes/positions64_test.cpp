@@ -115,6 +115,6 @@ TEST(Positions64, CheckTheirArguments)
     for (const i16 axis : {0, -2, 33}) EXPECT_EQ(read(machine, 0, axis).result, RC_ATTRIBUTE);
     EXPECT_EQ(read(machine, 0, 1, 0).result, RC_LENGTH);
     EXPECT_EQ(read(machine, 0, ALL_AXES, 31).result, RC_LENGTH);
-    EXPECT_EQ(read(machine, 0, 4).result, 9); // the path has no such axis
+    EXPECT_EQ(read(machine, 0, 4).result, RC_CNC_CODE_9); // the path has no such axis
     EXPECT_EQ(read(machine, 23, 1).result, RC_SYSTEM);
 }

@@ -118,7 +118,7 @@ TEST(SpindleExports, ShowThePathsSpindles)
     EXPECT_EQ(spindle, 0);
     EXPECT_EQ(path, 0);
     machine.controller.set<u32>(40, 28, -1); // none is selected
-    EXPECT_EQ(cnc_rdactspdl(handle, &spindle, &path), 9);
+    EXPECT_EQ(cnc_rdactspdl(handle, &spindle, &path), RC_CNC_CODE_9);
     machine.controller.set<u32>(40, 16, 0); // nor is there one
     EXPECT_EQ(cnc_rdspload(handle, -1, &values), RC_NO_OPTION);
     record.call.capability = 0;

@@ -230,9 +230,9 @@ TEST(KeyHistory, WritesNothingOutsideOfItself)
 TEST(KeyHistory, NeedsAControllerThatTakesKeys)
 {
     Machine machine;
-    EXPECT_EQ(cnc_wrkeyhistry(machine.handle(), 0x41), 9); // nothing tells that it does
+    EXPECT_EQ(cnc_wrkeyhistry(machine.handle(), 0x41), RC_CNC_CODE_9); // nothing tells that it does
     machine.controller.set_parameters({{3195, simulator::BIT, {1 << 5}}});
-    EXPECT_EQ(cnc_wrkeyhistry(machine.handle(), 0x41), 9);
+    EXPECT_EQ(cnc_wrkeyhistry(machine.handle(), 0x41), RC_CNC_CODE_9);
     machine.controller.set_parameters({{3195, simulator::BIT, {0}}});
     EXPECT_EQ(cnc_wrkeyhistry(machine.handle(), 0x41), RC_NOT_AVAILABLE); // but has no place for them
 }

@@ -51,7 +51,7 @@ TEST_F(Histories, AreCountedWhileTheyAreStopped)
     for (int i = 0; i < 5; ++i) EXPECT_EQ(count(readers[i]), i + 1);
 
     machine.controller.set_parameters({{3112, simulator::BYTE, {0}}});
-    EXPECT_EQ(count(cnc_rdomhisno), -9);
+    EXPECT_EQ(count(cnc_rdomhisno), -RC_CNC_CODE_9);
 
     machine.controller.answer(RECORDING, refused(RC_REJECTED));
     EXPECT_EQ(cnc_startomhis(h), RC_REJECTED);

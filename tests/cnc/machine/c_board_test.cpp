@@ -50,7 +50,7 @@ TEST(BoardMemory, EndsByItsLayout)
     machine.controller.set<u32>(MORE, 0, 0, 0);
     const u16 h = machine.handle();
     const struct {
-        bool other_layout;
+        bool small;
         i16 type;
         i32 start;
         u32 size;
@@ -69,7 +69,7 @@ TEST(BoardMemory, EndsByItsLayout)
     u8 data[8];
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.type << ", " << c.start << ", " << c.size);
-        machine.record().node_work_area->paths[0].small_c_board = c.other_layout;
+        machine.record().node_work_area->paths[0].small_c_board = c.small;
         EXPECT_EQ(cnc_rdcbmem2(h, c.type, c.start, c.size, data), c.result);
     }
 }

@@ -184,7 +184,7 @@ TEST(TplState, IsReadWhileTheControllerGivesOne)
     EXPECT_EQ(state.values[1], 11);
     machine.controller.set<u8>(STATE, 7, 1); // the kernel writes
     EXPECT_EQ(cnc_tpl_read(h, &state), RC_BUSY);
-    for (const auto& [refusal, result] : {std::pair(1, 9), {2, 15}}) {
+    for (const auto& [refusal, result] : {std::pair(1, i16{RC_CNC_CODE_9}), {2, 15}}) {
         machine.controller.set<u8>(STATE, 5, refusal);
         EXPECT_EQ(cnc_tpl_read(h, &state), result);
     }

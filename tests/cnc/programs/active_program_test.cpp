@@ -160,9 +160,12 @@ TEST(UvActivePoint, IsReadWithItsProgram)
         i16 result;
     } cases[] = {
         {"a mill", 2, {{15645, simulator::BYTE, {0x08}}}, RC_OK},
-        {"without it", 2, {{16202, simulator::BYTE, {0x40}}}, 9},
+        {"without it", 2, {{16202, simulator::BYTE, {0x40}}}, RC_CNC_CODE_9},
         {"a punch press", 11, {{16202, simulator::BYTE, {0x40}}}, RC_OK},
-        {"switched off", 11, {{16202, simulator::BYTE, {0x40}}, {13104, simulator::BYTE, {0x02}}}, 9},
+        {"switched off",
+         11,
+         {{16202, simulator::BYTE, {0x40}}, {13104, simulator::BYTE, {0x02}}},
+         RC_CNC_CODE_9},
     };
     for (const auto& [what, machine_kind, parameters, result] : cases) {
         Machine machine;
@@ -225,7 +228,7 @@ TEST(MainProgram, IsToldWhileItRuns)
     HandleRecord& record = machine.record();
     Path path = ROOM;
     u32 pointer = 0;
-    EXPECT_EQ(cnc_pdf_rdmainpt(h, path.data(), &pointer), 9);
+    EXPECT_EQ(cnc_pdf_rdmainpt(h, path.data(), &pointer), RC_CNC_CODE_9);
     tell_directly(machine);
     controller.set<u32>(PATH_STATUS, MODE, 1);
     EXPECT_EQ(cnc_pdf_rdmainpt(h, path.data(), &pointer), RC_MODE);
@@ -249,7 +252,7 @@ TEST(ActiveProgram, HasAPointerWithAnOption)
     Machine machine;
     simulator::Controller& controller = machine.controller;
     const u16 h = machine.handle();
-    EXPECT_EQ(cnc_setactptopt(h, 0), 9);
+    EXPECT_EQ(cnc_setactptopt(h, 0), RC_CNC_CODE_9);
     tell_directly(machine);
     EXPECT_EQ(cnc_setactptopt(h, 1), RC_NUMBER);
     EXPECT_EQ(cnc_setactptopt(h, 0), RC_NO_OPTION);

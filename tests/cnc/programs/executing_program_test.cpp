@@ -90,7 +90,7 @@ TEST(ExecutingProgram, MayComeByDnc)
         i32 number;
         i16 result;
         u16 detail;
-    } cases[] = {{0, RC_OK, 0}, {12, RC_OK, 0}, {-1, RC_DATA, 1}, {-2, 9, 0}, {-3, RC_DATA, 0}};
+    } cases[] = {{0, RC_OK, 0}, {12, RC_OK, 0}, {-1, RC_DATA, 1}, {-2, RC_CNC_CODE_9, 0}, {-3, RC_DATA, 0}};
     for (const auto& c : cases) {
         machine.controller.set<i32>(184, 0, c.number);
         machine.controller.set_text(184, 4, "PART.NC");

@@ -156,9 +156,9 @@ TEST(FileCopies, RefuseWrongArguments)
     refuses(cnc_file_cpmv_start(h, 2, "A", "B", 0), RC_ATTRIBUTE, 1);
     refuses(cnc_file_cpmv_start(h, 0, "A", "B", 3), RC_ATTRIBUTE, 2);
     refuses(cnc_file_cpmv_start(h, 0, "A", "B", 8), RC_ATTRIBUTE, 2);
-    refuses(cnc_usb_load_start(h, too_long), 9, 0); // can't load at all
+    refuses(cnc_usb_load_start(h, too_long), RC_CNC_CODE_9, 0); // can't load at all
     machine.controller.set_parameters({{24364, simulator::BYTE, {2}}});
-    refuses(cnc_usb_load_start(h, "A"), 9, 0);
+    refuses(cnc_usb_load_start(h, "A"), RC_CNC_CODE_9, 0);
     machine.controller.set_parameters({{24364, simulator::BYTE, {1}}});
     refuses(cnc_usb_load_start(h, too_long), RC_DATA, 1);
 }

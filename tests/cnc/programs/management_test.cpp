@@ -160,7 +160,7 @@ TEST(RunningProgram, IsRestartedWhenTheControllerAsks)
     Machine machine;
     const u16 h = machine.handle();
     machine.controller.answer(0x21A3, {});
-    const std::pair<u16, i16> states[] = {{0, 9}, {1, RC_REJECTED}, {2, RC_OK}};
+    const std::pair<u16, i16> states[] = {{0, RC_CNC_CODE_9}, {1, RC_REJECTED}, {2, RC_OK}};
     for (const auto& [state, result] : states) {
         machine.controller.set<u16>(164, 2, state);
         machine.expect(cnc_confirm_restart(h, 1), result == RC_OK ? "21A3(1)" : "", result);

@@ -90,7 +90,7 @@ TEST(FineTorque, TellsWhatIsStored)
     i16 size = 7;
     EXPECT_EQ(cnc_rdftrq_info(h, 0, &info), RC_NO_OPTION);
     controller.set_parameters({{9985, simulator::BYTE, {1}}});
-    EXPECT_EQ(cnc_rdftrq_info(h, 1, &info), 9);
+    EXPECT_EQ(cnc_rdftrq_info(h, 1, &info), RC_CNC_CODE_9);
     controller.set_parameters({{6350, simulator::BYTE, {4}}, {9985, simulator::BYTE, {1}}});
     EXPECT_EQ(cnc_rdftrq_info(h, 0, &info), RC_NOT_AVAILABLE) << "there is no table";
 

@@ -195,8 +195,8 @@ TEST(OperatorMessages, AreOf17TypesOnSomeControllers)
         OpMsgRecord records[5];
         OpMsgRecord2 records2[5];
         controller.posted.clear();
-        EXPECT_EQ(cnc_rdopmsg(machine.handle(), ALL, sizeof records, records), 9);
-        EXPECT_EQ(cnc_rdopmsg2(machine.handle(), ALL, sizeof records2, records2), 9);
+        EXPECT_EQ(cnc_rdopmsg(machine.handle(), ALL, sizeof records, records), RC_CNC_CODE_9);
+        EXPECT_EQ(cnc_rdopmsg2(machine.handle(), ALL, sizeof records2, records2), RC_CNC_CODE_9);
         EXPECT_TRUE(controller.posted.empty());
     }
 }

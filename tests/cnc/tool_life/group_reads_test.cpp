@@ -221,8 +221,8 @@ TEST_F(ToolLifeGroups, HaveFurtherValuesWhereTheyAreSwitchedOn)
     constexpr i16 LENGTH = sizeof values;
     for (const auto& [param_6802, param_6805] : {std::pair(0x28, 0), {0, 0x10}}) {
         groups.set_switches(param_6802, param_6805);
-        EXPECT_EQ(cnc_rdgrpinfo2(handle, 3, 7, LENGTH, &values.range), 9);
-        EXPECT_EQ(cnc_rdgrpinfo3(handle, 3, 3, LENGTH, &values.range), 9);
+        EXPECT_EQ(cnc_rdgrpinfo2(handle, 3, 7, LENGTH, &values.range), RC_CNC_CODE_9);
+        EXPECT_EQ(cnc_rdgrpinfo3(handle, 3, 3, LENGTH, &values.range), RC_CNC_CODE_9);
     }
     TlifeUseGroupInfo use{};
     groups.use(3);
@@ -243,7 +243,7 @@ TEST_F(ToolLifeGroups, HaveFurtherValuesWhereTheyAreSwitchedOn)
     EXPECT_EQ(cnc_rdgrpinfo2(handle, 198, 201, LENGTH, &values.range), RC_NUMBER);
     EXPECT_EQ(cnc_rdgrpinfo3(handle, 7, 7, LENGTH, &values.range), RC_OK);
     EXPECT_EQ(values.range.values[0], 5);
-    EXPECT_EQ(cnc_rdgrpinfo3(handle, 3, 7, LENGTH, &values.range), 9); // not all are registered
+    EXPECT_EQ(cnc_rdgrpinfo3(handle, 3, 7, LENGTH, &values.range), RC_CNC_CODE_9); // not all are registered
 
     groups.set_divisor(0);
     EXPECT_EQ(cnc_rdgrpinfo3(handle, 7, 7, LENGTH, &values.range), RC_OK);

@@ -161,7 +161,8 @@ TEST(ActiveEdge, IsReadWhereToolsHaveEdges)
     const struct {
         u8 tool_mng, edge_data, edge_option;
         i16 result;
-    } cases[] = {{0, 1, 1, RC_NO_OPTION}, {1, 0, 1, 9}, {1, 0, 0, RC_NO_OPTION}, {1, 1, 1, RC_NO_OPTION}};
+    } cases[] = {
+        {0, 1, 1, RC_NO_OPTION}, {1, 0, 1, RC_CNC_CODE_9}, {1, 0, 0, RC_NO_OPTION}, {1, 1, 1, RC_NO_OPTION}};
     u8 active[6]{};
     for (const auto& c : cases) {
         config.tool_mng_flag = c.tool_mng;

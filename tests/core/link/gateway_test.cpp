@@ -541,7 +541,7 @@ TEST(Gateway, TakesNoAnswerFromTheSimulatorsSuccessor)
              return kernel_request_async_end(record, {.command = READ}, value, reply);
          }},
         {"command",
-         [](HandleRecord& record, u32& value) -> i16 { return pmc_ask(record, {.code = 165}, value); }},
+         [](HandleRecord& record, u32& value) -> i16 { return pmc_ask(record, {.code = 0xA5}, value); }},
     };
     for (const auto& [name, call] : cases) {
         test::MortalMachine machine;

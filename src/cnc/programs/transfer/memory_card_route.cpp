@@ -255,9 +255,9 @@ i16 discard_program(HandleRecord& record, CardTransfer& card)
     end_download_session(record, card);
     const Closing closing = record.closing;
     // If another thread has begun the session, its queue is free only now. The name is still locked.
-    std::optional<Channel> queue;
-    const auto take_queue = [&] { return queue.emplace(record, lane, transfer.queue, false).result(); };
-    const i16 taken = until_seen(record, take_queue);
+    std::optional<Channel> channel;
+    const auto take_channel = [&] { return channel.emplace(record, lane, transfer.queue, false).result(); };
+    const i16 taken = until_seen(record, take_channel);
     leave_program(record, card);
     const auto erase = [&] { return cnc_pdf_del_impl(record, half); };
     const i16 deleted = taken == RC_OK ? until_seen(record, erase) : taken;

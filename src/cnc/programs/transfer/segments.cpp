@@ -178,7 +178,7 @@ namespace
 i16 end_and_release(HandleRecord& record, i16 (&end)(HandleRecord&))
 {
     const Question stream = open_stream(record);
-    const Channel queue(record, request_lane(record, request_of(stream)), stream.queue, false);
+    const Channel channel(record, request_lane(record, request_of(stream)), stream.queue, false);
     const i16 result = end(record);
     const i16 released = release_path(record, record.transfer.holds);
     return result == RC_OK ? released : result;

@@ -252,7 +252,7 @@ TEST(DncOperation, MovesNothingThroughASenselessRing)
     view_put<u32>(COMMON_AREA, entry + 4, 0);
     EXPECT_EQ(cnc_dncstart2(h, program), RC_NO_OPTION);
     view_put<u16>(COMMON_AREA, entry, 0);
-    EXPECT_EQ(cnc_dncstart2(h, program), 9);
+    EXPECT_EQ(cnc_dncstart2(h, program), RC_CNC_CODE_9);
     table.entries = 1;
     EXPECT_EQ(cnc_dncstart2(h, program), RC_UNKNOWN);
 }
