@@ -129,7 +129,7 @@ struct NodeAnswers {
     ParamStatistics param_stats;
     ChannelPairs channel_pairs;
     u32 capability_bits; // cnc_chkversion may add some
-    u16 mcs_counts[3];   // of parameters in numbered sets (cnc/params/param_sets.cpp)
+    u16 mcs_counts[3];   // of parameters in MCS sets (kalep/params.h)
 };
 
 // Features and table sizes of the node (handle/configuration.cpp).
@@ -147,8 +147,8 @@ struct NodeConfig : NodeAnswers {
     u8 tool_mng_flag;
     u8 tool_edge_data_flag;
     u8 tool_edge_option_flag;
-    u8 has_su_offsets;
-    u8 has_nutator_offsets;
+    u8 has_su_offsets;      // a vector of them (cnc_rdsuofs_vect)
+    u8 has_nutator_offsets; // the same (cnc_rdnutatortofs_vect)
     u8 alt_axis_feature;
     u8 hidden_path_flag;
     u16 hidden_path_count;
@@ -244,8 +244,8 @@ struct PathBlock {
     u8 allows_both_punch_kinds; // tools and multi-tools side by side
     u8 has_punch_zones, allows_more_punch_zones;
     u8 has_punch_zone_widths; // safety zones have a width and a centre instead of two limits
-    u8 laser_pscd_enabled;    // there are tables of processing conditions,
-    u8 laser_pscd_gen2;       // those of the second generation,
+    u8 laser_pscd_enabled;    // there are tables of processing conditions
+    u8 laser_pscd_gen2;       // they are those of the second generation
     u8 laser_edge2_enabled;
     u8 laser_nozzle_a, laser_nozzle_b, laser_nozzle_c; // any of them: nozzle coordinates
     u8 laser_trend_alt, laser_trend_enabled;

@@ -75,8 +75,8 @@ void free_entry(HandleRecord& record, KernelQueueEntry& entry, Drain drain);
 // The order of locks: the library lock, the mutex of the node information, channels, the locks of the PMC. A
 // thread with an open stream can't keep to it, as it brings its channel into every call. So nobody who holds
 // the library lock waits for another thread or program without a limit, and who has a stream open waits for
-// some seconds at most for another channel. Only for the controller, the first connect waits without one
-// (handle/connect.h).
+// some seconds at most for another channel. The controller alone can keep the first connect waiting without
+// a limit (handle/connect.h).
 
 inline constexpr int CHANNEL_LANES = 8; // the last three have no queues
 inline constexpr int CHANNEL_KINDS = 5;
