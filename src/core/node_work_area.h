@@ -243,9 +243,8 @@ struct PathBlock {
     u8 has_punch_tool_data, has_punch_multi_tools;
     u8 allows_both_punch_kinds; // tools and multi-tools side by side
     u8 has_punch_zones, allows_more_punch_zones;
-    u8 has_punch_zone_widths; // safety zones have a width and a centre instead of two limits
-    u8 laser_pscd_enabled;    // there are tables of processing conditions
-    u8 laser_pscd_gen2;       // they are those of the second generation
+    u8 laser_pscd_enabled; // there are tables of processing conditions
+    u8 laser_pscd_gen2;    // they are those of the second generation
     u8 laser_edge2_enabled;
     u8 laser_nozzle_a, laser_nozzle_b, laser_nozzle_c; // any of them: nozzle coordinates
     u8 laser_trend_alt, laser_trend_enabled;

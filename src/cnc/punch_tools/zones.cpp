@@ -131,9 +131,10 @@ i16 read_centre(PathParams& params, i32 number, i32& centre)
     return RC_OK;
 }
 
+// Safety zones have a width and a centre instead of two limits. Operators change that at any time.
 bool has_widths(HandleRecord& record)
 {
-    return path_block(record).has_punch_zone_widths;
+    return param_bit(record, 16500, 0);
 }
 
 i16 read_safety_zone(HandleRecord& record, PathParams& params, i32 number, SafetyZone& zone)

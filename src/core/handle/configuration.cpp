@@ -629,7 +629,6 @@ constexpr Row PATH_ROWS[] = {
     {bit_of<&PathBlock::allows_both_punch_kinds, 16282, 5>},
     {bit_of<&PathBlock::has_punch_zones, 9957, 2>},
     {bit_of<&PathBlock::allows_more_punch_zones, 9982, 0>},
-    {bit_of<&PathBlock::has_punch_zone_widths, 16500, 0>},
     {load_node_letter_flags},
     {bit_of<&PathBlock::laser_pscd_enabled, 9983, 4>},
     {bit_of<&PathBlock::laser_pscd_gen2, 9980, 2>},
@@ -702,7 +701,9 @@ i16 configure_paths(HandleRecord& record)
     record.node_ready = false;
     i16 result = load_missing(record);
     Patience patience = Patience::up_to(record, BUSY_PATIENCE);
-    while (result == RC_OK && lacks_facts(record) && patience.sleep() == RC_OK) result = load_missing(record);
+    constexpr u32 PAUSE = 10; // for the controller, which gets many questions in each round
+    while (result == RC_OK && lacks_facts(record) && patience.sleep(PAUSE) == RC_OK)
+        result = load_missing(record);
     record.node_ready = true;
     return result;
 }

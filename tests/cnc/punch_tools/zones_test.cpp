@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "cnc/params/path_params.h"
 #include "punch_press.h"
 
 using namespace kalep;
@@ -38,6 +39,11 @@ public:
     explicit ZoneMachine(bool widths = false, u8 more = 0) : PunchPress(zone_parameters(widths, more))
     {
         set_axis_word(ZONE_AXIS, 0);
+    }
+
+    void set_widths(bool widths) // while the handle is open
+    {
+        EXPECT_EQ(PathParams(record()).write(16500, {widths, -1}, PARAM_BYTE), RC_OK);
     }
 
     std::vector<i32> safety_zone(i16 zone)
@@ -128,9 +134,9 @@ TEST(SafetyZones, HaveAWidthAndACentre)
     ZoneMachine machine(true);
     EXPECT_EQ(machine.safety_zone(1), (Values{16540, 16505, 16507})) << "the centre is cut";
     const auto limits = [&] {
-        machine.record().node_work_area->paths[0].has_punch_zone_widths = 0;
+        machine.set_widths(false);
         const Values values = machine.safety_zone(1);
-        machine.record().node_work_area->paths[0].has_punch_zone_widths = 1;
+        machine.set_widths(true);
         return Values{values[0], values[1]}; // the lower one first
     };
     EXPECT_EQ(machine.write(1, {.flags = 3, .values = {100, 1000}}), RC_OK);
