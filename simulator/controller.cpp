@@ -343,6 +343,12 @@ void Controller::serve()
     }
 }
 
+bool Controller::works() const
+{
+    const std::lock_guard lock(mutex_);
+    return std::ranges::any_of(queues_, &Queue::taken);
+}
+
 // The answer, once it is due.
 std::optional<Answer> Controller::work_on(Queue& queue)
 {

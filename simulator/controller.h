@@ -272,6 +272,7 @@ public:
     // Answers what has been posted and is due. A cancelled request is refused, with status 3; a cancelled
     // stream ends well, as uploads end by cancelling.
     void serve();
+    bool works() const; // on a request, or a stream is open
 
     // What a simulator does that starts again: nothing is on its way any more.
     void clear_queues();

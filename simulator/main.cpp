@@ -72,11 +72,12 @@ void run(simulator::Controller& controller)
 {
     constexpr u32 SECOND = 1000;
     u32 second_began = platform::ticks();
-    u32 last_request = second_began, moved = second_began;
+    u32 last_work = second_began, moved = second_began;
     while (!ended) {
         controller.serve();
         const u32 now = platform::ticks();
-        if (!controller.posted.empty() || !controller.pmc().posted.empty()) last_request = now;
+        if (controller.works() || !controller.posted.empty() || !controller.pmc().posted.empty())
+            last_work = now;
         controller.posted.clear();
         controller.pmc().posted.clear();
         if (now != moved) controller.move_axes(now - std::exchange(moved, now));
@@ -85,8 +86,10 @@ void run(simulator::Controller& controller)
             controller.set_clock(controller.clock() + std::chrono::seconds{1});
         }
         // Who has asked once mostly asks again.
-        const bool attentive = now - last_request < SECOND;
-        std::this_thread::sleep_for(std::chrono::microseconds{attentive ? 100 : 1000});
+        if (now - last_work < SECOND)
+            platform::nap();
+        else
+            platform::sleep(1);
     }
 }
 

@@ -17,11 +17,12 @@ namespace kalep::platform
 
 u32 ticks(); // milliseconds since some moment; wraps after 49 days
 void sleep(u32 milliseconds);
+void nap(); // a tenth of a millisecond, or the shortest sleep that the system has
 
 // Tests put a clock of their own in place of the system's, so that waiting takes no time.
 struct Clock {
     u32 (*ticks)();
-    void (*sleep)(u32 milliseconds);
+    void (*sleep)(u64 microseconds);
 };
 void replace_clock(const Clock* clock); // null: the system's clock again
 

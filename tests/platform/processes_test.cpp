@@ -24,7 +24,8 @@ TEST(Clock, CanBeReplaced)
 {
     static u32 now;
     now = 0xFFFFFFF0;
-    constexpr platform::Clock clock = {[] { return now; }, [](u32 milliseconds) { now += milliseconds; }};
+    constexpr platform::Clock clock = {
+        [] { return now; }, [](u64 microseconds) { now += static_cast<u32>(microseconds / 1000); }};
     platform::replace_clock(&clock);
     platform::sleep(0x20);
     EXPECT_EQ(platform::ticks(), 0x10u);

@@ -40,7 +40,7 @@ public:
     explicit Machine(const simulator::Setup& setup = {}) : controller(setup), node_(setup.node)
     {
         current_ = this;
-        now_ = 0xFFFFF000; // the counter wraps after 4 seconds
+        now_ = u64{0xFFFFF000} * 1000; // the counter wraps after 4 seconds
         platform::replace_clock(&CLOCK);
     }
     ~Machine()
@@ -108,10 +108,10 @@ public:
     }
 
 private:
-    static u32 ticks() { return now_; }
-    static void sleep(u32 milliseconds)
+    static u32 ticks() { return static_cast<u32>(now_ / 1000); }
+    static void sleep(u64 microseconds)
     {
-        now_ += milliseconds;
+        now_ += microseconds;
         current_->work();
     }
     static constexpr platform::Clock CLOCK{ticks, sleep};
@@ -128,7 +128,7 @@ private:
     }
 
     static inline Machine* current_ = nullptr;
-    static inline std::atomic<u32> now_;
+    static inline std::atomic<u64> now_; // microseconds
 
     u16 node_;
     std::vector<u16> handles_;

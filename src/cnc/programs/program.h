@@ -73,7 +73,7 @@ template <typename Ask>
 auto until_free(HandleRecord& record, Ask ask_once)
 {
     decltype(ask_once()) reply{};
-    const i16 in_vain = wait_for_answer(Patience(record), [&] {
+    const i16 in_vain = try_until(Patience(record), [&] {
         record.detail_error = 0;
         reply = ask_once();
         return reply != RC_MODE || record.detail_error != 1;
@@ -87,7 +87,7 @@ template <typename Send>
 auto until_seen(HandleRecord& record, Send send)
 {
     decltype(send()) reply{};
-    wait_for_answer(Patience::to_drain(record), [&] { return (reply = send()) != RC_BUSY; });
+    try_until(Patience::to_drain(record), [&] { return (reply = send()) != RC_BUSY; });
     return reply;
 }
 

@@ -108,13 +108,14 @@ private:
         return if_simulator_lives(record_, RC_OK);
     }
 
-    // 4000 idle milliseconds are too many for one transfer.
+    // 4000 idle looks, a millisecond or more apart, are too many for one transfer. They are counted, as a PC
+    // that stood still is no reason to end it.
     template <typename Ready>
     i16 wait(Ready ready)
     {
         bool stalled = false;
         const auto done = [&] { return ready() || (stalled = idle_++ > 4000); };
-        if (i16 in_vain = wait_for_answer(Patience::endless(record_), done)) return in_vain;
+        if (i16 in_vain = try_until(Patience::endless(record_), done)) return in_vain;
         return stalled ? RC_SYSTEM : RC_OK;
     }
 

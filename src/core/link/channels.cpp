@@ -56,9 +56,20 @@ Patience Patience::up_to(HandleRecord& record, u32 milliseconds)
     return patience;
 }
 
-i16 Patience::sleep()
+i16 Patience::sleep(u32 milliseconds)
 {
-    platform::sleep(1);
+    platform::sleep(milliseconds);
+    return look();
+}
+
+i16 Patience::nap()
+{
+    platform::nap();
+    return look();
+}
+
+i16 Patience::look()
+{
     if (!simulator_lives(record_.node)) return RC_SIMULATOR_GONE;
     spend(platform::ticks() - looked_at_);
     if (left_ > 0) return RC_OK;

@@ -30,26 +30,42 @@ public:
     static Patience up_to(HandleRecord& record, u32 milliseconds);
     static Patience to_drain(HandleRecord& record) { return up_to(record, 2000); }
 
-    // After an unanswered poll: sleeps a millisecond and looks at the simulator. RC_OK: poll again; else what
-    // the call answers that waited in vain.
-    i16 sleep();
+    // After an unanswered poll: sleeps, and looks at the simulator. RC_OK: poll again; else what the call
+    // answers that waited in vain.
+    i16 sleep(u32 milliseconds = 1);
+    i16 nap(); // a tenth of a millisecond
 
     u32 left() const { return left_; } // milliseconds; platform::NO_LIMIT
     void spend(u32 milliseconds);      // waited somewhere else
 
 private:
+    i16 look();
+
     HandleRecord& record_;
     bool tells_timeout_; // by RC_TIMEOUT instead of RC_BUSY
     u32 left_;
     u32 looked_at_; // the clock, in ticks
 };
 
+// Asks a busy controller again, once a millisecond.
+template <typename Done>
+i16 try_until(Patience patience, Done done)
+{
+    while (!done())
+        if (i16 in_vain = patience.sleep()) return in_vain;
+    return RC_OK;
+}
+
+// Only looks, without a request: often at first, as most answers come at once.
 template <typename Answered>
 i16 wait_for_answer(Patience patience, Answered answered)
 {
-    while (!answered())
-        if (i16 in_vain = patience.sleep()) return in_vain;
-    return RC_OK;
+    constexpr int NAPS = 10;
+    for (int naps = 0; naps < NAPS; ++naps) {
+        if (answered()) return RC_OK;
+        if (i16 in_vain = patience.nap()) return in_vain;
+    }
+    return try_until(patience, answered);
 }
 
 // What was answered counts only if the simulator still lives: a successor clears the queues, and what was on

@@ -7,7 +7,6 @@
 #include "core/link/queue_marks.h"
 #include "core/link/results.h"
 #include "core/node_work_area.h"
-#include "platform/platform.h"
 
 namespace kalep
 {
@@ -80,11 +79,14 @@ i16 kernel_request_async_start(HandleRecord& record, const Question& question, O
     if (waits) request.flags |= TRIES_CHANNEL;
     const Posting posting(record, request, question.data.bytes, waits);
     if (posting.result != RC_OK) return posting.result;
-    for (int poll = 0; waits && poll < 20; ++poll) {
-        platform::sleep(50);
-        if (!poll_request(*posting.entry, request)) continue;
-        read_answer(*posting.entry, request, answer);
-        return if_simulator_lives(record, request_status_to_result(record, request));
+    if (waits) {
+        const i16 in_vain = wait_for_answer(Patience::up_to(record, 1000),
+                                            [&] { return poll_request(*posting.entry, request); });
+        if (in_vain == RC_OK) {
+            read_answer(*posting.entry, request, answer);
+            return if_simulator_lives(record, request_status_to_result(record, request));
+        }
+        if (in_vain != RC_TIMEOUT) return in_vain;
     }
     share_queue(record, request, SESSION_SHARED);
     return RC_OK;

@@ -104,7 +104,7 @@ void pay(HandleRecord& record, const Debt& debt)
 Reply give_back(HandleRecord& record, const Question& question)
 {
     Reply reply{RC_BUSY};
-    wait_for_answer(Patience::to_drain(record), [&] {
+    try_until(Patience::to_drain(record), [&] {
         reply = ask(record, question);
         return reply != RC_BUSY || record.gave_up_request;
     });

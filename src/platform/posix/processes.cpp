@@ -34,9 +34,9 @@ u32 system_ticks()
     return static_cast<u32>(duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
 }
 
-void system_sleep(u32 milliseconds)
+void system_sleep(u64 microseconds)
 {
-    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+    std::this_thread::sleep_for(std::chrono::microseconds(microseconds));
 }
 
 constexpr Clock SYSTEM_CLOCK = {system_ticks, system_sleep};
@@ -51,7 +51,12 @@ u32 ticks()
 
 void sleep(u32 milliseconds)
 {
-    current_clock.load(std::memory_order_relaxed)->sleep(milliseconds);
+    current_clock.load(std::memory_order_relaxed)->sleep(u64{1000} * milliseconds);
+}
+
+void nap()
+{
+    current_clock.load(std::memory_order_relaxed)->sleep(100);
 }
 
 void replace_clock(const Clock* clock)

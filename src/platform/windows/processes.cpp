@@ -18,13 +18,13 @@ constexpr DWORD HIGH_RESOLUTION = 2; // a flag that older headers lack, and syst
 
 // Sleep() ends with a tick of the system's clock, up to 16 ms too late. A timer of each sleep's own needs no
 // care when threads end or the library is unloaded, and costs some microseconds.
-void system_sleep(u32 milliseconds)
+void system_sleep(u64 microseconds)
 {
     HANDLE timer =
         CreateWaitableTimerExW(nullptr, nullptr, HIGH_RESOLUTION, TIMER_MODIFY_STATE | SYNCHRONIZE);
-    if (!timer) return Sleep(milliseconds);
+    if (!timer) return Sleep(static_cast<DWORD>((microseconds + 999) / 1000));
     LARGE_INTEGER due;
-    due.QuadPart = -10'000LL * milliseconds; // from now on, in steps of 100 ns
+    due.QuadPart = -10 * static_cast<LONGLONG>(microseconds); // from now on, in steps of 100 ns
     SetWaitableTimer(timer, &due, 0, nullptr, nullptr, FALSE);
     WaitForSingleObject(timer, INFINITE);
     CloseHandle(timer);
@@ -48,7 +48,12 @@ u32 ticks()
 
 void sleep(u32 milliseconds)
 {
-    current_clock.load()->sleep(milliseconds);
+    current_clock.load()->sleep(u64{1000} * milliseconds);
+}
+
+void nap()
+{
+    current_clock.load()->sleep(100);
 }
 
 void replace_clock(const Clock* clock)

@@ -363,7 +363,7 @@ TEST(PmacroWords, TravelThroughTheTransferArea)
 constexpr i32 OWN_WORDS = 3;
 constexpr platform::Clock HASTY{
     [] { return static_cast<u32>(std::chrono::steady_clock::now().time_since_epoch() / 1ms); },
-    [](u32 milliseconds) { std::this_thread::sleep_for(milliseconds * 100us); }};
+    [](u64 microseconds) { std::this_thread::sleep_for(microseconds * 100ns); }};
 const test::Part exchanger("exchange words", [](const std::string& first) {
     platform::replace_clock(&HASTY);
     u16 handle;

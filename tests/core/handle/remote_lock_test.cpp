@@ -49,7 +49,7 @@ TEST(RemoteLock, DoesNotWaitForASimulatorThatHasEnded)
     machine.at_next_sleep([&] { machine.kill(); });
     const u32 begun = platform::ticks();
     EXPECT_EQ(remote_unlock(record, OTHER), RC_SIMULATOR_GONE);
-    EXPECT_EQ(platform::ticks() - begun, 1u);
+    EXPECT_LE(platform::ticks() - begun, 1u);
 }
 
 TEST(RemoteLock, IsOpenWithoutACode)

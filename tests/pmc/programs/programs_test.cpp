@@ -279,15 +279,15 @@ TEST_F(PmcProgramFunctions, WriteNothingWithThePermissionOfOthers)
     constexpr u32 EDIT = 5;
     static simulator::Controller* controller;
     static std::function<void()> at_next_look; // at the clock: calls look before they take a lock
-    static u32 now;
+    static u64 now;                            // microseconds
     static platform::Clock clock;
     controller = &machine.controller;
     clock.ticks = [] {
         if (const auto action = std::exchange(at_next_look, nullptr)) action();
-        return now;
+        return static_cast<u32>(now / 1000);
     };
-    clock.sleep = [](u32 milliseconds) {
-        now += milliseconds;
+    clock.sleep = [](u64 microseconds) {
+        now += microseconds;
         controller->serve();
     };
     platform::replace_clock(&clock);

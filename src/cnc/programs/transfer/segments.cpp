@@ -142,31 +142,48 @@ i16 download_data(HandleRecord& record, u32* count, const void* data)
     });
 }
 
-i16 upload_segment(HandleRecord& record, u32* count, void* buffer)
+namespace
 {
+
+// The controller is mostly ready at once, and the caller would sleep longer.
+i16 move_soon(u32* count, FunctionRef<i16(u32& moved)> move)
+{
+    constexpr int NAPS = 10;
+    constexpr u32 LONGEST = 10; // milliseconds, where naps take longer
+    const u32 begun = platform::ticks();
     u32 moved = *count;
-    const i16 result = upload_data(record, &moved, buffer);
+    i16 result = move(moved);
+    for (int naps = 0; result == RC_NOT_READY && naps < NAPS && platform::ticks() - begun < LONGEST; ++naps) {
+        platform::nap();
+        moved = *count;
+        result = move(moved);
+    }
     if (result == RC_OK) *count = moved;
     return result;
+}
+
+} // namespace
+
+i16 upload_segment(HandleRecord& record, u32* count, void* buffer)
+{
+    return move_soon(count, [&](u32& moved) { return upload_data(record, &moved, buffer); });
 }
 
 i16 download_segment(HandleRecord& record, u32* count, const void* data)
 {
-    u32 moved = *count;
-    const i16 result = download_data(record, &moved, data);
-    if (result == RC_OK) *count = moved;
-    return result;
+    return move_soon(count, [&](u32& moved) { return download_data(record, &moved, data); });
 }
 
 i16 download_whole(HandleRecord& record, const void* data, u32 count)
 {
-    u32 done = 0;
-    i16 result = RC_OK;
+    u32 done = count;
+    i16 result = download_segment(record, &done, data);
+    if (result != RC_OK || done == count) return result;
     const i16 in_vain = wait_for_answer(Patience::endless(record), [&] {
         u32 size = count - done;
         result = download_data(record, &size, static_cast<const std::byte*>(data) + done);
         if (result == RC_OK) done += size;
-        return done == count || (result != RC_OK && (result != RC_NOT_READY || done == 0));
+        return done == count || (result != RC_OK && result != RC_NOT_READY);
     });
     return in_vain ? in_vain : result;
 }

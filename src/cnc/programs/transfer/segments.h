@@ -49,7 +49,7 @@ bool has_open_transfer(const HandleRecord& record);
 i16 upload_data(HandleRecord& record, u32* count, void* buffer);
 i16 download_data(HandleRecord& record, u32* count, const void* data);
 
-// The same for exported functions: a failure leaves `count`.
+// The same for exported functions: they wait for a moment, and a failure leaves `count`.
 i16 upload_segment(HandleRecord& record, u32* count, void* buffer);
 i16 download_segment(HandleRecord& record, u32* count, const void* data);
 

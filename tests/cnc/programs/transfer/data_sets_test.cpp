@@ -404,9 +404,14 @@ TEST(TransferSegments, LeaveTheCountWhenNothingMoves)
     EXPECT_EQ(cnc_download3(handle, &count, data.data()), RC_OK);
     EXPECT_EQ(count, 511u);
     count = 89;
+    machine.controller.hangs = true;
+    const u32 begun = platform::ticks();
     EXPECT_EQ(cnc_download3(handle, &count, data.data()), RC_NOT_READY);
     EXPECT_EQ(count, 89u);
-    EXPECT_EQ(cnc_dwnend3(handle), RC_DATA); // waits for room for its closing text; this was no program
+    EXPECT_LE(platform::ticks() - begun, 1u) << "the caller may be the loop of a user interface";
+    machine.controller.hangs = false;
+    EXPECT_EQ(cnc_download3(handle, &count, data.data()), RC_OK) << "who would sleep longer than it needs";
+    EXPECT_EQ(cnc_dwnend3(handle), RC_DATA); // this was no program
 
     machine.controller.on(0x205F, stream_of("AB"));
     ASSERT_EQ(cnc_upstart3(handle, 1, 0, 0), RC_OK);
