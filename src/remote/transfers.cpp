@@ -378,7 +378,16 @@ KALEP_EXPORT i32 KALEP_CALL eth_downloadsegment(void* session, const void* data,
         const i16 result = send_all(record, BY_TIMEOUT, data, length, [&](u32* count, const char* piece) {
             return move(record, count, piece);
         });
-        return result == RC_OK ? errors.report(RC_OK) : report_end(errors, end_transfer(session), record);
+        if (result == RC_OK) return errors.report(RC_OK);
+        const bool stands_still = result == RC_TIMEOUT || result == RC_BUSY;
+        if (!stands_still || !has_open_transfer(record))
+            return report_end(errors, end_transfer(session), record);
+
+        // Its end would make a whole program of the half that has come.
+        report_record(errors, result, record);
+        session.transfer.way = OpenTransfer::none;
+        upload_end(record);
+        return -1;
     });
 }
 

@@ -409,12 +409,21 @@ TEST(RemoteCardTransfers, LeaveNoHalfProgramWhenAnotherThreadClosesTheSession)
     EXPECT_EQ(remote.send("%\nO5\n" + std::string(50000, '\n')), "ok");
     for (int i = 0; i < 2; ++i) EXPECT_EQ(remote.send(std::string(50000, '\n')), "ok");
     std::atomic<bool> closed = false;
+    std::atomic<u32> calls = 0;
+    // Waiting takes no time: each sleep lets this thread make a whole call first.
+    std::function<void()> let_call = [&, caller = std::this_thread::get_id()] {
+        if (closed) return;
+        machine.at_next_sleep(let_call);
+        if (std::this_thread::get_id() == caller) return;
+        for (const u32 before = calls; calls - before < 2;) std::this_thread::yield();
+    };
+    machine.at_next_sleep(let_call);
     std::thread other([&] {
         EXPECT_EQ(machine.client.close(), 0);
         closed = true;
     });
     u16 path, paths;
-    while (!closed) EXPECT_EQ(cnc_getpath(h, &path, &paths), RC_OK);
+    for (; !closed; ++calls) EXPECT_EQ(cnc_getpath(h, &path, &paths), RC_OK);
     other.join();
     EXPECT_EQ(machine.controller.count(0x207B), 1);
 }
@@ -480,7 +489,25 @@ TEST_F(RemoteTransfers, MayTakeLongerThanATimeoutWhileTheyMove)
     record.options[LIBOPT_REQUEST_TIMING] = record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
     ASSERT_EQ(remote.start_download(0, ""), "ok");
     EXPECT_EQ(remote.send(std::string(60000, 'X')), "ok");
-    EXPECT_EQ(remote.send(std::string(2000, 'X')), "0 0 0"); // it ended well, but not all was taken
+    EXPECT_EQ(remote.send(std::string(2000, 'X')), "22 0 0");
+}
+
+TEST_F(RemoteTransfers, LeaveNoHalfProgramWhenTheControllerStandsStill)
+{
+    machine.controller.programs = {{8, "O8\nG0X1\nM30\n"}};
+    HandleRecord& record = static_cast<EthWorkArea*>(client.area())->session.record;
+    record.options[LIBOPT_REQUEST_TIMING] = 1;
+    for (const auto& [seconds, told] : {std::pair{2, "22 0 0"}, {0, "-1 0 0"}}) {
+        record.options[LIBOPT_REQUEST_TIMEOUT] = seconds;
+        ASSERT_EQ(remote.start_download(0, ""), "ok");
+        EXPECT_EQ(remote.send("%\nO8\nG1Z-20\n"), "ok");
+        machine.controller.hangs = true;
+        EXPECT_EQ(remote.send(std::string(2000, 'X')), told);
+        machine.controller.hangs = false;
+        machine.controller.serve();
+        EXPECT_EQ(machine.controller.programs[8], "O8\nG0X1\nM30\n");
+        EXPECT_EQ(remote.end(), "1 0 0");
+    }
 }
 
 TEST_F(RemoteTransfers, AreOverWhateverTheirEndAnswers)
