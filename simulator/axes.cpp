@@ -11,9 +11,9 @@ namespace kalep::simulator
 namespace
 {
 
-constexpr u32 RUN_STATE = 20; // in a path's status
-constexpr u32 STOPPED = 0;
-constexpr u32 STARTED = 3;
+// In a path's status.
+constexpr u32 RUN_STATE = 20, STOPPED = 0, STARTED = 3;
+constexpr u32 STATUS_BITS = 28, AXES_MOVE = 1 << 5;
 
 // Tables with a position for each axis.
 constexpr u32 RELATIVE = 4;
@@ -91,7 +91,10 @@ void Controller::furnish_axes()
 
 void Controller::run_program(u32 path, bool runs)
 {
-    set<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path + RUN_STATE, runs ? STARTED : STOPPED);
+    const u32 status = PATH_STATUS.row * path;
+    set<u32>(PATH_STATUS.symbol, status + RUN_STATE, runs ? STARTED : STOPPED);
+    const u32 other_bits = get<u32>(PATH_STATUS.symbol, status + STATUS_BITS) & ~AXES_MOVE;
+    set<u32>(PATH_STATUS.symbol, status + STATUS_BITS, runs ? other_bits | AXES_MOVE : other_bits);
     set<i32>(FEED, 8 * path, runs ? 1200 : 0, 0);
     const u32 speed = runs ? 500 : 0; // each path has a spindle
     const u16 load = runs ? 25 + 10 * path : 0;
