@@ -52,10 +52,10 @@ double report(const char* name, int calls_a_round, Call call)
 
 // A call that reads so many bytes of the simulator's memory and sends no request.
 template <typename Call>
-void report_read(const char* name, std::size_t bytes, Call call)
+void report_read(const char* name, std::size_t bytes, Call call, int most = 2)
 {
     const double each = report(name, 2000, call);
-    std::printf("   %5.2f times its floor (at most 2)\n", each / floor_cost(bytes));
+    std::printf("   %5.2f times its floor (at most %d)\n", each / floor_cost(bytes), most);
 }
 
 // A call that waits for the controller, or does more than one thing.
@@ -91,7 +91,8 @@ int main()
     report_read("cnc_absolute", 16, [&] { return cnc_absolute(handle, -1, sizeof positions, &positions); });
     report_read("cnc_rdparam", 8,
                 [&] { return cnc_rdparam(handle, 1013, -1, sizeof parameter, &parameter); });
-    report_read("cnc_rddynamic2", 540, [&] { return cnc_rddynamic2(handle, -1, sizeof dynamic, &dynamic); });
+    const auto read_nine_tables = [&] { return cnc_rddynamic2(handle, -1, sizeof dynamic, &dynamic); };
+    report_read("cnc_rddynamic2", 540, read_nine_tables, 4);
     report_work("cnc_rdtimer", [&] { return cnc_rdtimer(handle, 0, timers); });
 
     const auto open_and_free = [] {

@@ -155,7 +155,8 @@ i16 cnc_fss_rdslctptnname_impl(HandleRecord& record, FssSelectedPattern* pattern
 
 i16 cnc_fss_wrptnslct_impl(HandleRecord& record, i16 pattern)
 {
-    return ask(record, {.command = 0x22BC, .data = i32{pattern}});
+    const i32 sent = pattern;
+    return ask(record, {.command = 0x22BC, .data = sent});
 }
 
 // ---- The tuning monitor ------------------------------------------------------------------------------

@@ -71,6 +71,8 @@ struct Input {
     Input(const T& record) : bytes(std::as_bytes(std::span(&record, 1))), type(data_type_of<T>())
     {
     }
+    template <PlainData T>
+    Input(const T&&) = delete; // a question in a variable would outlive it
     template <PlainData T, std::size_t N>
     Input(std::span<T, N> items) : bytes(std::as_bytes(items)), type(data_type_of<std::remove_const_t<T>>())
     {

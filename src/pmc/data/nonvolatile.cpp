@@ -36,7 +36,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_reserve_nonvolatile_memory(u16 handle, u32 block
     return pmc_framed(handle, {.code = 0x07,
                                .params = {PATH, block, size, mode & 0xFF},
                                .data = Input(data),
-                               .wrong = mode & 0xFF ? RC_OK : RC_DATA});
+                               .wrong = mode & 0xFF ? i16{RC_OK} : i16{RC_DATA}});
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_nonvolatile_memory_status(u16 handle, u32 block, u32* value, u8* state)

@@ -40,9 +40,10 @@ i16 write_named(u16 handle, u16 code, u32 value, const char* name, u32 object, u
 // A file by its number, from 1 on.
 i16 use_numbered(u16 handle, u16 code, i32 number, const PmcAnswer& answer)
 {
-    return pmc_framed(
-        handle,
-        {.code = code, .params = {PATH, number}, .answer = answer, .wrong = number < 1 ? RC_NUMBER : RC_OK});
+    return pmc_framed(handle, {.code = code,
+                               .params = {PATH, number},
+                               .answer = answer,
+                               .wrong = number < 1 ? i16{RC_NUMBER} : i16{RC_OK}});
 }
 
 } // namespace

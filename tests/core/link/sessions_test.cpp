@@ -544,7 +544,8 @@ TEST(FileSessions, HandOutAnswersWhileTheyRun)
         EXPECT_EQ(file_session_poll(open(machine), job, progress, reply), RC_OK);
         EXPECT_EQ(progress, 50);
 
-        EXPECT_EQ(file_session_restart(record, {.command = command, .arg1 = 1, .data = 2u}), RC_OK);
+        const u32 sent = 2;
+        EXPECT_EQ(file_session_restart(record, {.command = command, .arg1 = 1, .data = sent}), RC_OK);
         EXPECT_EQ(entry.arg1, 1u);
         EXPECT_EQ(entry.data[0], std::byte{2});
         EXPECT_EQ(file_session_poll(record, job, progress, reply), RC_BUSY);

@@ -14,7 +14,7 @@ namespace
 
 constexpr Text SERVER = "DATA_SV", HOST = "DTSVR_HOST", EMBEDDED = "EMB_ETHER";
 
-constexpr u32 DEVICE_FIELD = 20, SERVER_PATH_FIELD = 256, TRANSFER_FIELD = 128;
+constexpr u32 DEVICE_FIELD = 20, SERVER_PATH_FIELD = 256;
 
 Question server_question(u16 command, Argument argument = {})
 {
