@@ -46,7 +46,8 @@ KALEP_EXPORT int32_t KALEP_CALL eth_init(void* session, uint16_t* summary, uint1
 
 /* Closes the session, drops the transfer that is open, and starts the histories again that the client has
  * left stopped. It waits some seconds at most. Half a program may stay on the memory card when another thread
- * has begun to send it. Answers 0. */
+ * has begun to send it. Answers 0, or -1 when the session was closed already, as by the end of the simulator:
+ * its memory is free either way. */
 KALEP_EXPORT int32_t KALEP_CALL eth_exit(void* session, uint32_t reserved, int16_t* error, uint16_t* detail,
                                          uint16_t* detail2);
 
@@ -85,13 +86,17 @@ KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request,
  *
  * Calls wait without a limit, unless the session gets one by command 731. It sets the options of handles.h:
  * the first argument is the option, the data are its value in 4 bytes. LIBOPT_REQUEST_TIMING becomes 1,
- * LIBOPT_REQUEST_TIMEOUT the seconds.
+ * LIBOPT_REQUEST_TIMEOUT the seconds. Clients can send it, too: a server that relies on its limit refuses
+ * theirs for these two options.
  *
  * A controller may have an unlock code. Until the client has sent it by command 833, all other requests of
  * the session are answered RC_PROTECTED, also 731. Transfers and PmcProcessCB don't ask for it: a server that
  * wants more refuses them as long as command 24 is answered RC_PROTECTED. A wrong code holds up its own
  * session for a second, and no other: limit the sessions of one address, or hundreds of them find the code
  * within days.
+ *
+ * The code has eight digits, and is sent as 8 bytes: d5^s37, d3^s35, d0^s36, d6^s34, d1^s34, d7^s36, d4^s35,
+ * d2^s37. d0 to d7 are the digits as characters, s34 to s37 bytes of the summary that eth_init gave.
  */
 
 /* ---- Programs and files in segments ------------------------------------------------------------------- */
@@ -111,9 +116,13 @@ KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request,
  *     others   "N:NAME"    a program, or other data of that type (cnc_upstart3)
  *              "O10-O20"   programs by their numbers, only to the client; also "O10", "O10-" and ""
  *
+ * On the way to the controller, programs bring their numbers in their text (programs.h), whatever the name
+ * says: a server that limits what clients may replace looks into the text.
+ *
  * A transfer ends with the call that tells so, or with a segment that fails: it answers -1, and `error` tells
  * how the end went. On the way to the controller that may be RC_OK: what has come is kept then, even half a
- * program. eth_abortdownload keeps it, too; only eth_exit drops it.
+ * program. A segment that runs into the session's time limit drops it, and so does eth_exit;
+ * eth_abortdownload keeps it.
  *
  * While a transfer is open, another start reports RC_BUSY; without one, segments and ends report
  * RC_NOT_AVAILABLE.

@@ -9,19 +9,26 @@
  *             uint32_t count = left;
  *             result = cnc_download3(handle, &count, text);
  *             if (result == RC_OK) text += count, left -= count;
+ *             if (result == RC_END_OF_DATA) left = 0;
  *             if (result == RC_NOT_READY) wait();
  *         }
- *         const int16_t ended = cnc_dwnend3(handle);
- *         if (result == RC_OK) result = ended;
+ *         if (left == 0)
+ *             result = cnc_dwnend3(handle);
+ *         else
+ *             cnc_upend3(handle);
  *     }
  *
- * wait() decides how fast it goes, and takes a millisecond at most: 15 make it ten times slower.
+ * The segments wait for a moment themselves before they answer RC_NOT_READY: wait() may be any sleep.
  *
- * Once started, a transfer wants its end, whatever became of its segments. Until then, other threads and
- * programs wait when they start one, and on some controllers when they write anything else, too: as long as
- * their handles want (LIBOPT_REQUEST_TIMING). Other handles of the same thread are answered RC_BUSY.
+ * Once started, a transfer wants its end, whatever became of its segments. cnc_dwnend3 makes a whole program
+ * of the half that has come, and answers RC_OK: whoever gives up a download calls cnc_upend3, which drops it.
  *
- * Programs travel as lines between two "%", and each begins with its number: "%\nO12\nG0X0\nM30\n%".
+ * Until the end, other threads and programs wait when they start a transfer, and on some controllers when
+ * they write anything else, too: as long as their handles want (LIBOPT_REQUEST_TIMING). Other handles of the
+ * same thread are answered RC_BUSY.
+ *
+ * Programs travel as lines between two "%", and each begins with its number: "%\nO12\nG0X0\nM30\n%". What
+ * follows the second "%" is lost.
  *
  * What is moved is told by a data type: 0 for programs, 2 for parameters; the controller knows the others.
  * RC_ATTRIBUTE when it has no such data, RC_PROTECTED for parameters that are protected, RC_DATA for a
@@ -59,26 +66,31 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3(uint16_t handle, int16_t type);
 
 /* Starts a download of what has a name or a folder of at most 240 characters. NULL: without a name. The
  * memory card takes programs for a folder only, "//MEMCARD/PARTS/", and keeps none that was broken off,
- * unless its thread or program has ended in the middle. */
+ * unless its thread or program has ended in the middle. An old one of the same name is gone either way. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart4(uint16_t handle, int16_t type, const char* name);
 
 /* Starts a download of the program of this number, which can be selected at the end. The controller may let
- * it replace the main program; RC_REJECTED when that could not be deleted. 0xFFFFFFFF: any programs. */
+ * it replace the main program, which is deleted here already; RC_REJECTED when it could not be. 0xFFFFFFFF:
+ * any programs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3m(uint16_t handle, int16_t type, uint32_t number);
 
 /* Sends a segment. `count` is the bytes offered, then the bytes taken. RC_NOT_READY when none can be taken
- * now; this and failures leave `count`. */
+ * now, RC_END_OF_DATA behind the closing "%", when the download is complete; these and failures leave
+ * `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_download3(uint16_t handle, uint32_t* count, const void* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_download4(uint16_t handle, uint32_t* count, const void* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_download3m(uint16_t handle, uint32_t* count, const void* data);
 
-/* Ends the download with a closing "%", and tells whether the controller has taken the data. After RC_BUSY
- * and RC_TIMEOUT it can be called again: RC_OK once a busy controller has seen all that belongs to the end,
- * RC_NOT_AVAILABLE when the download has failed. An open upload is ended as by cnc_upend3. */
+/* Ends the download with a closing "%", and tells whether the controller has taken the data. Only for those
+ * that are complete: cnc_upend3 drops the others. After RC_BUSY and RC_TIMEOUT it can be called again: RC_OK
+ * once a busy controller has seen all that belongs to the end, RC_NOT_AVAILABLE when the download has failed
+ * or, after RC_TIMEOUT, when the controller may have taken it late. An open upload is ended as by
+ * cnc_upend3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend3(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend4(uint16_t handle);
 
-/* The same. Mode 1 selects the program whose number cnc_dwnstart3m was given. */
+/* The same. Mode 1 selects the program whose number cnc_dwnstart3m was given. RC_OK also when the controller
+ * refuses that, and would start another one: cnc_search2 selects it, too, and tells. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend3m(uint16_t handle, uint16_t mode);
 
 /* ---- Verification ------------------------------------------------------------------------------------- */
@@ -126,8 +138,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upend(uint16_t handle);
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart(uint16_t handle);
 
-/* Sends all of a segment, at most 256 bytes. cnc_download waits while the controller takes none,
- * cnc_cdownload answers RC_NOT_READY. */
+/* Sends all of a segment, at most 256 bytes. cnc_download waits while the controller takes none, whatever the
+ * handle's time-out; cnc_cdownload answers RC_NOT_READY. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_download(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_cdownload(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend(uint16_t handle);
@@ -145,7 +157,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
  *     char program[64];
  *     if (cnc_dncstart2(handle, program) == RC_OK) {
  *         ... cnc_dnc2(handle, &count, text) until all text has gone
- *         cnc_dncend2(handle, -1);
+ *         cnc_dncend2(handle, left == 0 ? -1 : -32768);
  *     }
  */
 
@@ -161,7 +173,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dncstart2(uint16_t handle, char* program);
  * RC_END_OF_DATA when the controller has ended the operation; these and failures leave `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dnc2(uint16_t handle, uint32_t* count, const void* text);
 
-/* Ends the operation. `code` tells the controller why: -1, -514, -516, -517 or -32768, else RC_DATA. */
+/* Ends the operation. `code` tells the controller why: -1 when the text is complete, -32768 when it breaks
+ * off; also -514, -516 and -517, else RC_DATA. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncend2(uint16_t handle, int16_t code);
 
 typedef struct {
