@@ -143,7 +143,7 @@ struct NodeConfig : NodeAnswers {
     u8 has_pitch_error_words; // values of two bytes
     u8 request_remap;
     u8 class_flag_is_optional; // handles may leave CLASS_FLAG out (link/queues.h)
-    u16 transfer_mode;
+    u16 transfer_mode; // a level: the higher, the newer the requests that the controller knows, whatever for
     u8 tool_mng_flag;
     u8 tool_edge_data_flag;
     u8 tool_edge_option_flag;

@@ -1,5 +1,7 @@
 #include <csignal>
+#include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <utility>
@@ -48,7 +50,9 @@ void isolate(char** arguments)
     int status = 0;
     waitpid(tests, &status, 0);
     std::filesystem::remove_all(place);
-    std::exit(WIFEXITED(status) ? WEXITSTATUS(status) : 128 + WTERMSIG(status));
+    if (WIFEXITED(status)) std::exit(WEXITSTATUS(status));
+    std::fprintf(stderr, "The tests broke off: %s\n", strsignal(WTERMSIG(status)));
+    std::exit(128 + WTERMSIG(status));
 }
 
 std::string own_program()

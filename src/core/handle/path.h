@@ -65,7 +65,8 @@ bool shows_maximum_axes(const HandleRecord& record); // due to the controller's 
 
 // ---- DNC ---------------------------------------------------------------------------------------------
 
-// A row of the path's DNC table. Row 1 leads to the ring for programs (cnc/programs/transfer/dnc.cpp).
+// A row of the path's DNC table. Row 1 leads to the header of DNC operation (cnc/programs/transfer/dnc.cpp),
+// whose ring is found by `dnc_tasks`.
 struct DncEntry {
     u16 first, second;
     u32 third;

@@ -507,7 +507,8 @@ TEST(Channels, AreNotHeldByALaterProcessOfTheSameNumber)
 // The mutex of a channel is gone with the last program that had it open, but not what that has posted.
 TEST(Channels, AreFreedOfWhatTheLastProgramLeft)
 {
-    Machine machine({.node = 90}); // whose mutexes are new
+    static u16 unused_node = 20; // its mutexes are new
+    Machine machine({.node = unused_node++});
     HandleRecord& record = machine.record();
     constexpr u16 TRANSFER = 0x3004, LEFT = 0x3002; // the connect has none of this kind
     KernelQueueEntry& entry = *queue_entry(record, 0, 0, 3);
