@@ -5,8 +5,11 @@
  * their names only start it, and others collect it: RC_BUSY while it runs, RC_NOT_AVAILABLE when nothing was
  * started. `result` is what became of the transfer. One transfer at a time; RC_BUSY for a second one.
  *
- *     cnc_start_async_punch_prog3(handle, "O10,O20", device);
- *     while ((failed = cnc_end_async_punch_prog3(handle, "O10,O20", &result)) == RC_BUSY) wait();
+ * An end collects what any handle of the process has started. Call it only when your own start succeeded:
+ *
+ *     failed = cnc_start_async_punch_prog3(handle, "O10,O20", device);
+ *     if (!failed)
+ *         while ((failed = cnc_end_async_punch_prog3(handle, "O10,O20", &result)) == RC_BUSY) wait();
  */
 #ifndef KALEP_DEVICES_H
 #define KALEP_DEVICES_H
@@ -91,7 +94,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_punch(uint16_t handle, int16
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_punch(uint16_t handle, int16_t* result);
 
 /* Reads programs that lie as files in a folder of a device. The controller's other paths are held meanwhile,
- * up to the end of an asynchronous read, unless bit 7 of parameter 11355 is set. */
+ * up to the end of an asynchronous read, unless bit 7 of parameter 11355 is set. A process that is killed
+ * leaves them held: the next read on the same path releases them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read(uint16_t handle, const char* folder, const char* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_bg(uint16_t handle, const char* folder, const char* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_read(uint16_t handle, const char* folder,

@@ -42,7 +42,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromget(uint16_t handle, uint16_t* more, voi
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetend(uint16_t handle);
 
 /* Writes a file as it was read. Its own data tell its name and its length. RC_DATA with detail 146 when it is
- * no file for this controller. */
+ * no file for this controller.
+ *
+ * The end fills up a file that is not complete with 0xFF, and answers RC_OK. To give up instead, first call
+ * cnc_fromput with a `count` of 0, which answers RC_LENGTH: then the end adds nothing, and answers
+ * RC_SYSTEM. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromputstart(uint16_t handle, int16_t device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromput(uint16_t handle, const void* data, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromputend(uint16_t handle);
@@ -72,8 +76,10 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_getsraminfo(uint16_t handle, SramInfoRecord* info);
 
 /* Reads it in segments, as a file in FROM, but the controller sends them: RC_NOT_READY means that nothing has
- * come yet, try again. RC_REJECTED when nothing comes at all; the end answers RC_DATA when it was not read to
- * its end. */
+ * come yet, try again. RC_REJECTED when nothing comes at all.
+ *
+ * Look at the result of the end, too. It is RC_DATA when you have not read everything, and another failure
+ * when the controller broke off: what came until then can look complete. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetstart(uint16_t handle, uint32_t reserved);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramget(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetend(uint16_t handle);
@@ -126,7 +132,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_canmcdfinfo(uint16_t handle);
 /* Whether there is such a file: 1, else 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_chkmcdfile(uint16_t handle, const char* name, uint8_t* found);
 
-/* Delete a file, and wait up to ten minutes until that is done. */
+/* Delete a file, and wait up to ten minutes until that is done. Those behind it may get other numbers. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfile(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfilebynum(uint16_t handle, uint32_t number);
 

@@ -8,7 +8,8 @@
  *     }
  *
  * A handle belongs to the thread that allocated it, and is freed when that ends; other threads are answered
- * RC_BAD_HANDLE. Once a call has answered RC_SIMULATOR_GONE, it answers nothing else until it is freed.
+ * RC_BAD_HANDLE. Once a call has answered RC_SIMULATOR_GONE, it answers nothing else until it is freed. The
+ * next one begins anew, with path 1 and without the options that this one was given.
  *
  * Free handles before the program ends, and close sessions (eth.h). Destructors of its DLLs come too late for
  * sessions, and may do so for handles, when Windows has stopped another thread within a call. They are
@@ -22,9 +23,10 @@
 /* ---- Allocation --------------------------------------------------------------------------------------- */
 
 /* Opens a handle for a node, 0 to 127. The variable is written only on RC_OK. RC_NO_SHARED_MEMORY: no
- * simulator runs for the node; RC_SIMULATOR_GONE says so, too, while other handles remain from the last one.
- * RC_BAD_HANDLE: the process has 1024 handles already. RC_BUSY: for some seconds, others have kept what is
- * needed to ask the controller; try again.
+ * simulator runs for the node. RC_SIMULATOR_GONE: the same, while other handles remain from the last one; or
+ * the process has handles of another node, as it can use only one at a time. RC_BAD_HANDLE: the process has
+ * 1024 handles already. RC_BUSY: for some seconds, others have kept what is needed to ask the controller; try
+ * again.
  *
  * The first handle of a node learns what the controller has. What it is too busy to tell counts as missing,
  * mostly RC_NO_OPTION, for all handles of the process until another one is opened and learns it. */
@@ -71,7 +73,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
 /* A call waits for the controller's answer as long as the simulator lives, and first for other programs that
  * are in its way, for instance with an open transfer (programs.h). With LIBOPT_REQUEST_TIMING 1 it gives up
  * after LIBOPT_REQUEST_TIMEOUT seconds (RC_TIMEOUT), or after some 10 when that is 0 (RC_BUSY). It may need 2
- * seconds more to withdraw its request. When others are in the way to the end, nothing was sent: RC_BUSY. */
+ * seconds more to withdraw its request, which the controller may have carried out all the same: look before
+ * you repeat it. When others are in the way to the end, nothing was sent: RC_BUSY. */
 
 /* Controllers may number the axes of a path in a second way. With LIBOPT_ALT_AXIS_MODE an axis is the one
  * whose name cnc_rdaxisname shows at its place, in what calls take, tell and do. Some actions can't reach an
