@@ -31,7 +31,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_validate_opt(uint16_t handle, uint16_t mode)
 /* The value of a pallet axis, from 1 on. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpalaxis(uint16_t handle, int16_t axis, int32_t* value);
 
-/* Gives axes another work zero. As cnc_prstwkcd. */
+/* Gives axes another work zero. As cnc_prstwkcd, but the values go to parameter 7182 or 17003 first, and stay
+ * there when the controller then refuses to use them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_workzero(uint16_t handle, int16_t length, const AxisPresetRecord* zeros);
 
 /* Both arguments go to the controller as they are. */
@@ -230,8 +231,8 @@ typedef struct {
     int32_t values[8]; /* or as many as there are */
 } IntChkRecord;
 
-/* `length` is the size of the record in bytes: 8, and 4 for each value. `last` tells where the entries ended.
- */
+/* `length` is the size of the record in bytes: 8, and 4 for each value. A range ends with the last entry that
+ * there is: after a read `last` tells, after a write nothing does. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdintchk(uint16_t handle, int16_t first, int16_t type, int16_t last,
                                              int16_t length, IntChkRecord* entries);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrintchk(uint16_t handle, int16_t length, const IntChkRecord* entries);

@@ -3,8 +3,9 @@
  *
  * Everything here speaks of the handle's path (cnc_setpath). `axis` is the number of an axis in the path,
  * from 1, or -1 for all. `length` is that of the record in bytes: RC_LENGTH when the values don't fit. They
- * are whole numbers in units of their last decimal place; cnc_getfigure tells how many places there are.
- * Values travel in pieces: those before a failure have been read or written.
+ * are whole numbers in units of their last decimal place; cnc_getfigure tells how many places there are. They
+ * are mm, inches or degrees as absolute positions are: cnc_rdaxisdata tells their `unit`. Values travel in
+ * pieces: those before a failure have been read or written.
  *
  * On some machines cnc_getfigure tells one place more for axes with library option 11 than without. There,
  * work offsets and shifts of 32 bits are read with the fewer places, but those of background editing with
@@ -91,8 +92,9 @@ typedef struct {
     } values;             /* or as many as there are */
 } ToolOffsetRangeRecord;
 
-/* `length` is the size of the record in bytes: 8, and what the values take. Reading ends with the last offset
- * that the path has: range->last tells. */
+/* `length` is the size of the record in bytes: 8, and what the values take. A range ends with the last offset
+ * that the path has: after a read range->last tells, after a write nothing does. Several types are written
+ * one after the other, each to all offsets: a failure can leave every offset half new. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsr(uint16_t handle, int16_t first, int16_t type, int16_t last,
                                             int16_t length, ToolOffsetRangeRecord* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsr(uint16_t handle, int16_t length,
@@ -152,8 +154,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setzofsnum_qset(uint16_t handle, int16_t num
 KALEP_EXPORT int16_t KALEP_CALL cnc_gettolnum_qset(uint16_t handle, uint16_t* number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_getzofsnum_qset(uint16_t handle, uint16_t* number);
 
-/* A measured value goes directly into tool offset `number`; `kind` is 1 to 6. The controller gets it as it
- * is. */
+/* A measured value goes directly into tool offset `number`; `kind` is 1 to 6. The controller gets the record
+ * as it is, with `word` or `word1` where other offsets have their decimal places. Write a harmless value and
+ * read it back before you rely on it. */
 typedef struct {
     int32_t value;
     int32_t word;
@@ -239,8 +242,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wr_anmtlradius(uint16_t handle, uint16_t kin
 /* ---- Work zero offsets -------------------------------------------------------------------------------- */
 
 /* Where the origins of the work coordinate systems lie. The numbers begin with 0; cnc_rdzofsinfo tells how
- * many there are. 10000 and the numbers behind it stand for the alternative offsets, on controllers that have
- * them. */
+ * many there are, and the controller's manual which system each of them moves. 10000 and the numbers behind
+ * it stand for the alternative offsets, on controllers that have them. */
 
 /* With axis -1, one offset has a value for each axis that cnc_absolute would report. Axes beyond them keep
  * their values, here and below. */
@@ -263,9 +266,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrzofs(uint16_t handle, int16_t length, cons
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrzofs64(uint16_t handle, int16_t length,
                                              const WorkOffset64Record* offset);
 
-/* Several offsets, one after the other. With axis -1, each has a value for each axis that the controller can
- * have (cnc_sysinfo), or 8 with LIBOPT_AXIS_LIMIT_8: those of axes that the path doesn't have are 0. What is
- * read ends with the last offset that there is, and `last` tells. */
+/* Several offsets, one after the other. A range ends with the last offset that there is: after a read `last`
+ * tells, after a write nothing does.
+ *
+ * With axis -1, each offset has a value for each axis that the controller can have (cnc_sysinfo), or 8 with
+ * LIBOPT_AXIS_LIMIT_8: those of axes that the path doesn't have are 0. What was read fits only where that
+ * number is the same: elsewhere values go to other offsets, and the result may be RC_OK. */
 typedef struct {
     int16_t first; /* number */
     int16_t axis;

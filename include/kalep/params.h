@@ -12,7 +12,8 @@
 
 /* ---- Values ------------------------------------------------------------------------------------------- */
 
-/* 12.345 is the value 12345 with 3 decimals. A long value may come with fewer of them than others. */
+/* 12.345 is the value 12345 with 3 decimals. A long value may come with fewer of them than others. Lengths
+ * are in mm or inches: some as the machine is, others as the path's programs are. */
 typedef struct {
     int32_t value;
     int32_t decimals;
@@ -48,7 +49,8 @@ typedef struct {
 } ParamDataRecord;
 
 /* `length` is the size of the record in bytes: 4, and what the values take. With `common` 1, the values are
- * those of the whole controller instead of the path. */
+ * those of the whole controller instead of the path. Functions that know `common` leave LIBOPT_PARAM_COMMON
+ * at 0, whatever it was. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam(uint16_t handle, int16_t number, int16_t axis, int16_t length,
                                             ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam3(uint16_t handle, int16_t number, int16_t axis, int16_t length,
@@ -191,7 +193,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrset(uint16_t handle, int16_t length, const
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam64(uint16_t handle, int16_t length, int16_t common,
                                               const ParamData64Record* record);
 
-/* Any numbers, in the list that cnc_rdparar and cnc_rdsetr fill; `length` is its size in bytes. */
+/* Any numbers, in the list that cnc_rdparar and cnc_rdsetr fill; `length` is its size in bytes. A failure can
+ * leave some of them written.
+ *
+ * A list that was read with axis -1 fits only controllers that can have as many axes, and handles with the
+ * same LIBOPT_AXIS_LIMIT_8. Elsewhere parameters are missed or get values of others, and the result may be
+ * RC_OK. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparas(uint16_t handle, int16_t length, const void* list);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparas3(uint16_t handle, int16_t length, int16_t common,
                                              const void* list);
