@@ -173,8 +173,8 @@ typedef struct {
  * after a failure leaves both numbers as they were. After one of cnc_rdophistry3 they tell what was read
  * before it.
  *
- * An `end` of 65535 reads all records that there are, or as many as find room. Don't take it from
- * cnc_rdophisno for cnc_rdophistry4, as these may count otherwise. */
+ * An `end` of 65535 reads all records that there are, or as many as find room; RC_NUMBER when there are none
+ * from `start` on. Don't take the end from cnc_rdophisno for cnc_rdophistry4: they may count otherwise. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry3(uint16_t handle, uint16_t start, uint16_t* end,
                                                 uint16_t* length, void* records);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry4(uint16_t handle, uint16_t start, uint16_t* end,

@@ -28,10 +28,12 @@
  * many were read or written before it; only the readers of piercing and power control leave it as it was.
  *
  * Lengths and feeds are in units of their last decimal place, in mm or inch as the path is. One that can't
- * be written so is 0 and has the decimals LASER_NOT_REPRESENTABLE. What the other fields mean is up to the
- * controller. `mask` tells which fields are valid, a bit for each, and on writing which ones to take. With a
- * bit of an extension that the laser unit lacks nothing is written: RC_DATA, and the detail error
- * (cnc_getdtailerr) is the record's place in the call, from 0, and the item's number, from 1. */
+ * be written so is 0 and has the decimals LASER_NOT_REPRESENTABLE: don't write such a condition back. A
+ * length and its short_length are both sent: change both. What the other fields mean is up to the controller.
+ *
+ * `mask` tells which fields are valid, a bit for each, and on writing which ones to take. With a bit of an
+ * extension that the laser unit lacks nothing is written: RC_DATA, and the detail error (cnc_getdtailerr) is
+ * the record's place in the call, from 0, and the item's number, from 1. */
 #define LASER_NOT_REPRESENTABLE 0xFF
 
 /* Cutting. */

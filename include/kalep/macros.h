@@ -12,7 +12,8 @@
 /* ---- Custom macro variables --------------------------------------------------------------------------- */
 
 /* value * 10^-decimals; {0, -1} is an empty variable. With a macro type other than 0 (cnc_setmactype,
- * cnc_setpmactype) it is value * 2^-decimals. */
+ * cnc_setpmactype) it is value * 2^-decimals. It holds only nine digits: to save and restore variables, use
+ * cnc_rdmacror2 and cnc_wrmacror2, which keep all. */
 typedef struct {
     int32_t value;
     int16_t decimals;
