@@ -6,11 +6,13 @@
  *
  * `axis` is the number of an axis in the path, from 1, or -1 for all: RC_ATTRIBUTE for one that the path
  * doesn't have. `length` is the room at `positions` in bytes: RC_LENGTH when the values don't fit. They are
- * whole numbers in units of their last decimal place; cnc_getfigure tells how many places there are.
+ * whole numbers in units of their last decimal place; cnc_getfigure tells how many places there are, and
+ * `unit` of cnc_rdaxisdata whether they are mm, inches or degrees.
  *
- * On some machines cnc_getfigure tells one place more with library option 11 than without. There, most
- * positions of 32 bits are read with the fewer places. What the controller makes of written ones is not
- * known: write a harmless value and read it back before you rely on it.
+ * Some axes are read halved or doubled, unless library option 5 is 1, but presets are sent as they are. On
+ * some machines cnc_getfigure tells one place more with library option 11 than without. There, most positions
+ * of 32 bits are read with the fewer places, and what the controller makes of presets is not known: write a
+ * harmless one and read it back before you rely on them.
  */
 #ifndef KALEP_POSITIONS_H
 #define KALEP_POSITIONS_H
