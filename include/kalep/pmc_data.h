@@ -89,11 +89,14 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  *     pmc_rdprmend(handle);
  *     if (result != RC_END_OF_DATA) ... // the text is not whole
  *
+ * Of the data table the text has only what lies in groups, and of the extra relays what the PMC's settings
+ * say: who saves a machine also saves the areas D and E (pmc_rdpmcrng).
+ *
  * `length` is the room for text, or the length of the text that is written; then what was read or taken of
  * it. Only whole lines are. RC_LENGTH when not even one has room, RC_END_OF_DATA behind the last one.
  *
- * RC_DATA: a line was refused. The first detail of pmc_getdtailerr tells why, the second one which line it
- * is, counted from 0. The last function tells both again:
+ * RC_DATA: a line was refused; those before it are written. The first detail of pmc_getdtailerr tells why,
+ * the second one which line it is, counted from 0. The last function tells both again:
  *
  *     1, 3 to 8   the text is not for this PMC
  *     2           the line has no end, or is too long

@@ -301,8 +301,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_logical_xor_vio_address_uint8(uint16_t handl
 /* ---- Overrides ---------------------------------------------------------------------------------------- */
 /*
  * The PMC can get another value than the machine's for single bits of X and Y, byte by byte: bits of a mask
- * are overridden from then on. RC_ATTRIBUTE for other letters, RC_NUMBER for bytes that can't be overridden.
- * `object` is a permission for PMC_OVERRIDES as a task (pmc_permissions.h), on the path of the address.
+ * are overridden until they are reset, which returning the permission or freeing the handle doesn't do.
+ * RC_ATTRIBUTE for other letters, RC_NUMBER for bytes that can't be overridden. `object` is a permission for
+ * PMC_OVERRIDES as a task (pmc_permissions.h), on the path of the address.
  */
 KALEP_EXPORT int16_t KALEP_CALL pmc_can_apply_override(uint16_t handle, uint32_t address);
 
