@@ -98,13 +98,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_progdigit(uint16_t handle, int16_t* digits);
 
 /* ---- Programs by their numbers ------------------------------------------------------------------------ */
 
-/* Selects a program. */
+/* Select or delete a program. cnc_search and cnc_delete take numbers up to 32767: higher ones are cut, and
+ * can mean another program. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_search(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_search2(uint16_t handle, uint32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_searcho8(uint16_t handle, uint32_t number);
-
 KALEP_EXPORT int16_t KALEP_CALL cnc_delete(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_deleteo8(uint16_t handle, uint32_t number);
+
 KALEP_EXPORT int16_t KALEP_CALL cnc_delall(uint16_t handle);
 
 /* RC_NUMBER where a program can't have the number. */
@@ -154,7 +155,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_del_scrlwaitmcode(uint16_t handle);
 
 /* ---- Locks -------------------------------------------------------------------------------------------- */
 
-/* A locked program can't be edited by others; with cnc_setpdf_pglockexec it can't be executed either. */
+/* A locked program can't be edited by others; with cnc_setpdf_pglockexec it can't be executed either. It
+ * stays locked when the handle is freed. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglock(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglockexec(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetpdf_pglock(uint16_t handle, const char* path);
@@ -300,8 +302,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdembedf_inf(uint16_t handle, const char* dr
 /* ---- Copying and moving ------------------------------------------------------------------------------- */
 
 /* Copying and moving are jobs of the controller. Start one, poll until it answers something other than
- * RC_BUSY, restart it where its state asks for a decision, and end it in any case. RC_NOT_AVAILABLE: there is
- * no such job. RC_BUSY at the start: another one runs. Paths have at most 256 characters. */
+ * RC_BUSY, restart it where its state asks for a decision, and end it in any case. Only the state tells
+ * that a job has failed: the poll and the end answer RC_OK all the same. RC_NOT_AVAILABLE: there is no such
+ * job. RC_BUSY at the start: another one runs. Paths have at most 256 characters. */
 
 /* `operation` is 0 or 1, `mode` 0, 3 or 4. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_start(uint16_t handle, uint16_t operation, const char* source,

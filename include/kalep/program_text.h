@@ -15,8 +15,8 @@
  * the program. While the controller works on programs itself, these functions wait.
  *
  * Reading starts at `line`. `lines` tells how many are wanted, then how many came, the one with the "%"
- * included; `length` is the room for the text, then its length. It has no terminator. Both stay as they were
- * when it can't start. */
+ * included; `length` is the room for the text, then its length. Both stay as they were when it can't start.
+ * The text has no terminator. A last line that doesn't fit is cut, and not counted: read it again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line(uint16_t handle, const char* path, uint32_t line, char* text,
                                                uint32_t* lines, uint32_t* length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline(uint16_t handle, uint32_t program, uint32_t line, char* text,
