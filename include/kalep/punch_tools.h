@@ -25,8 +25,8 @@ typedef struct {
 /* RC_NO_OPTION also for a path that has nothing but multi-tools. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolinfo(uint16_t handle, ToolDataInfo* info);
 
-/* Values with decimal places are whole numbers in units of the last one. A stored value that is too large for
- * its item reads as 0 with -1 decimal places. */
+/* Values with decimal places are whole numbers in units of the last one. A stored value out of the range
+ * of its item reads as 0 with -1 decimal places: clear its bit in `items` before you write the record. */
 typedef struct {
     uint16_t items; /* bit 0: item1, to bit 12: item13. Reads set those that exist, writes take these */
     uint16_t reserved;

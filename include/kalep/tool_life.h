@@ -32,7 +32,8 @@ typedef struct {
     int32_t value;
 } TlifeToolValue;
 
-/* All values of a tool. `tool` is its number or its place in the group, as above. */
+/* All values of a tool. `tool` is its number or its place in the group, as above. Reads by the number leave
+ * it alone: set it before you write the record back. */
 typedef struct {
     int16_t group;
     int16_t tool;
@@ -41,7 +42,7 @@ typedef struct {
     int32_t info;
 } TlifeToolRecord;
 
-/* The same for tool numbers of 32 bits. `tool` serves writes only. */
+/* The same for tool numbers of 32 bits. */
 typedef struct {
     int16_t group;
     int16_t reserved;
@@ -277,7 +278,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtltool(uint16_t handle, int16_t group, int
 
 /* Groups are written by their numbers: there is no group 0. What was written before a failure stays. */
 
-/* The life, count or count type of a group. RC_DATA for a life below the group's info 3 value. */
+/* The life, count or count type of a group. Another count type can change the life and the count: write it
+ * first. RC_DATA for a life below the group's info 3 value. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlife(uint16_t handle, const TlifeGroupValue* life);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcount(uint16_t handle, const TlifeGroupValue* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcnttype(uint16_t handle, const TlifeGroupValue* type);
@@ -298,6 +300,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_clrcntinfo(uint16_t handle, int16_t first, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_deltlifegrp(uint16_t handle, int16_t group);
 
 /* ---- Write tools -------------------------------------------------------------------------------------- */
+
+/* A tool whose `info` becomes 0 is gone from its group, and so are those behind it. */
 
 /* One value of a tool by its number; 0 is the tool in use. */
 typedef struct {
@@ -343,6 +347,7 @@ typedef struct {
 /* Adds a tool behind the others of a group, or registers the group with it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolgrp(uint16_t handle, int32_t tool, const TlifeNewGroup* group);
 
+/* Deletes a tool by its number, up to 32767, not by its place. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_deltlifedt(uint16_t handle, int16_t group, int16_t tool);
 
 #endif
