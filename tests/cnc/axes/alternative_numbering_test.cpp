@@ -77,6 +77,7 @@ private:
         for (const u32 table :
              {4, 5, 6, 7, 10, 11, 12, 13, 15, 16, 18, 22, 39, 51, 74, 75, 125, 151, 222, 223, 267, 294, 318})
             controller.set<i32>(table, 8 * axis, value, 3);
+        for (const u32 table : {100, 119}) controller.set<i32>(table, 4 * axis, value);
         for (const u32 table : {286, 287, 288, 289, 320, 321})
             controller.set<f64>(table, 16 * axis + 8, value);
         controller.set<u8>(211, axis, static_cast<u8>(axis));
@@ -140,6 +141,16 @@ std::string long_positions(u16 h, i16(KALEP_CALL* read)(u16, ExDigitPositionReco
     ExDigitPositionRecord positions[3];
     EXPECT_EQ(read(h, positions), RC_OK);
     return each([&](i16 i) { return letter_of(positions[i].value); });
+}
+
+std::string next_distances(u16 h, i16(KALEP_CALL* read)(u16, i16, i16, NextDistance*))
+{
+    NextDistance all, one;
+    EXPECT_EQ(read(h, -1, sizeof all, &all), RC_OK);
+    return each([&](i16 i) {
+        EXPECT_EQ(read(h, i, 12, &one), RC_OK);
+        return letter_of(one.data[0], letter_of(all.data[i]));
+    });
 }
 
 std::string dynamic_data(u16 h)
@@ -295,6 +306,8 @@ TEST(AlternativeNumbering, MeansTheAxesWhoseNamesAreShown)
             {"cnc_absolute2_exdgt", long_positions(h, cnc_absolute2_exdgt)},
             {"cnc_machine_exdgt", long_positions(h, cnc_machine_exdgt)},
             {"cnc_distance_exdgt", long_positions(h, cnc_distance_exdgt)},
+            {"cnc_nextdistance", next_distances(h, cnc_nextdistance)},
+            {"cnc_nextdistance_bg", next_distances(h, cnc_nextdistance_bg)},
             {"cnc_rddynamic2", dynamic_data(h)},
             {"cnc_rdposition", position_elements(h)},
             {"cnc_rdbrstrinfo", restart_positions(h)},

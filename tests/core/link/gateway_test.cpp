@@ -368,7 +368,10 @@ TEST(Channels, HaveLockCodes)
     std::thread([&] {
         EXPECT_EQ(lock_channel(record, 0x8002, false), RC_OK) << "its handle has it in all threads";
         EXPECT_EQ(platform::NamedMutex::create(channel_name(7, 1)).lock(0), platform::Lock::timed_out);
+        unlock_channel(record, 0x8002);
     }).join();
+    give_back_left_channels(); // which that thread could not release
+    EXPECT_EQ(taken_channels(), "");
 }
 
 // ---- Holders that died -------------------------------------------------------------------------------

@@ -73,6 +73,7 @@ TEST_F(ToolLife, Queries)
         {1, 11, TOOL | TLQ_TOOL_COUNT, 0, {3, 0, 0, 101, 201, 1, 0, 0}},
         {1, 13, TOOL, NOT_FOUND, {}},
         {4, 41, TOOL, NOT_FOUND, {}},
+        {1, 99999999, TOOL, NOT_FOUND, {}},
         {1, 100000000, TOOL, BAD_ARGUMENT, {}},
         {1, 100000000, GROUP, 0, {3, 500, 40, 0, 0, 0, 0, 1}},
         {1, 11, TLQ_TOOL_NUMBER, BAD_ARGUMENT, {}},
