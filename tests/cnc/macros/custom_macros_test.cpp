@@ -427,6 +427,10 @@ TEST(MacroInfo, TellsTheCodeOfTheCommonVariables)
         EXPECT_EQ(info.locals, 33);
         EXPECT_EQ(info.commons, c.commons) << &c - cases;
     }
+    Machine machine;
+    machine.controller.answer(0x0017, answer_of<u32>({0xFFFF}));
+    MacroInfoRecord info;
+    EXPECT_EQ(cnc_rdmacroinfo(machine.handle(), &info), RC_NO_OPTION);
 }
 
 TEST(MacroInfo, ReadsTheLocalVariablesOfACallLevel)

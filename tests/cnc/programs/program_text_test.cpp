@@ -58,6 +58,9 @@ TEST(ProgramText, IsReadByLines)
     machine.controller.on(0x208F, simulator::stream_of(std::string("N1\n\0N2\n", 7)));
     EXPECT_EQ(lines_read(from(0), 100, 100), "1: N1\n" + std::string(1, '\0'));
 
+    machine.controller.on(0x208F, simulator::stream_of("%REST"));
+    EXPECT_EQ(lines_read(from(0), 100, 100), "1: %");
+
     // A "%" in a comment is text. Comments end with their line.
     const std::string commented = "O12\n(50% (" + std::string(1000, 'A') + ") %)\n(OPEN %\nM30\n%";
     machine.controller.on(0x208F, simulator::stream_of(commented + "REST"));

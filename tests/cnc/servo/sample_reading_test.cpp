@@ -324,6 +324,16 @@ TEST(SampleReading, TouchesOnlyTheBuffersOfTheHandlesChannels)
     EXPECT_EQ(cnc_sdreadsmpl(h, &status, 1, one.list.data()), RC_OK);
     EXPECT_EQ(one.counts[0], 0u);
     EXPECT_EQ(cnc_sdcancelsmpl(h), RC_OK);
+
+    // The last record is cut off.
+    const SdChannel brief{1, 1, {}, 6, USED, 5};
+    machine.declare(h, {brief, unused, brief});
+    machine.start(h);
+    Buffers three(3);
+    EXPECT_EQ(cnc_sdreadsmpl(h, &status, 2, three.list.data()), RC_OK);
+    EXPECT_EQ(three.counts[1], 0u);
+    EXPECT_EQ(three.counts[2], 6u);
+    EXPECT_EQ(cnc_sdcancelsmpl(h), RC_OK);
 }
 
 TEST(SampleReading, GoesOnWhenAnotherHandleDeclaresChannels)

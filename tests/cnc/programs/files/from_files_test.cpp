@@ -208,6 +208,7 @@ TEST_F(FromFiles, BelongToOneHandleAtATime)
     EXPECT_EQ(cnc_fromgetstart(other, 0, "PART"), RC_BUSY);
     EXPECT_EQ(cnc_fromremove(other, 0, "PART"), RC_BUSY);
     EXPECT_EQ(cnc_getfrominfo(h, 0, &devices, &info), RC_REJECTED);
+    EXPECT_EQ(cnc_fromremove(h, 0, "PART"), RC_REJECTED);
 
     // After a failure nothing more is asked.
     from.status = 8;
