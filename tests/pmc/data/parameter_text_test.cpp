@@ -108,6 +108,27 @@ TEST_F(PmcParameterTexts, RestoreEveryByte)
         EXPECT_EQ(*saved++, std::vector(memory(letter), memory(letter) + bytes)) << letter;
 }
 
+TEST_F(PmcParameterTexts, HoldTheExtraRelaysAsTheyAreDivided)
+{
+    const struct {
+        u8 settings; // K906
+        bool has_groups;
+        std::string_view first; // line of the relays; else the text ends there
+    } rows[] = {
+        {0, false, "N690000 P-2\n"}, {0x80, true, "N690000 P510 \n"}, {8, false, "%"}, {0x88, false, "%"}};
+    for (const auto& [settings, has_groups, first] : rows) {
+        SCOPED_TRACE(testing::Message() << u32{settings});
+        put('K', 906, settings);
+        put('E', 0, u16{510});
+        const std::string text = read(1000);
+        EXPECT_EQ(text.find("N635000 ") != text.npos, has_groups);
+        EXPECT_EQ(text.substr(std::min(text.find("N69"), text.size() - 1), first.size()), first);
+        put('E', 0, u16{0});
+        EXPECT_EQ(write(text), RC_OK);
+        EXPECT_EQ(*memory('E'), std::byte{first == "%" ? u8{0} : u8{0xFE}});
+    }
+}
+
 namespace
 {
 

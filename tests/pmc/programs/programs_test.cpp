@@ -402,13 +402,13 @@ TEST_F(PmcProgramFunctions, FindWhatIsUsedAndWhatIsThereTwice)
     machine.expect(pmc_start_multiple_instruction_check2(h, check, 1, 2, 3, 4, 5, 1, 9),
                    "PMC A6(0, 102, 4, -5) 1 2 4 3 0 0 0", "2*u16 u32 4*u16"_record);
 
-    // 20 items in each answer; the last answer has no next one.
+    // 20 items in each answer; the last answer has no next one. Instructions tell that by half a word.
     u32 last = 40;
     pmc.on(0xA7, [&](const simulator::Pmc::Posted& posted) {
         u32 done;
         std::memcpy(&done, posted.input.data(), 4);
         std::vector<u32> words(11 + 4 * 20);
-        words[4] = done + 20 < last ? done + 21 : 0;
+        words[4] = done + 20 < last ? 0x10000 : 0;
         words[8] = 20;
         words[9] = last - done - 20;
         for (u32 i = 0; i < 20; ++i) words[11 + 4 * i] = done + i + 1;
@@ -425,6 +425,8 @@ TEST_F(PmcProgramFunctions, FindWhatIsUsedAndWhatIsThereTwice)
     EXPECT_EQ(result.remaining, 0u);
     EXPECT_EQ(items[39].words[0], 40u);
     EXPECT_EQ(items[40].words[0], 0u);
+    EXPECT_EQ(pmc_get_multiple_instruction_result(h, check, 50, 0, &result), RC_OK);
+    EXPECT_EQ(result.count, 20u);
     EXPECT_EQ(pmc_get_multiple_instruction_result(h, check, 0, 0, &result), RC_LENGTH);
 }
 

@@ -86,7 +86,8 @@ TEST_F(PmcOverrides, AreOnlyForMachineSignals)
     EXPECT_EQ(pmc_read_machine_signal(handle, pmc_address(0, X, 127), 2, bytes), RC_NUMBER);
     EXPECT_EQ(pmc_read_machine_signal(handle, pmc_address(0, G, 1), 2, bytes), RC_OK);
     EXPECT_EQ(bytes[0] * 10 + bytes[1], 67);
-    EXPECT_EQ(pmc_read_machine_signal(handle, pmc_address(2, G, 1), 1, bytes), RC_NOT_AVAILABLE);
+    for (const u32 type : {G, X})
+        EXPECT_EQ(pmc_read_machine_signal(handle, pmc_address(2, type, 1), 1, bytes), RC_NOT_AVAILABLE);
 }
 
 TEST_F(PmcOverrides, AreForced)

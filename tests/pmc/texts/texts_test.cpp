@@ -205,7 +205,7 @@ TEST_F(PmcTexts, AreFoundInSeveralPrograms)
                    "PMC 87(0, 100, 2) 0*11 7 3 4 0 0 69 83 80 0 75 69 89 0 5 6 0", "12*u32 15*u8"_record);
     search.first = 1;
     machine.expect(pmc_search_symbol_string(h, symbols, "ESP", 7, &key, bytes, 2, &search), "", RC_DATA);
-    search = {.last = 99};
+    search = {.last = 1};
     machine.expect(pmc_search_symbol_string(h, symbols, "ESP", 7, &key, bytes, 2, &search), "", RC_DATA);
     search = {};
     machine.expect(pmc_search_symbol_string(h, symbols, "", 7, &key, bytes, 2, &search), "", RC_NUMBER);
