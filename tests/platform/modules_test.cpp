@@ -67,7 +67,8 @@ TEST(Module, IsFoundInItsPlacesOnly)
 TEST(Module, SharesItsDataWithoutRunning)
 {
     const std::filesystem::path copy = folder() / "copy.dll"; // its data may stay in it
-    std::filesystem::copy_file(folder() / NAME, copy, std::filesystem::copy_options::overwrite_existing);
+    std::filesystem::remove(copy);
+    std::filesystem::copy_file(folder() / NAME, copy);
     {
         const Module module = Module::map(copy.string()), same = Module::map(copy.string());
         ASSERT_TRUE(module && same);

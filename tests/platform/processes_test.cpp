@@ -71,7 +71,8 @@ TEST(Process, IsFoundByTheNameOfItsProgram)
     const std::string unique = std::to_string(platform::process_id()) + ".exe"; // other test runs may be near
     const std::filesystem::path program =
         std::filesystem::path(own_program()).parent_path() / ("host" + unique);
-    std::filesystem::copy_file(own_program(), program, std::filesystem::copy_options::overwrite_existing);
+    std::filesystem::remove(program); // of an earlier run
+    std::filesystem::copy_file(own_program(), program);
     const std::string part = "T" + unique.substr(0, unique.size() - 3) + "EXE";
     const std::string_view names[] = {"NOSUCH.EXE", part};
     {

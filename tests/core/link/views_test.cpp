@@ -209,8 +209,8 @@ TEST(Views, FindTheSimulatorByItsProgram)
     // Other test runs may be near. Where a program's name is cut after 15 characters, this one just fits.
     const std::string name = std::to_string(platform::process_id() % 100000) + "krhost.exe";
     const auto program = std::filesystem::path(test::own_program()).parent_path() / name;
-    std::filesystem::copy_file(test::own_program(), program,
-                               std::filesystem::copy_options::overwrite_existing);
+    std::filesystem::remove(program); // of an earlier run
+    std::filesystem::copy_file(test::own_program(), program);
     {
         Machine machine;
         machine.controller.set_process(0);

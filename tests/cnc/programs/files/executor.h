@@ -18,8 +18,8 @@ public:
         file_ =
             std::filesystem::temp_directory_path() / ("kalep-cexe-" + std::to_string(platform::process_id()) +
                                                       "-" + std::to_string(++copies) + ".dll");
-        std::filesystem::copy_file(std::filesystem::path(own_program()).parent_path() / "cexe.dll", file_,
-                                   std::filesystem::copy_options::overwrite_existing); // of an earlier run
+        std::filesystem::remove(file_); // of an earlier run
+        std::filesystem::copy_file(std::filesystem::path(own_program()).parent_path() / "cexe.dll", file_);
         module_ = platform::Module::map(file_.string());
         machine.controller.run_executor(file_.string());
     }
