@@ -97,7 +97,9 @@ TEST(SimulatorRequests, AreRefusedByTheirResult)
         EXPECT_EQ(stream_session_start(record, {.command = command}), result) << command;
     }
     machine.controller.answer(0x0056, refused(1234));
-    EXPECT_EQ(ask(record, {.command = 0x0056}), RC_UNKNOWN) << "there is no such result";
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(ask(record, {.command = 0x0056}), RC_UNKNOWN);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "command 0056 has no status for the result 1234\n");
 
     machine.controller.pmc().answer(0x4D, refused(RC_PMC_CODE_18));
     EXPECT_EQ(pmc_ask(record, {.code = 0x4D}), RC_PMC_CODE_18);
@@ -165,8 +167,11 @@ TEST(SimulatorMemory, IsClearedWhenAClientKeptIt)
 
 // ---- The program -------------------------------------------------------------------------------------
 
+constexpr char READY[] = "Controller ready on node 5. Press Ctrl-C to end it.\n";
+
 TEST(SimulatorProgram, ServesUntilItsInputCloses)
 {
+    testing::internal::CaptureStdout();
     FILE* const program = popen("\"" SIMULATOR_PROGRAM "\" --ends-with-input --node 5", "w");
     ASSERT_NE(program, nullptr);
     u16 handle = 0;
@@ -176,6 +181,7 @@ TEST(SimulatorProgram, ServesUntilItsInputCloses)
     EXPECT_EQ(cnc_getpath(handle, &path, &path_count), RC_OK);
     EXPECT_EQ(path_count, 2);
     EXPECT_EQ(pclose(program), 0);
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), READY);
     EXPECT_EQ(cnc_getpath(handle, &path, &path_count), RC_SIMULATOR_GONE);
     EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
 }
@@ -183,6 +189,7 @@ TEST(SimulatorProgram, ServesUntilItsInputCloses)
 // Scripts start it with &, which gives it an empty one.
 TEST(SimulatorProgram, NeedsNoInput)
 {
+    testing::internal::CaptureStdout();
     test::Child program(SIMULATOR_PROGRAM, {"--node", "5"});
     u16 handle = 0;
     EXPECT_TRUE(test::comes_true([&] { return cnc_allclibhndl2(5, &handle) == RC_OK; }));
@@ -190,6 +197,7 @@ TEST(SimulatorProgram, NeedsNoInput)
     u16 path, paths;
     EXPECT_EQ(cnc_getpath(handle, &path, &paths), RC_OK);
     program.kill();
+    EXPECT_EQ(testing::internal::GetCapturedStdout(), READY);
     EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
 }
 
@@ -197,8 +205,11 @@ TEST(SimulatorProgram, RefusesWrongArguments)
 {
     const std::vector<std::string> wrong[] = {
         {"--node"}, {"--node", "128"}, {"--node", "1x"}, {"--help"}, {"5"}};
-    for (const auto& arguments : wrong)
+    for (const auto& arguments : wrong) {
+        testing::internal::CaptureStderr();
         EXPECT_EQ(test::Child(SIMULATOR_PROGRAM, arguments).wait(), 2) << arguments.back();
+        EXPECT_TRUE(testing::internal::GetCapturedStderr().starts_with("Usage: ")) << arguments.back();
+    }
 }
 
 } // namespace
