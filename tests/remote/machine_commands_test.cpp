@@ -55,6 +55,27 @@ TEST(MachineCommands, TellConditionsAndSafetyFunctions)
     EXPECT_EQ(client.ask({.command = 713, .a1 = 247}), Response{}); // finds no room
 }
 
+TEST(MachineCommands, SetMcodeGroupsAndContourControl)
+{
+    Connected<> machine;
+    simulator::Controller& controller = machine.controller;
+    struct {
+        u32 group = 5, mcode = 77, name_length = 7;
+        char name[72] = "COOLANT";
+    } group;
+    controller.answer(0x1069, answer_of(std::vector{group}));
+    for (const u16 command : {0x2053, 0x2054, 0x2055, 0x2089}) controller.answer(command, {});
+    controller.set_parameters({{31519, simulator::TWO_WORD, {9}}});
+    machine.expect({
+        {{.command = 119, .a1 = 400, .a2 = 3}, 0, dwords({5, 77, 7}) + text("COOLANT", 20), "1069(400, 3)"},
+        {{.command = 120, .a1 = 480, .data = dwords({5, 0x10006, ALL})}, 0, {}, "2089(480, 3) 5 65542 -1"},
+        {{.command = 291}, 0, {}, "2055()"},
+        {{.command = 292, .a1 = 2}, 0, words({0}), "2054(2)"},
+        {{.command = 293}, 0, words({9}), ""},
+        {{.command = 294, .a1 = 3}, 0, {}, "2053(3)"},
+    });
+}
+
 TEST(MachineCommands, TellWhatTheKernelCounts)
 {
     Connected<> machine;

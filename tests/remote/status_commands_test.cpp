@@ -1,5 +1,4 @@
-#include "remote/client.h"
-#include "support/machine.h"
+#include "remote/connected.h"
 
 using namespace kalep;
 using namespace kalep::test;
@@ -176,6 +175,21 @@ TEST(StatusCommands, ReadAndWriteWhatOnlyClientsKnow)
          filled(filled(words({8}), 2 + 23) + text("a") + words({1}), 2 + 78 + 76) + words({2})},
     });
     EXPECT_EQ(controller.posted.back().entry.command, 0x3085);
+}
+
+TEST(StatusCommands, ActOnTheController)
+{
+    Connected<> machine;
+    for (const u16 command : {0x0057, 0x0065, 0x104C, 0x20C3}) machine.controller.answer(command, {});
+    machine.controller.set<u32>(1, 28, 1u << 13);
+    machine.expect({
+        {{.command = 1}, 0, {}, "104C()"},
+        {{.command = 2}, 0, {}, "0057()"},
+        {{.command = 709}, 0, {}, "0065()"},
+        {{.command = 244, .a1 = 4}, 0, {}, "20C3(4)"},
+        {{.command = 225}, 0, words({3}), ""},
+        {{.command = 411}, 0, {}, ""},
+    });
 }
 
 // A blank before the W would look as if the machine had but one letter.
