@@ -154,6 +154,10 @@ TEST(PunchToolCommands, TellHowToolsAreKept)
         {{.command = 154}, 0, dwords({0x1F, 11, 12, 13, 15, 16, 14000, 0, 3})},
         {{.command = 155, .data = dwords({0x1F, 21, 22, 23, 25, 26, 24, 99, 1})}, 0, {}},
         {{.command = 154}, 0, dwords({0x1F, 21, 22, 23, 25, 26, 2400, 0, 3})},
+        {{.command = 632, .a1 = PUNCH_TWO_VALUES, .data = words({0, 4}) + dwords({35, 36}) + words({0})},
+         0,
+         {}},
+        {{.command = 154}, 0, dwords({0x1F, 21, 22, 23, 35, 36, 2400, 0, 3})},
     });
     EXPECT_EQ(client.ask({.command = 155, .data = dwords({1, 21})}).command, 0);
     path_block(machine.record()).has_punch_tool_data = 0;
