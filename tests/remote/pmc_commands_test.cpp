@@ -265,8 +265,14 @@ TEST_F(PmcCommands, EditDataTablesThatTheirSessionHolds)
     const Bytes first = Bytes{5, 1} + words({0x0304, 0x0102, 0}),
                 second = Bytes{6, 2} + words({0x0607, 0x0506, 0});
     expect({{0x8043, {}, dwords({12})}, {0x8007, {5}, {}}}, SECOND_PMC);
+    constexpr u32 EDIT = 5, EDIT_WITH_OTHERS = 7;
     u32 object = 0;
-    ASSERT_EQ(pmc_request_object(*session().record, PMC_DATA_TABLE, 5, "", &object), RC_OK);
+    const auto request = [&](u32 kind, u32 code) {
+        EXPECT_EQ(pmc_request_object(*session().record, kind, code, "", &object), RC_OK);
+        return object;
+    };
+    while (request(PMC_SYMBOLS, EDIT_WITH_OTHERS) < 12) continue; // which could be the number of a group
+    request(PMC_DATA_TABLE, EDIT);
     machine.posted();
     expect(
         {
@@ -277,8 +283,8 @@ TEST_F(PmcCommands, EditDataTablesThatTheirSessionHolds)
             {0x8045, {object, 3, 2}, first + second},
             {0x8048, {object, 1, 3}, {}},
             {0x8045, {object, 1, 2}, second + Bytes(8)},
-            {0x8049, {object}, {}, "PMC 0C(1, 100)"},
-            {0x8050, {PMC_DATA_TABLE, 5, object}, {}, "PMC 10(1, 16, 14, 100) PASS 00", text("PASS")},
+            {0x8049, {object}, {}, "PMC 0C(1, 101)"},
+            {0x8050, {PMC_DATA_TABLE, EDIT, object}, {}, "PMC 10(1, 16, 14, 101) PASS 00", text("PASS")},
         },
         SECOND_PMC);
     EXPECT_EQ(ask(0x8044, {object + 1}, {}, SECOND_PMC).result, RC_PMC_CODE_19);
@@ -317,6 +323,11 @@ TEST_F(PmcCommands, ReadTextsOfThePmc)
              query},
         },
         SECOND_PMC);
+
+    const std::string long_symbol(300, 'A');
+    pmc.answer(0x2E, answer_of(text(long_symbol, 301) + text("STOP", 5)));
+    const Bytes both = text(long_symbol.substr(0, 254), 255) + text("STOP", 257);
+    expect({{0x8064, {address}, both, of_symbol + ")"}}, SECOND_PMC);
 }
 
 TEST_F(PmcCommands, AreAlsoExecutedOneByOne)

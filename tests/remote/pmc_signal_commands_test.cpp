@@ -90,7 +90,7 @@ TEST_F(PmcSignalCommands, TellWhichAreasThereAre)
     const struct {
         u16 command, refused;
     } tests[] = {{0x801E, 0}, {0x801F, PMC_PROTECTED}, {0x8020, PMC_WHOLE_BYTES}, {0x8021, PMC_HIDDEN}};
-    for (const u16 attribute : {PMC_PROTECTED, PMC_WHOLE_BYTES, PMC_HIDDEN}) {
+    for (const u16 attribute : {PMC_PROTECTED, PMC_WHOLE_BYTES, PMC_HIDDEN, PMC_FB_INSTANCES}) {
         give_attribute('R', attribute);
         for (const auto& [command, refused] : tests) {
             EXPECT_EQ(ask(command, {pmc_address(0, R, 5)}).result,
