@@ -47,6 +47,9 @@ TEST(AxisCommands, AnswerAsTheirFunctionsDo)
         {{.command = 63, .a1 = ALL}, 0, {}},
         {{.command = 166, .a1 = 4}, RC_ATTRIBUTE, {}},
     });
+    machine.posted();
+    machine.expect(client.ask({.command = 63, .a1 = 2}).result, "201B(1, 1, type 5) 0 0");
+    machine.expect(client.ask({.command = 166, .a1 = 3}).result, "2088(2, 2, type 5) 0 0");
 }
 
 TEST(AxisCommands, PresetPositions)

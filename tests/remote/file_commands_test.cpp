@@ -1,3 +1,5 @@
+#include <cstring>
+
 #include "cnc/programs/files/executor.h"
 #include "remote/client.h"
 #include "support/machine.h"
@@ -92,4 +94,11 @@ TEST(FileCommands, ListFilesInFlashRomAndSram)
     });
     EXPECT_TRUE(machine.controller.from().files.empty());
     EXPECT_EQ(client.ask({.command = 315, .a2 = 1, .a3 = 129}), Response{}); // more than there can be
+
+    std::string backup(0x20000, '\0');
+    const u16 made[] = {2026, 12, 23, 9, 30, 15};
+    std::memcpy(&backup[294], made, sizeof made);
+    machine.controller.from().files = {{"AT1 BKUP", backup}};
+    machine.controller.from().publish();
+    client.expect({{{.command = 831, .data = text("AT1 BKUP")}, 0, words({2026, 12, 23, 9, 30, 15})}});
 }

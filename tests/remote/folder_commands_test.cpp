@@ -124,12 +124,17 @@ TEST(FolderCommands, CopyAndMoveFiles)
         {0x3080, 750, 748, 749, 747, "3080(1, 4, 2, type 4) //A/O12[256] //A/O13[256]"},
         {0x307B, 765, 763, 764, 762, "307B(1, 3, type 4) //A/O12[256] //A/O13[256]"},
     };
+    u32 chosen = 0; // how a job goes on
     Client client;
     ASSERT_GT(client.open(), 0);
     for (const auto& [command, start, poll, restart, end, posted] : copies) {
-        // It tells a name with its first answer, and ends as soon as it is asked to go on.
-        machine.controller.on(command, [](KernelQueueEntry& entry) -> std::optional<simulator::Answer> {
-            if (entry.flags & SESSION_BIT) return simulator::Answer{};
+        // It tells a name with its first answer, and goes on until it is asked to end.
+        machine.controller.on(command, [&](KernelQueueEntry& entry) -> std::optional<simulator::Answer> {
+            if (entry.arg2 == 5) return simulator::Answer{};
+            if (entry.flags & SESSION_BIT) {
+                chosen = entry.arg1;
+                return {};
+            }
             entry.status = 0xFFFF;
             entry.data_length = 7;
             copy_text("//A/O12", {reinterpret_cast<char*>(entry.data), 7});
@@ -147,7 +152,10 @@ TEST(FolderCommands, CopyAndMoveFiles)
         client.expect({
             {{.command = poll}, 0, dwords({0xFFFFFFFF}) + text("//A/O12", 256)},
             {{.command = restart, .a1 = 5}, RC_ATTRIBUTE, {}},
-            {{.command = end}, 0, {}},
+            {{.command = restart, .a1 = 4}, 0, {}},
         });
+        machine.controller.serve();
+        EXPECT_EQ(chosen, 4u);
+        client.expect({{{.command = end}, 0, {}}});
     }
 }

@@ -50,14 +50,16 @@ TEST(ProgramCommands, ChangeProgramsByTheirNumbers)
     client.expect({{{.command = 557}, 0, words({0})}, {{.command = 4}, 0, {}}});
     EXPECT_TRUE(programs.empty());
 
-    for (const u16 command : {0x200D, 0x201C, 0x201D}) machine.controller.answer(command, {});
+    for (const u16 command : {0x200D, 0x201C, 0x201D, 0x21A3}) machine.controller.answer(command, {});
+    machine.controller.set<u16>(164, 2, 2);
     machine.posted();
     client.expect({
         {{.command = 30, .a1 = 20}, 0, {}},
         {{.command = 31}, 0, {}},
         {{.command = 243, .a1 = 1, .data = text("//A/", 256)}, 0, {}},
+        {{.command = 954, .a1 = 1}, 0, {}},
     });
-    EXPECT_EQ(machine.posted(), "201D(20); 201C(); 200D(1, type 4) //A/[244]");
+    EXPECT_EQ(machine.posted(), "201D(20); 201C(); 200D(1, type 4) //A/[244]; 21A3(1)");
 }
 
 TEST(ProgramCommands, TellWhichProgramsThereAreAndWhatRuns)

@@ -36,6 +36,23 @@ TEST(ProgramTextCommands, ChangeALineAndReadItBack)
     });
 }
 
+TEST(ProgramTextCommands, TellTheMainProgramWhileItRuns)
+{
+    Machine machine;
+    simulator::Controller& controller = machine.controller;
+    controller.set_parameters({{11364, simulator::BYTE, {0x04}}});
+    controller.set<u32>(1, 12, 2); // the mode
+    controller.set<u32>(212, 0, 77);
+    controller.set<u8>(212, 4, 2, 1);
+    controller.set_text(212, 6, std::string("//STORAGE/O12") + '\0');
+    NodeWorkArea& node = *machine.record().node_work_area;
+    node.config.capability_bits = 2;
+    node.system.program_feature_flags[0] = 1;
+    Client client;
+    ASSERT_GT(client.open(), 0);
+    client.expect({{{.command = 772}, 0, dwords({77}) + text("//STORAGE/O12", 256)}});
+}
+
 TEST(ProgramTextCommands, AnswerAsTheirFunctionsDo)
 {
     Machine machine;
