@@ -236,25 +236,26 @@ TEST_F(PmcCommands, TellStatesVersionsAndTitles)
 
 TEST_F(PmcCommands, DivideDataTablesAndExtraRelays)
 {
-    constexpr u32 COUNT = 4;
     // Their addresses, sizes, types and parameters; the PMC keeps them the other way round.
     const Bytes groups = words({0x0102, 0x0304, 1, 5, 0x0506, 0x0607, 2, 6});
-    const Bytes stored = {COUNT, 0, 0, 0, 0, 0, 0, 0, 0, 0, 5, 1, 4, 3, 2, 1, 0, 0, 6, 2, 7, 6, 6, 5, 0, 0};
+    const Bytes stored = {5, 1, 4, 3, 2, 1, 0, 0, 6, 2, 7, 6, 6, 5, 0, 0};
     const struct {
         u16 write_count, read_count, write, read;
         u32 place; // of their control area
-    } tables[] = {{0x8007, 0x8006, 0x8005, 0x8004, 0}, {0x805A, 0x8059, 0x8058, 0x8057, 7}};
-    for (const auto& [write_count, read_count, write, read, place] : tables) {
+        u32 count, first;
+    } tables[] = {{0x8007, 0x8006, 0x8005, 0x8004, 0, 4, 2}, {0x805A, 0x8059, 0x8058, 0x8057, 7, 5, 3}};
+    for (const auto& [write_count, read_count, write, read, place, count, first] : tables) {
         expect(
             {
-                {write_count, {COUNT}, {}},
-                {read_count, {}, dwords({COUNT})},
-                {write, {2, 3}, {}, "", groups},
-                {read, {2, 3}, groups},
+                {write_count, {count}, {}},
+                {read_count, {}, dwords({count})},
+                {write, {first, first + 1}, {}, "", groups},
+                {read, {first, first + 1}, groups},
             },
             SECOND_PMC);
         const SimulatorAddress control = pmc.item(pmc.program_directories[2], place).address;
-        const u8* const bytes = reinterpret_cast<u8*>(pmc.memory(control, stored.size()));
+        const u8* const bytes =
+            reinterpret_cast<u8*>(pmc.memory(control + 2 + 8 * (first - 1), stored.size()));
         EXPECT_EQ(Bytes(bytes, bytes + stored.size()), stored);
     }
 }
