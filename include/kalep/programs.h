@@ -66,7 +66,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3(uint16_t handle, int16_t type);
 
 /* Starts a download of what has a name or a folder of at most 240 characters. NULL: without a name. The
  * memory card takes programs for a folder only, "//MEMCARD/PARTS/", and keeps none that was broken off,
- * unless its thread or program has ended in the middle. An old one of the same name is gone either way. */
+ * unless its thread or program has ended in the middle. An old one of its name may be gone then, too. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart4(uint16_t handle, int16_t type, const char* name);
 
 /* Starts a download of the program of this number, which can be selected at the end. The controller may let
