@@ -466,10 +466,12 @@ TEST(Configuration, AsksABusyControllerAgain)
 TEST(Configuration, OpensANodeThatStaysBusyAndAsksAtTheNextHandle)
 {
     const std::string features = BusyMachine(never).features();
-    BusyMachine machine(always);
+    int asked = 0;
+    BusyMachine machine([&](const KernelQueueEntry&) { return ++asked > 0; });
     const u32 begun = platform::ticks();
     const u16 first = machine.handle();
     EXPECT_LT(platform::ticks() - begun, 2500u);
+    EXPECT_LT(asked, 8000) << "it gets some 40 in each round";
     MacroRecord macro;
     machine.expect(cnc_rdmacro(first, 100, 10, &macro), "", RC_NO_OPTION);
     machine.expect(cnc_clrtofs(first, 0), "", RC_ATTRIBUTE); // which memory that is depends on their type

@@ -159,6 +159,7 @@ TEST(Gateway, AsksABusyControllerAgain)
         return platform::ticks() - before;
     };
     EXPECT_NEAR(time_to_refuse(), BUSY_PATIENCE, 50);
+    EXPECT_LE(machine.controller.count(FOR_GOOD), BUSY_PATIENCE) << "once a millisecond";
     EXPECT_LE(time_to_refuse(), 2u) << "one patience for all questions of a call";
 }
 
@@ -191,6 +192,16 @@ TEST(Gateway, WaitsAsLongAsTheHandleWants)
         machine.controller.answer(expected.command, {});
         EXPECT_EQ(send(record, expected.command), RC_OK) << "the queue is free again";
     }
+}
+
+TEST(Gateway, LooksAtOnceForAnAnswer)
+{
+    Machine machine;
+    HandleRecord& record = machine.record();
+    machine.controller.answer(READ, {});
+    const u32 before = platform::ticks();
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(send(record, READ), RC_OK);
+    EXPECT_LE(platform::ticks() - before, 1u);
 }
 
 // A millisecond of sleep takes 16 on some systems.

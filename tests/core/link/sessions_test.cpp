@@ -142,6 +142,12 @@ TEST(AsyncRequests, SomeAreMostlyAnsweredAtOnce)
     HandleRecord& record = machine.record();
     i16 result;
     for (const u16 command : {0x20AE, 0x223A}) {
+        machine.controller.answer(command, {});
+        const u32 before = platform::ticks();
+        EXPECT_EQ(start_job(record, command), RC_OK);
+        EXPECT_LE(platform::ticks() - before, 1u);
+        EXPECT_EQ(end_job(record, result, command), RC_NOT_AVAILABLE);
+
         machine.controller.answer(command, {.delay = 900, .result = RC_PROTECTED});
         EXPECT_EQ(start_job(record, command), RC_PROTECTED);
         EXPECT_EQ(end_job(record, result, command), RC_NOT_AVAILABLE);
