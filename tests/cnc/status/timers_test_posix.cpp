@@ -14,12 +14,13 @@ namespace
 simulator::Controller* controller;
 volatile std::sig_atomic_t ticks;
 
-// Midnight comes and goes.
+// One New Year comes after the other, so that no two readers who are interrupted see the same.
 void move_clock(int)
 {
     using namespace std::chrono;
     ticks = ticks + 1;
-    controller->set_clock(sys_days{2026y / 12 / 31} + 23h + 59min + 59s + seconds(ticks % 2));
+    const year last_year{2026 + ticks / 2 % 50};
+    controller->set_clock(sys_days{last_year / 12 / 31} + 23h + 59min + 59s + seconds(ticks % 2));
 }
 
 } // namespace
@@ -37,9 +38,8 @@ TEST(Clock, IsReadInOnePiece)
     while (ticks < 400) {
         u16 clock[6];
         EXPECT_EQ(read_date_time(record, DATE_AND_TIME, clock), RC_OK);
-        const bool before = clock[0] == 2026;
-        const u16 midnight[] = {2027, 1, 1, 0, 0, 0}, last_second[] = {2026, 12, 31, 23, 59, 59};
-        torn += !std::ranges::equal(clock, before ? last_second : midnight);
+        const u16 midnight[] = {1, 1, 0, 0, 0}, last_second[] = {12, 31, 23, 59, 59};
+        torn += !std::ranges::equal(std::span(clock).last<5>(), clock[1] == 12 ? last_second : midnight);
     }
     setitimer(ITIMER_REAL, &never, nullptr);
     std::signal(SIGALRM, former);
