@@ -65,7 +65,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_svdtrddata(u16 handle, u16* status, i32* size, v
     return framed(handle, {status, size, buffer}, [&](HandleRecord& record) -> i16 {
         if (!is_last(record, READ)) return RC_NOT_AVAILABLE;
         u32 moved = *size;
-        const i16 read = upload_data(record, &moved, buffer);
+        const i16 read = move_soon(&moved, [&] { return upload_data(record, &moved, buffer); });
         const u16 came = record.transfer.last.at_end ? SVDT_END_OF_DATA : SVDT_READ;
         const i16 result = with_status(read, status, came, SVDT_END_OF_DATA);
         if (result == RC_OK) *size = static_cast<i32>(moved);
@@ -89,8 +89,9 @@ KALEP_EXPORT i16 KALEP_CALL cnc_svdtwrdata(u16 handle, u16* status, i32* size, c
 {
     return framed(handle, {status, size, buffer}, [&](HandleRecord& record) {
         u32 moved = *size;
-        const i16 written =
-            is_last(record, WRITE) ? download_data(record, &moved, buffer) : i16{RC_NOT_AVAILABLE};
+        const i16 written = move_soon(&moved, [&] {
+            return is_last(record, WRITE) ? download_data(record, &moved, buffer) : i16{RC_NOT_AVAILABLE};
+        });
         const i16 result = with_status(written, status, SVDT_WRITTEN, SVDT_ENDED_EARLIER);
         if (result == RC_OK) *size = static_cast<i32>(moved);
         return result;

@@ -34,7 +34,7 @@ namespace
 i16 read_segment(HandleRecord& record, u16* more, void* buffer, u32* count)
 {
     Transfer& backup = record.transfer.last;
-    const i16 result = upload_data(record, count, buffer);
+    const i16 result = move_soon(count, [&] { return upload_data(record, count, buffer); });
     *more = !backup.at_end;
     if (result == RC_OK) backup.has_begun = true;
     if (result != RC_END_OF_DATA) return result;

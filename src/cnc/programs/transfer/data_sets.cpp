@@ -390,7 +390,9 @@ KALEP_EXPORT i16 KALEP_CALL cnc_ptdwnstart(u16 handle)
 
 KALEP_EXPORT i16 KALEP_CALL cnc_ptdownload(u16 handle, u32* count, const void* data)
 {
-    return framed<download_data>(handle, count, data);
+    return framed(handle, {count, data}, [&](HandleRecord& record) {
+        return move_soon(count, [&] { return download_data(record, count, data); });
+    });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_ptdwnend(u16 handle)

@@ -142,36 +142,34 @@ i16 download_data(HandleRecord& record, u32* count, const void* data)
     });
 }
 
-namespace
-{
-
-// The controller is mostly ready at once, and the caller would sleep longer.
-i16 move_soon(u32* count, FunctionRef<i16(u32& moved)> move)
+i16 move_soon(u32* count, FunctionRef<i16()> move)
 {
     constexpr int NAPS = 10;
     constexpr u32 LONGEST = 10; // milliseconds, where naps take longer
-    const u32 begun = platform::ticks();
-    u32 moved = *count;
-    i16 result = move(moved);
+    const u32 wanted = *count, begun = platform::ticks();
+    i16 result = move();
     for (int naps = 0; result == RC_NOT_READY && naps < NAPS && platform::ticks() - begun < LONGEST; ++naps) {
         platform::nap();
-        moved = *count;
-        result = move(moved);
+        *count = wanted;
+        result = move();
     }
+    return result;
+}
+
+i16 upload_segment(HandleRecord& record, u32* count, void* buffer)
+{
+    u32 moved = *count;
+    const i16 result = move_soon(&moved, [&] { return upload_data(record, &moved, buffer); });
     if (result == RC_OK) *count = moved;
     return result;
 }
 
-} // namespace
-
-i16 upload_segment(HandleRecord& record, u32* count, void* buffer)
-{
-    return move_soon(count, [&](u32& moved) { return upload_data(record, &moved, buffer); });
-}
-
 i16 download_segment(HandleRecord& record, u32* count, const void* data)
 {
-    return move_soon(count, [&](u32& moved) { return download_data(record, &moved, data); });
+    u32 moved = *count;
+    const i16 result = move_soon(&moved, [&] { return download_data(record, &moved, data); });
+    if (result == RC_OK) *count = moved;
+    return result;
 }
 
 i16 download_whole(HandleRecord& record, const void* data, u32 count)

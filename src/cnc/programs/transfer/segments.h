@@ -49,7 +49,11 @@ bool has_open_transfer(const HandleRecord& record);
 i16 upload_data(HandleRecord& record, u32* count, void* buffer);
 i16 download_data(HandleRecord& record, u32* count, const void* data);
 
-// The same for exported functions: they wait for a moment, and a failure leaves `count`.
+// Exported functions wait for a moment before they answer RC_NOT_READY: the controller is mostly ready at
+// once, and callers would sleep longer.
+i16 move_soon(u32* count, FunctionRef<i16()> move);
+
+// The same for those whose failures leave `count`.
 i16 upload_segment(HandleRecord& record, u32* count, void* buffer);
 i16 download_segment(HandleRecord& record, u32* count, const void* data);
 

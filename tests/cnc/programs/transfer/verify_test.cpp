@@ -80,7 +80,9 @@ TEST(PathTable, IsDownloadedByTheExtendedCommands)
     u32 count = 600;
     EXPECT_EQ(cnc_ptdownload(h, &count, data.data()), RC_OK);
     EXPECT_EQ(count, 511u);
+    machine.controller.hangs = true;
     EXPECT_EQ(cnc_ptdownload(h, &count, data.data()), RC_NOT_READY);
     EXPECT_EQ(count, 0u);
+    machine.controller.hangs = false;
     EXPECT_EQ(cnc_ptdwnend(h), RC_OK);
 }
