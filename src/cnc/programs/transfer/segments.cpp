@@ -196,7 +196,10 @@ i16 end_and_release(HandleRecord& record, i16 (&end)(HandleRecord&))
     const Channel channel(record, request_lane(record, request_of(stream)), stream.queue, false);
     const i16 result = end(record);
     const i16 released = release_path(record, record.transfer.holds);
-    return result == RC_OK ? released : result;
+    if (result != RC_OK) return result;
+    const bool is_complete = end == finish_download;
+    if (is_complete && is_unseen(released)) record.transfer.last.unfinished_path = record.path_index + 1;
+    return released;
 }
 
 i16 cancel_transfer(HandleRecord& record)

@@ -628,6 +628,28 @@ TEST(DownloadPath, IsReleasedWhenTheDownloadDoesNotStart)
     EXPECT_EQ(machine.sent(), (Sent{0, 1}));
 }
 
+// The program is there, and must not be taken for one that failed.
+TEST(DownloadPath, MayBeReleasedByTheNextEnd)
+{
+    HoldMachine machine;
+    const u16 handle = machine.handle();
+    ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
+    machine.controller.answer(HOLD_PATH, simulator::refused(RC_BUSY));
+    EXPECT_EQ(download(machine, "O1\n", 10), RC_BUSY);
+    EXPECT_EQ(machine.controller.programs.count(1), 1u);
+    EXPECT_EQ(cnc_dwnend3(handle), RC_BUSY);
+    machine.controller.answer(HOLD_PATH, {});
+    EXPECT_EQ(cnc_dwnend3(handle), RC_OK);
+    EXPECT_EQ(cnc_dwnend3(handle), RC_NOT_AVAILABLE);
+
+    // One that was dropped never was whole.
+    ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
+    machine.controller.answer(HOLD_PATH, simulator::refused(RC_BUSY));
+    EXPECT_EQ(cnc_upend3(handle), RC_BUSY);
+    EXPECT_EQ(cnc_dwnend3(handle), RC_NOT_AVAILABLE);
+    machine.controller.answer(HOLD_PATH, {});
+}
+
 TEST(DownloadPath, IsReleasedLaterWhenTheControllerTookTooLong)
 {
     HoldMachine machine;
