@@ -28,12 +28,17 @@ i16 board_status_to_result(i16 status)
     return row == std::end(RESULTS) ? i16{RC_UNKNOWN} : row->result;
 }
 
+i16 system_when_busy(i16 in_vain)
+{
+    return in_vain == RC_BUSY ? i16{RC_SYSTEM} : in_vain;
+}
+
 i16 exchange_with_board(HandleRecord& record, const BoardMessage& message, BoardAnswer& answer)
 {
-    return wait_for_board(record, [&] {
+    return system_when_busy(try_until(Patience(record), [&] {
         answer = board_exchange(message);
         return answer.status != BOARD_BUSY;
-    });
+    }));
 }
 
 } // namespace
@@ -45,8 +50,7 @@ BoardAnswer reject_board_message(const BoardMessage& message)
 
 i16 wait_for_board(HandleRecord& record, FunctionRef<bool()> answered)
 {
-    const i16 in_vain = wait_for_answer(Patience(record), answered);
-    return in_vain == RC_BUSY ? i16{RC_SYSTEM} : in_vain;
+    return system_when_busy(wait_for_answer(Patience(record), answered));
 }
 
 Reply board_request(HandleRecord& record, const BoardRequest& request, Output answer)
