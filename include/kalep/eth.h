@@ -87,7 +87,7 @@ KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request,
  * Calls wait without a limit, unless the session gets one by command 731. It sets the options of handles.h:
  * the first argument is the option, the data are its value in 4 bytes. LIBOPT_REQUEST_TIMING becomes 1,
  * LIBOPT_REQUEST_TIMEOUT the seconds. Clients can send it, too: a server that relies on its limit refuses
- * theirs for these two options.
+ * theirs for these two options. Files in FROM have limits of their own: a segment may take some 20 minutes.
  *
  * A controller may have an unlock code. Until the client has sent it by command 833, all other requests of
  * the session are answered RC_PROTECTED, also 731. Transfers and PmcProcessCB don't ask for it: a server that

@@ -90,7 +90,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  *     if (result != RC_END_OF_DATA) ... // the text is not whole
  *
  * Of the data table the text has only what lies in groups, and of the extra relays what the PMC's settings
- * say: who saves a machine also saves the areas D and E (pmc_rdpmcrng).
+ * say: to back up a machine, save the areas D and E as well (pmc_rdpmcrng).
  *
  * `length` is the room for text, or the length of the text that is written; then what was read or taken of
  * it. Only whole lines are. RC_LENGTH when not even one has room, RC_END_OF_DATA behind the last one.

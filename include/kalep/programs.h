@@ -66,7 +66,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3(uint16_t handle, int16_t type);
 
 /* Starts a download of what has a name or a folder of at most 240 characters. NULL: without a name. The
  * memory card takes programs for a folder only, "//MEMCARD/PARTS/", and keeps none that was broken off,
- * unless its thread or program has ended in the middle. An old one of its name may be gone then, too. */
+ * unless its thread or program has ended in the middle. In either case, an old one of the same name may be
+ * gone. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart4(uint16_t handle, int16_t type, const char* name);
 
 /* Starts a download of the program of this number, which can be selected at the end. The controller may let
@@ -84,13 +85,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_download3m(uint16_t handle, uint32_t* count,
 /* Ends the download with a closing "%", and tells whether the controller has taken the data. Only for those
  * that are complete: cnc_upend3 drops the others. After RC_BUSY and RC_TIMEOUT it can be called again: RC_OK
  * once a busy controller has seen all that belongs to the end, RC_NOT_AVAILABLE when the download has failed
- * or, after RC_TIMEOUT, when the controller may have taken it late. An open upload is ended as by
+ * or, after a time-out, when the controller may have taken it late. An open upload is ended as by
  * cnc_upend3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend3(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend4(uint16_t handle);
 
 /* The same. Mode 1 selects the program whose number cnc_dwnstart3m was given. RC_OK also when the controller
- * refuses that, and would start another one: cnc_search2 selects it, too, and tells. */
+ * refuses to select it, and a start would run another program: cnc_search2 selects it, too, and tells. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend3m(uint16_t handle, uint16_t mode);
 
 /* ---- Verification ------------------------------------------------------------------------------------- */
