@@ -197,8 +197,9 @@ i16 end_and_release(HandleRecord& record, i16 (&end)(HandleRecord&))
     const i16 result = end(record);
     const i16 released = release_path(record, record.transfer.holds);
     if (result != RC_OK) return result;
-    const bool is_complete = end == finish_download;
-    if (is_complete && is_unseen(released)) record.transfer.last.unfinished_path = record.path_index + 1;
+    // What was sent is there: who calls the end again learns that, once the path is released.
+    if (end == finish_download && is_unseen(released))
+        record.transfer.last.unfinished_path = record.path_index + 1;
     return released;
 }
 
