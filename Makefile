@@ -1,4 +1,5 @@
 # Every command installs what it needs on Debian or Ubuntu, builds, and runs.
+.NOTPARALLEL: # they share their build folders
 .PHONY: demo test test-sanitized windows test-windows bench format check-format clean
 
 demo: build/release/build.ninja
@@ -15,7 +16,7 @@ test-sanitized: build/sanitized/build.ninja
 
 windows: build/windows/build.ninja
 	cmake --build --preset windows --target kalep simulator
-	rm -rf build/kalep
+	rm -rf build/kalep/include
 	cmake --install build/windows --prefix build/kalep --strip >/dev/null
 
 test-windows: build/windows/build.ninja
