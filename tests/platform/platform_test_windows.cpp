@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <csetjmp>
 
 #include "platform/platform.h"
 #include "support/machine.h"
@@ -116,6 +117,17 @@ TEST(Settings, OfAnotherTypeOrSizeDoNotCount)
         EXPECT_EQ(platform::read_setting(platform::Settings::user, "VALUE"), value) << type << ' ' << size;
     }
     remove_setting(platform::Settings::user, "VALUE");
+}
+
+// As after an access violation that the program catches.
+TEST(Guard, TellsOfCallsThatTheProgramLeaves)
+{
+    std::jmp_buf outside;
+    static bool told;
+    if (!setjmp(outside))
+        platform::guarded([](void* way_out) { std::longjmp(*static_cast<std::jmp_buf*>(way_out), 1); },
+                          &outside, [](void*) { told = true; });
+    EXPECT_TRUE(told);
 }
 
 } // namespace kalep::test

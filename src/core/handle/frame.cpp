@@ -83,7 +83,12 @@ i16 run_guarded(HandleRecord& record, BoundBody body)
             select_path(run.record);
             run.result = run.body(run.record);
         },
-        &run);
+        &run,
+        [](void* context) {
+            HandleRecord& record = static_cast<Run*>(context)->record;
+            release_node_locks(record, Drain::yes);
+            record.call.busy = false;
+        });
     give_back_left_channels(); // that others have left to this thread meanwhile
     if (!finished) run.result = RC_SYSTEM;
     // A body that took its time may have read the memory of the simulator's successor. One that closed the

@@ -30,7 +30,7 @@ bool completes(WayOut& way_out, void (*body)(void*), void* context)
 
 } // namespace
 
-bool guarded(void (*body)(void*), void* context)
+bool guarded(void (*body)(void*), void* context, void (*)(void*))
 {
     WayOut way_out;
     return completes(way_out, body, context);

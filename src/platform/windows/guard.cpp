@@ -23,9 +23,11 @@ EXCEPTION_DISPOSITION NTAPI end_call(EXCEPTION_RECORD* exception, void* guard, C
 // A handler while it lives.
 struct Guard {
     EXCEPTION_REGISTRATION_RECORD handler; // first: the system knows the guard by this address
+    void (*left)(void*);
+    void* context;
     void* return_point[5];
 
-    Guard()
+    Guard(void (*left)(void*), void* context) : left(left), context(context)
     {
         handler.Next = innermost_handler();
         handler.Handler = end_call;
@@ -36,6 +38,8 @@ struct Guard {
 
 EXCEPTION_DISPOSITION NTAPI end_call(EXCEPTION_RECORD* exception, void* guard, CONTEXT*, void*)
 {
+    const Guard& own = *static_cast<Guard*>(guard);
+    if (exception->ExceptionFlags & EXCEPTION_UNWIND) own.left(own.context);
     if (exception->ExceptionCode != CALL_ABORTED || exception->ExceptionFlags & EXCEPTION_UNWIND)
         return ExceptionContinueSearch;
     RtlUnwind(guard, nullptr, exception, nullptr);
@@ -52,9 +56,9 @@ bool completes(Guard& guard, void (*body)(void*), void* context)
 
 } // namespace
 
-bool guarded(void (*body)(void*), void* context)
+bool guarded(void (*body)(void*), void* context, void (*left)(void*))
 {
-    Guard guard;
+    Guard guard(left, context);
     return completes(guard, body, context);
 }
 
