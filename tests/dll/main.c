@@ -109,6 +109,22 @@ static int work_beside(void)
     return failed; /* leaves the handle open */
 }
 
+/* ---- Remote clients ----------------------------------------------------------------------------------- */
+
+/* A request that promises 100 bytes more than it brings. */
+static void refuse_request(void)
+{
+    static uint64_t session[400];
+    uint8_t request[30] = {0, 1, 0, 28, 0, 1, 0, 1, 0, 24, [29] = 100}, answer[4950];
+    uint16_t summary[260], detail;
+    int16_t error;
+    eth_workinit(session, NODE, 0, NULL, NULL, NULL);
+    expect("eth_init", 1, eth_init(session, summary, 0, &error, NULL, NULL) > 0);
+    expect("a broken request", -1, eth_remotecontrol(session, request, answer, 0, &error, &detail, NULL));
+    expect("its error", -17, error);
+    expect("eth_exit", 0, eth_exit(session, 0, &error, NULL, NULL));
+}
+
 /* ---- The end of a program ----------------------------------------------------------------------------- */
 
 static void* ask_for_ever(void* unused)
@@ -206,6 +222,7 @@ int main(int count, char** arguments)
     read_and_operate(handle);
     use_wrong_handles(handle);
     share_with_another_process(handle, arguments[0]);
+    refuse_request();
 
     pclose(simulator);
     SysInfoRecord info;
