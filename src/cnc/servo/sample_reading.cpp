@@ -5,6 +5,7 @@
 #include "core/handle/path.h"
 #include "core/link/gateway.h"
 #include "core/link/stream.h"
+#include "platform/platform.h"
 
 namespace kalep
 {
@@ -43,6 +44,8 @@ struct SampleRecord {
     } channels[SAMPLING_CHANNELS];
 };
 
+constexpr u32 WITHOUT_END = 0xFFFFFFFF; // as a channel's total
+
 // The last record, cut off, holds what is left over of each channel's total.
 u32 samples_in_last(const SampledChannel& channel, u32 delivered)
 {
@@ -62,7 +65,7 @@ SampleRecord split_record(std::span<const u16> samples, const Channels& channels
         samples = samples.subspan(channel.samples.size());
         const u32 left = row.total - std::min(row.total, delivered[i]);
         channel.wanted = std::min<u32>(left, channel.samples.size());
-        delivered[i] += channel.wanted;
+        if (row.total != WITHOUT_END) delivered[i] += channel.wanted;
     }
     return split;
 }
@@ -103,8 +106,10 @@ i16 read_records(HandleRecord& record, const Form& form, const Channels& channel
                 course = OVER;
             else if (taken == 0 && read.end == STREAM_FINISHED)
                 return RC_NOT_READY;
-            else if (taken == 0)
+            else if (taken == 0) {
+                platform::sleep(1); // callers ask again at once
                 course = DRY;
+            }
             return RC_OK;
         }
         SampleRecord split =

@@ -265,6 +265,7 @@ TEST(Samplings, AreNotNeededForCurrentValues)
 {
     Sampled machine;
     const u16 h = machine.handle();
+    cnc_sdendsmpl(h); // a start that failed counts for all handles of the process
     u16 values[9] = {7, 7, 7, 7, 7, 7, 7, 7, 7};
     machine.controller.answer(0x10D1, simulator::answer_of<u32>({}));
     machine.expect(cnc_sdread1shot(h, values), "10D1()");
