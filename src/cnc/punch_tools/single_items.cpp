@@ -271,6 +271,7 @@ i16 read_item(HandleRecord& record, Item* item)
 
 i16 write_item(HandleRecord& record, i16 form, const PunchToolItem* item)
 {
+    if (form != PUNCH_WORD && form != PUNCH_VALUE && form != PUNCH_TWO_VALUES) return RC_LENGTH;
     PunchToolItem written{.number = item->number, .item = item->item};
     copy_value(*item, form, written);
     return cnc_wrpunchtl_ex_impl(record, form, &written);
