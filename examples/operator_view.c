@@ -23,8 +23,8 @@
 #define pause_between_pictures() nanosleep(&(struct timespec){.tv_nsec = 200 * 1000000}, NULL)
 #endif
 
-#define STARTED 4        /* a run state */
-#define EMERGENCY_STOP 1 /* resets are 2 and 3 */
+#define STARTED 3        /* a run state */
+#define EMERGENCY_STOP 1 /* what 2 and 3 are, the manual tells */
 
 static int16_t show_machine(uint16_t handle)
 {

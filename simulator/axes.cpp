@@ -12,7 +12,7 @@ namespace
 {
 
 // In a path's status.
-constexpr u32 RUN_STATE = 20, STOPPED = 0, STARTED = 3;
+constexpr u32 RUN_STATE = 20, STOPPED = 0, STARTED = 2;
 constexpr u32 STATUS_BITS = 28, AXES_MOVE = 1 << 5;
 
 // Tables with a position for each axis.

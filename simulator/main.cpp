@@ -110,8 +110,8 @@ int main(int count, char** arguments)
         controller.run_program(0, true);
         controller.set_tool_groups(0, {{1, 3600, {101, 102}}, {2, 1800, {201}}});
         controller.raise_alarm(1, {.kind = 4,
-                                   .number = 500,
-                                   .text = "OVERTRAVEL +",
+                                   .number = 12,
+                                   .text = "AT ITS LIMIT",
                                    .axis = 1,
                                    .guidance = "Move the axis back by hand, then press RESET."});
         controller.show_message(1, 0, 2001, "PLEASE REFILL THE COOLANT");

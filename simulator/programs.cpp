@@ -19,11 +19,20 @@ constexpr u16 NO_SUCH_NAME = 22, NAME_IS_TAKEN = 26;
 
 using Programs = std::map<u32, std::string>;
 
+// The "%" that ends a text; others stand in comments.
+std::size_t find_end(std::string_view text)
+{
+    std::size_t end = 0;
+    for (bool comment = false; end < text.size() && (text[end] != '%' || comment); ++end)
+        comment = text[end] == '(' || (comment && text[end] != ')' && text[end] != '\n');
+    return end;
+}
+
 // "%" begins and ends a text, "O" with a number begins each of its programs.
 Programs programs_of(std::string_view text)
 {
     if (text.starts_with('%')) text.remove_prefix(1);
-    text = text.substr(0, text.find('%'));
+    text = text.substr(0, find_end(text));
 
     Programs programs;
     std::string* program = nullptr;

@@ -23,9 +23,9 @@ struct RestartPoint {
 };
 
 const std::vector<RestartPoint> POINTS = {
-    {"//CNC_MEM/USER/PATH1/O1000", 10, {{1, 0, 0}, {3, 0, 90}}, {{'F', 0, 0, 1200}, {'S', 0, 0, 500}}},
-    {"//CNC_MEM/USER/PATH1/O1000", 120, {{1, 0, 1}, {14, 0, 541, 1}}, {{'F', 0, 0, 8005, 1}}},
-    {"//CNC_MEM/USER/PATH1/O2000", 5, {{1, 0, 2}}, {}},
+    {"//STORAGE/JOBS/PATH1/O1000", 10, {{1, 0, 0}, {3, 0, 90}}, {{'F', 0, 0, 1200}, {'S', 0, 0, 500}}},
+    {"//STORAGE/JOBS/PATH1/O1000", 120, {{1, 0, 1}, {14, 0, 541, 1}}, {{'F', 0, 0, 8005, 1}}},
+    {"//STORAGE/JOBS/PATH1/O2000", 5, {{1, 0, 2}}, {}},
 };
 
 constexpr u32 SELECTED = 0xFFFFFFFF; // as a number

@@ -53,7 +53,7 @@ std::string name_of(u32 program)
 
 std::string path_of(u32 path, u32 program)
 {
-    return "//CNC_MEM/USER/PATH" + std::to_string(path + 1) + '/' + name_of(program);
+    return "//STORAGE/JOBS/PATH" + std::to_string(path + 1) + '/' + name_of(program);
 }
 
 } // namespace

@@ -38,7 +38,7 @@ TEST(StandardController, HasHistoriesThatAreStoppedReadAndStarted)
             controller.answer(command, simulator::refused(RC_NOT_AVAILABLE));
         controller.set_parameters({{3112, simulator::BYTE, {0x04}}});
         controller.set_clock(sys_days{2026y / 12 / 23} + 22h + 5min + 9s);
-        controller.raise_alarm(0, {.kind = 4, .number = 500, .text = "OVERTRAVEL +", .axis = 1});
+        controller.raise_alarm(0, {.kind = 4, .number = 500, .text = "AT ITS LIMIT", .axis = 1});
         controller.show_message(0, 0, 2001, "REFILL THE COOLANT");
         controller.raise_alarm(0, {.kind = 3, .number = 77, .text = "NO AXIS"});
 
@@ -63,7 +63,7 @@ TEST(StandardController, HasHistoriesThatAreStoppedReadAndStarted)
         Records<AlarmHistoryRecord4> read{};
         EXPECT_EQ(cnc_rdalmhistry4(h, 1, 8, sizeof read, &read), RC_OK);
         EXPECT_EQ(read.range.last, 2);
-        EXPECT_STREQ(read.records[0].text, "OVERTRAVEL +");
+        EXPECT_STREQ(read.records[0].text, "AT ITS LIMIT");
         EXPECT_EQ(read.records[0].group, 4);
         EXPECT_EQ(read.records[0].time.year, 2026);
         EXPECT_EQ(read.records[0].time.second, 9);

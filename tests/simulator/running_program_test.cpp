@@ -31,7 +31,7 @@ TEST(RunningProgram, IsToldByNameAndBlock)
     machine.controller.store_programs();
     const u16 h = machine.handle();
     for (const auto& [path, program, number] :
-         {std::tuple(1, "//CNC_MEM/USER/PATH1/O1000", 1000), {2, "//CNC_MEM/USER/PATH2/O2000", 2000}}) {
+         {std::tuple(1, "//STORAGE/JOBS/PATH1/O1000", 1000), {2, "//STORAGE/JOBS/PATH2/O2000", 2000}}) {
         EXPECT_EQ(cnc_setpath(h, path), RC_OK);
         char name[256];
         EXPECT_EQ(cnc_exeprgname2(h, name), RC_OK);
@@ -82,7 +82,7 @@ TEST(RunningProgram, IsTheOneThatWasSelected)
     EXPECT_EQ(cnc_start(h), RC_OK);
     char name[256];
     EXPECT_EQ(cnc_exeprgname2(h, name), RC_OK);
-    EXPECT_STREQ(name, "//CNC_MEM/USER/PATH1/O7");
+    EXPECT_STREQ(name, "//STORAGE/JOBS/PATH1/O7");
     const auto expect_text = [&](const char* shown) { // the second block runs
         char text[500];
         u16 length = sizeof text;
@@ -95,8 +95,11 @@ TEST(RunningProgram, IsTheOneThatWasSelected)
     machine.controller.move_axes(4000);
     expect_text("N2 (X)\nN3 Y1.\n");
     u32 pointer;
+    EXPECT_EQ(cnc_pdf_rdactpt(h, name, &pointer), RC_REJECTED) << "while it runs";
+    machine.controller.run_program(0, false);
     EXPECT_EQ(cnc_pdf_rdactpt(h, name, &pointer), RC_OK);
     EXPECT_EQ(pointer, 3u);
+    machine.controller.run_program(0, true);
     SeqNumRecord sequence;
     EXPECT_EQ(cnc_rdseqnum(h, &sequence), RC_OK);
     EXPECT_EQ(sequence.number, 3);
