@@ -7,10 +7,13 @@
  *
  *     cnc_3dchk_start2(handle);
  *     while (watching) {
- *         uint32_t slots = 4;
+ *         uint32_t room = 4;
  *         int16_t events = 256;
- *         result = cnc_3dchk_rddata4(handle, &slots, data, &events, records);
- *         if (result == RC_NOT_READY) wait();
+ *         result = cnc_3dchk_rddata4(handle, &room, data, &events, records);
+ *         if (result == RC_NOT_READY) {
+ *             wait();
+ *             continue;
+ *         }
  *         ...
  *     }
  *     cnc_3dchk_end(handle);

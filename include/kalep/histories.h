@@ -313,7 +313,7 @@ typedef struct {
 typedef struct {
     int16_t reserved;
     int16_t count; /* entries to be written; not changed by reading, which fills all */
-    HistorySignal signals[20];
+    HistorySignal entries[20];
 } HistorySignals;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhissgnl(uint16_t handle, HistorySignals* list);
@@ -334,7 +334,7 @@ typedef struct {
 typedef struct {
     int16_t reserved;
     int16_t count;
-    HistorySignal3 signals[60];
+    HistorySignal3 entries[60];
 } HistorySignals3;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhissgnl3(uint16_t handle, HistorySignals3* list);

@@ -13,16 +13,15 @@
 /* ---- Signals ------------------------------------------------------------------------------------------ */
 
 typedef struct {
-    int16_t signals[13];
+    int16_t values[13];
 } OpnlSignalRecord;
 
 /* Signal 0 is the operation mode (0 to 7, or -1), 5 and 6 are in units of 10. 4 is an override in steps from
  * 0 to 24, which stand for 0, 10, 14, 20, 27, 37, 52, 72, 100, 140, 200 ... 20000: seven steps are ten times
  * as much. When the controller refuses a value, the answer is RC_DATA and the detail error (cnc_getdtailerr)
  * the signal's number; those before it have been written. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdopnlsgnl(uint16_t handle, int16_t mask, OpnlSignalRecord* signals);
-KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlsgnl(uint16_t handle, int16_t mask,
-                                               const OpnlSignalRecord* signals);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdopnlsgnl(uint16_t handle, int16_t mask, OpnlSignalRecord* record);
+KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlsgnl(uint16_t handle, int16_t mask, const OpnlSignalRecord* record);
 
 /* ---- General switches --------------------------------------------------------------------------------- */
 

@@ -137,7 +137,7 @@ typedef struct {
  * many the group has: with 0, it only tells that. */
 typedef struct {
     uint8_t head[4];
-    PmcIoChainSlot* slots;
+    PmcIoChainSlot* list;
 } PmcIoChainSlots;
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_slot_list(uint16_t handle, uint32_t object,

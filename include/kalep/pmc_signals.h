@@ -324,7 +324,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_force_status_byte(uint16_t handle, uint32_t 
 
 /* The signals on the machine's side, and those of the PMC where there are none. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_machine_signal(uint16_t handle, uint32_t address, uint32_t count,
-                                                        uint8_t* signals);
+                                                        uint8_t* bytes);
 
 /* ---- Instructions ------------------------------------------------------------------------------------- */
 
@@ -361,8 +361,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_allocate_work_memory(uint16_t handle, uint32
 /* The signals into (`direction` 0) and out of (1) a CNC path, 1 to 15, from a byte on; those out of it are
  * only read. RC_PATH when the path has none, RC_NUMBER for bytes that are not there. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_cnc_dido(uint16_t handle, uint16_t path, uint16_t direction,
-                                                  int32_t first, int32_t length, uint8_t* signals);
+                                                  int32_t first, int32_t length, uint8_t* bytes);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_cnc_dido(uint16_t handle, uint16_t path, uint16_t direction,
-                                                   int32_t first, int32_t length, const uint8_t* signals);
+                                                   int32_t first, int32_t length, const uint8_t* bytes);
 
 #endif

@@ -26,7 +26,7 @@ typedef struct {
 /* Reads signals. `selector`: 0 or 1, else RC_DATA. After a failure `count` tells how many came before it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdsignals(uint16_t handle, uint8_t selector, int8_t kind,
                                                    uint16_t start, uint16_t* count,
-                                                   RoboSignalRecord* signals);
+                                                   RoboSignalRecord* records);
 
 /* Names signals of all kinds but 7. After a failure `count` tells how many names were taken before it. */
 typedef struct {
@@ -39,23 +39,24 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrsignalname(uint16_t handle, int8_t ki
  * but is 0 or 1, too. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdsignals2(uint16_t handle, uint8_t selector, int8_t kind,
                                                     uint16_t start, uint16_t* count,
-                                                    RoboSignalRecord* signals);
+                                                    RoboSignalRecord* records);
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrsignals2(uint16_t handle, int8_t kind, uint16_t start,
-                                                    uint16_t count, const RoboSignalRecord* signals);
+                                                    uint16_t count, const RoboSignalRecord* records);
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_clrsignals(uint16_t handle); /* all of them */
 
-/* A selection of 16 signals, of which `number` is the first one that is wanted. */
+/* A selection of 16 signals, of which `number` is the first one that is wanted. The numbers in the records
+ * may count from 1: compare a selection that you know before you write one. */
 typedef struct {
     int8_t kind; /* 0 to 6 */
     uint8_t byte;
     uint16_t number; /* up to 24 with the kinds 1 and 2, 8 with 3 and 4, else 256 */
 } RoboSelectedSignal;
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdselectedsignals(uint16_t handle, uint16_t number, uint16_t* count,
-                                                           RoboSelectedSignal* signals);
+                                                           RoboSelectedSignal* records);
 
 /* RC_DATA with the detail (cnc_getdtailerr) 1 for a wrong kind and 2 for a wrong number. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrselectedsignals(uint16_t handle, uint16_t number, uint16_t* count,
-                                                           const RoboSelectedSignal* signals);
+                                                           const RoboSelectedSignal* records);
 
 /* ---- Groups ------------------------------------------------------------------------------------------- */
 

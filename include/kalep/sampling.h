@@ -10,10 +10,14 @@
  *
  * The channels belong to the controller: whoever declares some replaces those of other handles. A handle
  * reads by those that it declared itself. Once others have replaced them by different ones, it has to declare
- * them again before it starts. One sampling runs at a time, and only the handle that started it reads and
- * ends it. What data numbers, codes of signals and the arguments of the starts mean is up to the controller.
+ * them again before it starts.
  *
- * All calls answer RC_NO_OPTION where the controller lacks the option.
+ * One sampling runs at a time, and only the handle that started it reads and ends it. Until then, other
+ * threads and programs wait when they start one, also with cnc_stpossmpl, as long as their handles want
+ * (LIBOPT_REQUEST_TIMING).
+ *
+ * What data numbers, codes of signals and the arguments of the starts mean is up to the controller. All calls
+ * answer RC_NO_OPTION where it lacks the option.
  */
 #ifndef KALEP_SAMPLING_H
 #define KALEP_SAMPLING_H

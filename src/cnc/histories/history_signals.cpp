@@ -153,24 +153,24 @@ using namespace kalep;
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdhissgnl(u16 handle, HistorySignals* list)
 {
-    return framed(handle, {list}, [&](HandleRecord& record) { return read_signals(record, list->signals); });
+    return framed(handle, {list}, [&](HandleRecord& record) { return read_signals(record, list->entries); });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rdhissgnl3(u16 handle, HistorySignals3* list)
 {
-    return framed(handle, {list}, [&](HandleRecord& record) { return read_signals(record, list->signals); });
+    return framed(handle, {list}, [&](HandleRecord& record) { return read_signals(record, list->entries); });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrhissgnl(u16 handle, const HistorySignals* list)
 {
     return framed(handle, {list},
-                  [&](HandleRecord& record) { return write_signals(record, list->count, list->signals); });
+                  [&](HandleRecord& record) { return write_signals(record, list->count, list->entries); });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrhissgnl3(u16 handle, const HistorySignals3* list)
 {
     return framed(handle, {list},
-                  [&](HandleRecord& record) { return write_signals(record, list->count, list->signals); });
+                  [&](HandleRecord& record) { return write_signals(record, list->count, list->entries); });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wrkeyhistry(u16 handle, i16 key)

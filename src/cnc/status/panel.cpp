@@ -204,14 +204,14 @@ i16 write_names(HandleRecord& record, const Record* names)
 KALEP_EXPORT i16 KALEP_CALL cnc_rdopnlsgnl(u16 handle, i16 mask, OpnlSignalRecord* signals)
 {
     return framed<Gate::capability>(handle, {signals}, [&](HandleRecord& record) {
-        return cnc_rdopnlsgnl_impl(record, mask, signals->signals);
+        return cnc_rdopnlsgnl_impl(record, mask, signals->values);
     });
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_wropnlsgnl(u16 handle, i16 mask, const OpnlSignalRecord* signals)
 {
     return framed<Gate::capability>(handle, {signals}, [&](HandleRecord& record) {
-        return cnc_wropnlsgnl_impl(record, mask, signals->signals);
+        return cnc_wropnlsgnl_impl(record, mask, signals->values);
     });
 }
 

@@ -136,7 +136,7 @@ i16 write_slots(HandleRecord& record, u32 object, i32 channel, i32 group, const 
         u32 end = next;
         for (; end < count; ++end) {
             PmcMessage slot;
-            for (u32 n = put_slot(slot, slots.slots[end]); n > 0; --n) slot << '\0';
+            for (u32 n = put_slot(slot, slots.list[end]); n > 0; --n) slot << '\0';
             if (HEAD + records.length() + slot.length() > PMC_SCRATCH_SIZE) break;
             records << slot;
         }
@@ -283,9 +283,9 @@ KALEP_EXPORT i16 KALEP_CALL pmc_read_iochaini_assign_group_slot(u16 handle, u32 
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
         pmc_enter(record);
-        if (!slots || (slots->head[0] && !slots->slots) || channel < 0 || group < 0) return RC_NUMBER;
+        if (!slots || (slots->head[0] && !slots->list) || channel < 0 || group < 0) return RC_NUMBER;
         i32 count = slots->head[0];
-        return read_slots(record, object, channel, group, 0, &count, slots->slots, slots->head);
+        return read_slots(record, object, channel, group, 0, &count, slots->list, slots->head);
     });
 }
 
@@ -294,7 +294,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_write_iochaini_assign_group_slot(u16 handle, u32
 {
     return framed(handle, {}, [&](HandleRecord& record) -> i16 {
         pmc_enter(record);
-        if (!slots || !slots->slots || channel < 0 || group < 0) return RC_NUMBER;
+        if (!slots || !slots->list || channel < 0 || group < 0) return RC_NUMBER;
         return write_slots(record, object, channel, group, *slots);
     });
 }

@@ -42,17 +42,17 @@ TEST(HistorySignals, AreReadWithTheAreasOfCallers)
     EXPECT_EQ(list.count, 8);
     const i8 areas[] = {HISTORY_X, HISTORY_G, HISTORY_Y, HISTORY_F, HISTORY_NO_SIGNAL, HISTORY_NO_SIGNAL};
     for (int i = 0; i < 20; ++i) {
-        EXPECT_EQ(list.signals[i].number, i + 1);
-        EXPECT_EQ(list.signals[i].address, 100 + i);
-        EXPECT_EQ(list.signals[i].area, areas[i % 6]);
-        EXPECT_EQ(list.signals[i].bit, i % 8);
+        EXPECT_EQ(list.entries[i].number, i + 1);
+        EXPECT_EQ(list.entries[i].address, 100 + i);
+        EXPECT_EQ(list.entries[i].area, areas[i % 6]);
+        EXPECT_EQ(list.entries[i].bit, i % 8);
     }
 
     HistorySignals3 longer{};
     machine.expect(cnc_rdhissgnl3(machine.handle(), &longer), "1047(0, 59)");
-    EXPECT_EQ(longer.signals[59].number, 60);
-    EXPECT_EQ(longer.signals[59].word, 0xFF00 + 59 - 0x10000);
-    EXPECT_EQ(longer.signals[57].area, HISTORY_F);
+    EXPECT_EQ(longer.entries[59].number, 60);
+    EXPECT_EQ(longer.entries[59].word, 0xFF00 + 59 - 0x10000);
+    EXPECT_EQ(longer.entries[57].area, HISTORY_F);
 
     // Remote clients bring their room.
     HistorySignalApi3 api[60];
@@ -70,13 +70,13 @@ TEST(HistorySignals, AreWrittenInRunsOfNeighbours)
     const u16 handle = machine.handle();
     machine.controller.answer(WRITE, {});
     HistorySignals list{.count = 4,
-                        .signals = {{3, 10, HISTORY_X, 1}, {4, 11, HISTORY_F, 2}, {5, -1, 7, 3}, {9}}};
+                        .entries = {{3, 10, HISTORY_X, 1}, {4, 11, HISTORY_F, 2}, {5, -1, 7, 3}, {9}}};
     machine.expect(cnc_wrhissgnl(handle, &list), "2043(2, 4, type 6) 88 10 1 0 70 11 2 0 -1 -1 3 0; "
                                                  "2043(8, 8, type 6) 0 0 0 0");
-    list = {.count = 2, .signals = {{5, 1, HISTORY_G, 0}, {4, 2, HISTORY_Y, 0}}};
+    list = {.count = 2, .entries = {{5, 1, HISTORY_G, 0}, {4, 2, HISTORY_Y, 0}}};
     machine.expect(cnc_wrhissgnl(handle, &list), "2043(4, 4, type 6) 71 1 0 0; 2043(3, 3, type 6) 89 2 0 0");
 
-    const HistorySignals3 longer{.count = 1, .signals = {{60, -5, 1, HISTORY_G, 7}}};
+    const HistorySignals3 longer{.count = 1, .entries = {{60, -5, 1, HISTORY_G, 7}}};
     machine.expect(cnc_wrhissgnl3(handle, &longer), "2043(59, 59, type 6) 71 1 7 -5");
 
     // What follows a refusal is not sent.

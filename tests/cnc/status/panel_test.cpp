@@ -54,11 +54,11 @@ TEST(PanelSignals, AreSeenInTheCallersUnits)
         values[c.place] = c.value;
         machine.controller.answer(0x101A, answer_of(values));
         OpnlSignalRecord signals;
-        std::ranges::fill(signals.signals, 77);
+        std::ranges::fill(signals.values, 77);
         const i16 mask = static_cast<i16>(1 << c.signal);
         machine.expect(cnc_rdopnlsgnl(h, mask, &signals), "101A()");
-        EXPECT_EQ(signals.signals[c.signal], c.read) << c.signal;
-        EXPECT_EQ(std::ranges::count(signals.signals, 77), 12);
+        EXPECT_EQ(signals.values[c.signal], c.read) << c.signal;
+        EXPECT_EQ(std::ranges::count(signals.values, 77), 12);
         machine.expect(cnc_wropnlsgnl(h, mask, &signals), c.written);
     }
 }
