@@ -50,7 +50,7 @@ public:
         give_options(controller);
         controller.set_diagnoses({{1, 1, 0, {11}}, {2, 1, 1, {22}}, {40, 1, 0, {33}}});
         controller.set_tool_groups(0, {{1, 100, {1, 2}}, {2, 100, {3}}});
-        controller.raise_alarm(0, {3, 300, "OVERTRAVEL", 0});
+        controller.raise_alarm(0, {3, 300, "AXIS LIMIT", 0});
         controller.raise_alarm(0, {4, 302, "OVERHEAT"});
         controller.show_message(0, 0, 2001, "CLOSE THE DOOR");
         controller.answer_unknown(simulator::answer_of(std::vector<u32>(250, 1)));

@@ -33,7 +33,7 @@ typedef struct {
     int16_t axis; /* from 1 on; 0: of no axis. For kind 9 a spindle */
     int16_t reserved;
     int16_t length;
-    char text[32]; /* an axis comes first: (X)OVERTRAVEL */
+    char text[32]; /* an axis comes first: (X)AXIS LIMIT */
 } AlarmMessageRecord;
 
 typedef struct {

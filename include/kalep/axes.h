@@ -69,7 +69,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdabsaxis(uint16_t handle, int16_t numbering
  *   -1, -2 ...  positions of that axis
  *   5           positions of each axis, as parameter 3104 wants them shown
  *   6           positions of the path's reference axis
- *   1, 2, 4     tool offsets, macro variables, feed
+ *   1, 4        tool offsets, feed
+ *   2           other values, which the controller's manual tells
  * Type 6 can tell one place more than positions have; 0 tells theirs. Machine positions have decimal places
  * of their own; types 1, 2 and 4 leave them alone. Types 0, 3 and 5 write an element for each axis of the
  * path, so the arrays need max_axes (cnc_sysinfo) elements. */

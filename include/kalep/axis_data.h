@@ -16,8 +16,8 @@
 /* `axis` is the number of an axis, from 1, or -1 for all. `length` is the room at `data` in bytes: the whole
  * record is enough. `pos` holds the absolute positions of the axes, then the machine's, the relative ones and
  * the distances to go: 4 values for one axis; for all, as many of each as the controller can have axes, and 8
- * with LIBOPT_AXIS_LIMIT_8. They are 0 for axes that the path doesn't have. Wire-cut machines have no
- * distances. */
+ * with LIBOPT_AXIS_LIMIT_8. They are 0 for axes that the path doesn't have. Machines of type W
+ * (cnc_sysinfo) have no distances. */
 typedef struct {
     int16_t reserved;
     int16_t axis;
@@ -116,12 +116,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdactspdl(uint16_t handle, uint16_t* spindle
 
 /* ---- Values with their names and units ---------------------------------------------------------------- */
 
-/* Some letters of the name follow each other without an end; the others are 0. */
+/* Some letters of the name follow each other without an end; the others are 0. Relative positions on lathes
+ * can have other names than their axes, U for X and W for Z. */
 typedef struct {
     char name[4];
     int32_t data;
     int16_t dec;
-    int16_t unit; /* 0 mm, 1 inch, 2 degrees; 3 mm and 4 inch a minute; 5 speeds, 8 loads */
+    int16_t unit; /* 0 mm, 1 inch, 2 degrees; 3 and 4 feeds, in mm and inches; 5 speeds, 8 loads */
     int16_t flag; /* bit 0: to be shown */
     uint8_t attr; /* only written with positions */
     uint8_t reserved;
@@ -174,7 +175,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlspeed(uint16_t handle, int16_t spindle
 typedef struct {
     int32_t data;
     int16_t dec;
-    int16_t unit; /* 0 mm, 1 inch, 2 degrees; a minute for feeds; 2 revolutions for spindles */
+    int16_t unit; /* 0 mm, 1 inch, 2 degrees; feeds have 0 or 1, too, speeds of spindles 2 */
     int16_t disp; /* 1: to be shown */
     char name;
     char suffix;

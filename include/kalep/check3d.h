@@ -50,7 +50,8 @@ typedef struct {
 } Chk3dAxisData;
 
 /* A path in a slot. Records follow each other without a gap, and have as many axes as the controller can
- * have: 64 + 24 * max_axes bytes. */
+ * have: 64 + 24 * max_axes bytes. Axes without data may stand between the others: clear the records before a
+ * read, and look at all places, not only at the first `count`. */
 typedef struct {
     uint32_t words[15]; /* words[5] of the first path: how far the events went when the slot was written */
     uint32_t count;     /* of the axes with data */
@@ -100,7 +101,8 @@ typedef struct {
 } Chk3dEventRecord;
 
 /* Slots as cnc_3dchk_rddata3. `count` is the room for events, then their number, as above; a negative one
- * reads none, and `events` may be null. */
+ * reads none, and `events` may be null. When no slot was read, `count` is still the room: there are no events
+ * then. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata4(uint16_t handle, uint32_t* slots, uint32_t* data,
                                                   int16_t* count, Chk3dEventRecord* events);
 
@@ -174,8 +176,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdicomment(uint16_t handle, uint16_t* leng
 /* ---- Shapes ------------------------------------------------------------------------------------------- */
 
 /* Shapes are numbered from 1 in groups. Mode 1: those of the machine's objects, in 3 or 6 groups of 10. Mode
- * 2: those of tools, in a group for each of up to 4 paths. Mode -1: both, one behind the other. A list goes
- * on in the next group. */
+ * 2: others, in a group for each of up to 4 paths. Mode -1: both, one behind the other. A list goes on in the
+ * next group. */
 typedef struct {
     uint16_t words[9]; /* the first two are only read */
     uint8_t reserved[10];

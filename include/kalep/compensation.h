@@ -78,8 +78,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrrotvolc(uint16_t handle, int32_t start, ui
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrotvolc2(uint16_t handle, int32_t start, uint32_t* count,
                                                const int32_t* values);
 
-/* The corrections that are in effect now: three, or five on machines with two rotary axes. There must be room
- * for five. */
+/* The corrections that are in effect now: three, or five where bit 7 of parameter 10796 is 1, and bit 4 of
+ * 9991 or bit 7 of 9827. There must be room for five. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdvolccomp(uint16_t handle, int32_t* amounts);
 
 /* The controller writes the compensation data to its output device, and reads them from there. */

@@ -155,7 +155,8 @@ KALEP_EXPORT int32_t KALEP_CALL eth_abortupload(void* session, uint32_t, int16_t
  * are answered RC_BUSY, except those to the PMC.
  *
  * eth_exit leaves the operation open, as its text may be complete. When the client has vanished in the
- * middle, call eth_abortdnc first, or the machine waits for more. */
+ * middle, call eth_abortdnc first, or the machine waits for more. Another thread may do so while a segment
+ * waits for a machine that stands still: the segment fails at once. Call eth_exit when it has returned. */
 KALEP_EXPORT int32_t KALEP_CALL eth_initiatednc(void* session, const void* named, char* program, uint32_t,
                                                 int16_t* error, uint16_t* detail, uint16_t* detail2);
 KALEP_EXPORT int32_t KALEP_CALL eth_dncsegment(void* session, const void* data, uint16_t length, uint32_t,

@@ -323,9 +323,9 @@ typedef struct {
     EthLogEntry entries[15]; /* needs room for as many as are asked for */
 } EthLog;
 
-/* Reads 1 to 15 of the 300 entries of a log, from `start` on, which counts from 0. Only here, `kind` may
- * also be one of the parameters, or 0, 20, 40, 51, 52, 60, 80, 320 to 332, 340, 341, 357, 601, 602, 611, 612,
- * 621, 622, 660, 671, 1000 or 1100. */
+/* Reads 1 to 15 of the 300 entries of a log, from `start` on, which counts from 0. Here, `kind` is one
+ * of the parameters, or 0, 20, 40, 51, 52, 60, 80, 320 to 332, 340, 341, 357, 601, 602, 611, 612, 621, 622,
+ * 660, 671, 1000 or 1100. */
 KALEP_EXPORT int16_t KALEP_CALL eth_rdlog(uint16_t handle, int16_t kind, int16_t start, int16_t count,
                                           EthLog* log);
 /* Clears a log. */

@@ -3,7 +3,8 @@
  * pulses have moved it.
  *
  * A path has five axes for it, which the controller names by their numbers: from 0 on in the path, and 0xFFFF
- * where there is none. Values are whole numbers in units of their last decimal place.
+ * where there is none. Values are whole numbers in units of their last decimal place. Those of 3D machining
+ * come without the number of their places: compare them with the controller's screen first.
  *
  * Everything here speaks of the handle's path (cnc_setpath). All calls answer RC_NO_OPTION where the
  * controller lacks the option.
@@ -37,7 +38,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dpulse(uint16_t handle, Pulse3D* pulses);
 /* How much the offset has changed: two values. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dofschg(uint16_t handle, int32_t* changes);
 
-/* Clears a value of cnc_rd3dpulse: 1 to 5 of the first kind, 6 to 10 of the second, or all with -1. */
+/* Clears a value of cnc_rd3dpulse: 1 to 5 of the first kind, 6 to 10 of the second, or all with -1, which
+ * answers RC_NO_OPTION where there is only the first kind, and has cleared it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clr3dplsmov(uint16_t handle, int16_t which);
 
 /* ---- 5-axis machining --------------------------------------------------------------------------------- */
@@ -46,7 +48,7 @@ typedef struct {
     char name[4]; /* of the axis, padded with zeros and not terminated */
     int32_t data;
     int16_t dec;    /* decimal places */
-    uint16_t state; /* bit 0: not to be shown; the others as the controller has them */
+    uint16_t state; /* bit 0: hidden, or manual operation; the others as the controller has them */
     uint16_t axis;
     uint16_t reserved;
 } Axis5Value;
@@ -97,8 +99,9 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5axovrlap(uint16_t handle, int16_t axis, int16_t length,
                                                 Overlap5Axis* overlaps);
 
-/* Both clear the pulses of one axis, from 1 to 8, or of all with -1. They number the axes differently:
- * 1 to 5 of the first are 4, 5, 3, 1 and 2 of the second, and 6 to 8 are 7, 8 and 6. */
+/* Both clear one of eight pulses, or all with -1. The controller knows which pulse has which number. They
+ * number them differently: 1 to 5 of the first are 4, 5, 3, 1 and 2 of the second, and 6 to 8 are 7, 8 and
+ * 6. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clr5dplsmov(uint16_t handle, int16_t which);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clr5axpls(uint16_t handle, int16_t which);
 

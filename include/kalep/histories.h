@@ -6,6 +6,10 @@
  * counts and the records, start them again. RC_NOT_AVAILABLE tells that this handle has not stopped them. A
  * handle that is freed in between leaves the recording off. Another one can't start it at once, but has to
  * stop it first.
+ *
+ * Nothing is recorded meanwhile. On older controllers, messages and alarms can't be read while another
+ * program transfers, alarms only by cnc_rdalmhistry5: limit the wait (LIBOPT_REQUEST_TIMING in handles.h),
+ * and start the histories again whatever the read has answered.
  */
 #ifndef KALEP_HISTORIES_H
 #define KALEP_HISTORIES_H
@@ -464,8 +468,9 @@ typedef struct {
 /* Elements have 16 bytes in items of type 0 and 8 in those of type 1. Type 2 has 72, the last 64 of which are
  * a text, and types 3 to 7 have 20. An item of type 8 has 8 bytes in all behind its head.
  *
- * `size` is the room in bytes, then what was written. `tries` is how often the call asks again while the
- * controller is busy, then how often it did; RC_END_OF_DATA when that was not enough: call again. */
+ * `size` is the room in bytes, of which 1984 are always enough, then what was written. `tries` is how often
+ * the call asks again while the controller is busy, then how often it did; RC_END_OF_DATA when that was not
+ * enough: call again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vassist_getdata(uint16_t handle, uint16_t* size, uint16_t* tries,
                                                     void* data);
 

@@ -49,7 +49,7 @@
 
 #include <kalep/histories.h>      /* operations, alarms and messages of the past */
 #include <kalep/maintenance.h>    /* maintenance items, consumption */
-#include <kalep/memory.h>         /* the controller's memory as it is */
+#include <kalep/memory.h>         /* the controller's memory as it is; the work setting error */
 #include <kalep/sampling.h>       /* samples of the drives */
 #include <kalep/servo.h>          /* monitors, identification and torque of servos and spindles */
 #include <kalep/servo_bus.h>      /* the buses to the amplifiers */

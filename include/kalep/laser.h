@@ -42,7 +42,7 @@ typedef struct {
 } LaserPowerRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpwrdat(uint16_t handle, LaserPowerRecord* data);
 
-/* The numbers of the conditions that it works with. */
+/* Its act numbers; the controller knows of what. */
 typedef struct {
     uint16_t mask;
     int16_t words[3];

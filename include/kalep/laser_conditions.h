@@ -27,9 +27,11 @@
  * RC_NUMBER: there is no condition `first`. RC_LENGTH: there are not so many. A failure leaves in `count` how
  * many were read or written before it; only the readers of piercing and power control leave it as it was.
  *
- * Lengths and feeds are in units of their last decimal place, in mm or inch as the path is. One that can't
- * be written so is 0 and has the decimals LASER_NOT_REPRESENTABLE: don't write such a condition back. A
- * length and its short_length are both sent: change both. What the other fields mean is up to the controller.
+ * Lengths and feeds are in units of their last decimal place, in mm or inch as the path is. Save `unit` of
+ * cnc_rdaxisdata with them: written back when the path has changed to inches, 0.200 mm become 0.200 inches.
+ * One that can't be told so is 0 and has the decimals LASER_NOT_REPRESENTABLE: don't write such a condition
+ * back. A length and its short_length are both sent: change both. What the other fields mean is up to the
+ * controller.
  *
  * `mask` tells which fields are valid, a bit for each, and on writing which ones to take. With a bit of an
  * extension that the laser unit lacks nothing is written: RC_DATA, and the detail error (cnc_getdtailerr) is

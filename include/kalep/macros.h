@@ -56,7 +56,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro_bg(uint16_t handle, int16_t number, 
 
 /* ---- Custom macro variables as doubles ---------------------------------------------------------------- */
 
-/* An empty variable is not a number. Variables of another path have its number * 10,000,000 added. */
+/* An empty variable is not a number. Variables of another path have its number * 10,000,000 added. A write
+ * that fails doesn't tell how many it has written: write all of them again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror2(uint16_t handle, uint32_t start, uint32_t* count,
                                               double* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror2(uint16_t handle, uint32_t start, uint32_t* count,
@@ -103,8 +104,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacronum(uint16_t handle, const char* name
  *   4   as 1, and #98000-98499                  4   those of 2 and 3
  *   5   as 3, and #98000-98499
  *
- * The quotient is always 0 with bit 7 of parameter 6022. Some models tell 2 instead of 3, and wire-cut
- * machines 4 less for codes above 4. */
+ * The quotient is always 0 with bit 7 of parameter 6022. Some models tell 2 instead of 3, and machines
+ * of type W (cnc_sysinfo) 4 less for codes above 4. */
 typedef struct {
     uint16_t locals; /* how many */
     uint16_t commons;

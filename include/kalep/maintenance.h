@@ -44,7 +44,8 @@ typedef struct {
     uint32_t values[4];
 } PowcRecord;
 
-/* Of a cycle, from 0 to 7, in one of two forms. Cycle -1 deletes the data of all. */
+/* Data of cycles. `cycle` is 0 to 7, for deleting also -1, and `form` 0 or 1: the controller knows what they
+ * select. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_cycle_data(uint16_t handle, uint16_t cycle, uint16_t form,
                                                        PowcRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_del_cycle_data(uint16_t handle, int16_t cycle);

@@ -1,5 +1,5 @@
 /*
- * The controller's memory, and two small tables of it.
+ * The controller's memory, and the work setting error.
  *
  * Memory is read and written in items of a type: 0 bytes, 1 words of 16 bits, 2 double words; RC_ATTRIBUTE
  * for others. `count` counts items. They are not converted.

@@ -77,7 +77,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdgcodem(uint16_t handle, int16_t type, int1
 typedef struct {
     uint8_t letter;
     uint8_t number; /* of the M code in its block, the second letter of the address, or the axis from 1 on */
-    uint16_t flags;
+    uint16_t flags; /* 0x8000: commanded */
     int32_t value;
     int32_t decimals; /* decimal places */
 } CommandRecord;
@@ -90,8 +90,8 @@ typedef struct {
     double value;
 } Command64Record;
 
-/* The values that the block commands (`type` -1), of the addresses that stay in force (-2) or of the axes
- * (-3). One of them:
+/* The values of all addresses, commanded or not (`type` -1), of those that stay in force (-2) or of the axes
+ * that are commanded (-3). One of them:
  *
  *   0 to 25     the letter A to Z; 26 to 29 the second to the fifth M code, 30 the address with two letters
  *   100 to 130  the same of those that stay in force; the count is 0 when there is none
@@ -194,11 +194,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdscaling(uint16_t handle, ScalingRecord* sc
 
 /* ---- The tilted working plane -------------------------------------------------------------------------- */
 
-/* Its feature coordinates: an origin of kind 0 or 1, and three angles three times. RC_REJECTED while there
+/* Its feature coordinates, of kind 0 or 1. What they mean is up to the controller. RC_REJECTED while there
  * are none; the record is filled all the same. */
 typedef struct {
-    uint32_t origin[3];
-    uint16_t angles[3][3];
+    uint32_t values[3];
+    uint16_t words[3][3]; /* the same for both kinds */
 } TwpFeatureRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_twp_rdfcoord(uint16_t handle, int32_t kind, TwpFeatureRecord* feature);
 

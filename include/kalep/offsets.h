@@ -3,9 +3,11 @@
  *
  * Everything here speaks of the handle's path (cnc_setpath). `axis` is the number of an axis in the path,
  * from 1, or -1 for all. `length` is that of the record in bytes: RC_LENGTH when the values don't fit. They
- * are whole numbers in units of their last decimal place; cnc_getfigure tells how many places there are. They
- * are mm, inches or degrees as absolute positions are: cnc_rdaxisdata tells their `unit`. Values travel in
- * pieces: those before a failure have been read or written.
+ * travel in pieces: those before a failure have been read or written.
+ *
+ * Values are whole numbers in units of their last decimal place; cnc_getfigure tells how many places there
+ * are. They are mm, inches or degrees as absolute positions are, whose `unit` cnc_rdaxisdata tells. Save it
+ * with them: written back when the path has changed to inches, 25.400 mm become 2.5400 inches.
  *
  * On some machines cnc_getfigure tells one place more for axes with library option 11 than without. There,
  * work offsets and shifts of 32 bits are read with the fewer places, but those of background editing with
@@ -21,7 +23,7 @@
  * can be sent such values: RC_NO_OPTION. They are sent by the standard numbers of the axes, also with
  * LIBOPT_ALT_AXIS_MODE. */
 typedef struct {
-    double value;
+    double value; /* in units of its last decimal place */
     int32_t decimals;
     int32_t reserved;
 } AxisOffset64;

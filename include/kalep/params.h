@@ -36,7 +36,8 @@ enum {
 };
 
 /* One number. Its type decides which of the arrays holds the values; cnc_rdparainfo2 and cnc_rddiaginfo2 tell
- * it. With LIBOPT_AXIS_LIMIT_8, real values come and go as two_words, without their decimals. */
+ * it. With LIBOPT_AXIS_LIMIT_8, real values come and go as two_words, without their decimals; -1 can be one
+ * that is too long, such as a rapid feed with five places: don't write it back. */
 typedef struct {
     int16_t number;
     int16_t axis; /* as it was asked for; 0 for a number with one value */
@@ -48,9 +49,10 @@ typedef struct {
     } values;
 } ParamDataRecord;
 
-/* `length` is the size of the record in bytes: 4, and what the values take. With `common` 1, the values are
- * those of the whole controller instead of the path. Functions that know `common` leave LIBOPT_PARAM_COMMON
- * at 0, whatever it was. */
+/* `length` is the size of the record in bytes: 4, and what the values take; the whole record is always
+ * enough. With `common` 1, the values are those of the whole controller instead of the path. With axis -1,
+ * one number then still has only as many as the path has axes or spindles; cnc_rdparar3 and cnc_wrparas3 know
+ * all of them. Functions that know `common` leave LIBOPT_PARAM_COMMON at 0, whatever it was. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam(uint16_t handle, int16_t number, int16_t axis, int16_t length,
                                             ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam3(uint16_t handle, int16_t number, int16_t axis, int16_t length,
@@ -110,7 +112,7 @@ typedef struct {
     uint32_t number;
     int16_t type;
     int16_t kind; /* what it has a value for each of: 0 one value, 1 axes, 3 spindles, 5 paths, 7 groups */
-    int16_t attributes; /* bits; 1 and 2 mark a setting */
+    int16_t attributes; /* bits; 0x0002 marks a setting */
     int16_t attribute_code;
     ParamRealValue values[32]; /* of the first 32 axes */
 } ParamExtRecord;
@@ -253,7 +255,7 @@ typedef struct {
     uint16_t number;
     uint16_t type; /* PARAM_TYPE_..., also of a diagnosis, where 5 means eight bits, too */
     uint16_t kind; /* what it has a value for each of: 0 one value, 1 axes, 2 spindles, 3 paths, 4 groups */
-    uint16_t group1, group2, group3, group4, group5; /* further attributes; group3 is 1 or 2 for a setting */
+    uint16_t group1, group2, group3, group4, group5; /* further attributes; group3 is 1 for a setting */
 } ParamInfo2Record;
 
 /* `count` is the room, then the records written. With cnc_rdparainfo3, `kind` can be 3 and 4. */

@@ -70,7 +70,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_global_program_number_to_local(uint16_t hand
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_pmc_software_version(uint16_t handle, uint8_t* version);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_instruction_set_version(uint16_t handle, uint32_t* version);
 
-/* Whether a path has alarms, and the group of its common memory; path -1 is the addressed one. */
+/* The alarm status of a path, as the PMC defines it, and the group of its common memory; path -1 is the
+ * addressed one. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_alarm_status(uint16_t handle, int32_t path, uint32_t* status);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_common_memory_group(uint16_t handle, int32_t path, uint32_t* group);
 

@@ -83,7 +83,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  *     int16_t result;
  *     pmc_rdprmstart(handle);
  *     while ((result = pmc_rdpmcparam(handle, &length, text)) == RC_OK) {
- *         fwrite(text, 1, length, file);
+ *         fwrite(text, 1, length, file); // opened with "wb"
  *         length = sizeof text;
  *     }
  *     pmc_rdprmend(handle);
@@ -93,13 +93,16 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  * say: to back up a machine, save the areas D and E as well (pmc_rdpmcrng).
  *
  * `length` is the room for text, or the length of the text that is written; then what was read or taken of
- * it. Only whole lines are. RC_LENGTH when not even one has room, RC_END_OF_DATA behind the last one.
+ * it. Reads bring whole lines: RC_LENGTH when not even one has room, RC_END_OF_DATA behind the last one.
+ * Writes want whole lines, too. The last one is "%": look for it before you begin, for a text that lacks its
+ * end is written without an error.
  *
  * RC_DATA: a line was refused; those before it are written. The first detail of pmc_getdtailerr tells why,
  * the second one which line it is, counted from 0. The last function tells both again:
  *
- *     1, 3 to 8   the text is not for this PMC
+ *     1           the text does not begin with "%\n", but perhaps with "%\r\n"
  *     2           the line has no end, or is too long
+ *     3 to 8      the text is not for this PMC
  *     9 to 12     the number behind N
  *     13, 14      there is no such group or field
  *     15 to 17    the value behind P

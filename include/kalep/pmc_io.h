@@ -205,10 +205,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_io_configuration(uint16_t handle, uint32
 KALEP_EXPORT int16_t KALEP_CALL pmc_register_io_configuration(uint16_t handle, uint32_t selector);
 KALEP_EXPORT int16_t KALEP_CALL pmc_clear_io_configuration(uint16_t handle, uint32_t selector);
 
-/* ---- Serial ports ------------------------------------------------------------------------------------- */
+/* ---- SNP ---------------------------------------------------------------------------------------------- */
 
-/* Their SNP driver. `channel` is the number of a port, and `operation` what the driver shall do, both as the
- * PMC counts them. The parameter is the one that the PMC keeps. */
+/* Its driver. What `channel` and `operation` are, the PMC knows. The parameter is the one that it keeps. */
 typedef struct {
     uint8_t bytes[64];
 } PmcSnpCommunicationStatus;

@@ -34,8 +34,8 @@ enum {
     PMC_ALL_SYMBOLS = 8, /* of all paths */
     PMC_DATA_TABLE = 16, /* how it is divided */
     PMC_EXTRA_RELAYS = 25,
-    PMC_OVERRIDES = 161,
-    PMC_CROSS_REFERENCE = 162, /* from here on: tasks of the PMC */
+    PMC_OVERRIDES = 161, /* this and the next four are tasks of the PMC */
+    PMC_CROSS_REFERENCE = 162,
     PMC_SUBPROGRAM_LIST = 163,
     PMC_SYMBOL_SEARCH = 164,
     PMC_MULTIPLE_CHECK = 165,
@@ -45,9 +45,15 @@ enum {
 
 /* ---- Requests ----------------------------------------------------------------------------------------- */
 
-/* For an object of the path and program that the handle addresses. `code` tells what it is wanted for: 1, 2,
- * 10 and 15 to read it, 3 and 4 to read it while it may not change, 5, 6 and 14 to write it, too, 7 and 11
- * only to write it, 12 for a task. The codes 8, 9 and 13 are only checked: `object` is 0 then. */
+/* For an object of the path and program that the handle addresses. `code` tells what it is wanted for:
+ *
+ *     1, 2        to read it while nobody has it with 5, 6 or 14, as for a backup
+ *     3, 4        to read it until somebody changes it
+ *     10, 15      to read it, changed or not
+ *     5, 6, 14    to read and write it
+ *     7, 11       to write it
+ *     12          for a task
+ *     8, 9, 13    only to check whether it can be had: `object` is 0 then */
 KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission(uint16_t handle, uint32_t kind, uint32_t code,
                                                        uint32_t* object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission_with_passwd(uint16_t handle, uint32_t kind,
@@ -75,7 +81,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_change_operation_with_passwd(uint16_t handle
 KALEP_EXPORT int16_t KALEP_CALL pmc_exchange_permission(uint16_t handle, uint32_t kind, uint32_t code,
                                                         const uint32_t* objects, uint32_t* object);
 
-/* Takes an object from whoever has it. */
+/* Takes an object from whoever has it, also from a program that ended without giving it back. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_force_release_object(uint16_t handle, uint32_t kind);
 
 /* ---- Changes ------------------------------------------------------------------------------------------ */

@@ -13,7 +13,7 @@
 /* ---- Transfers ---------------------------------------------------------------------------------------- */
 
 /* The PMC moves its data to and from devices by itself. A function starts that and returns; `answer` gets a
- * number that the PMC gives it, and may be NULL. pmc_get_transfer_status tells how far it is.
+ * word of the PMC, and may be NULL. pmc_get_transfer_status tells how far it is.
  *
  * RC_PMC_CODE_19 for an object that the handle doesn't hold, RC_DATA for an empty name, RC_NUMBER for the
  * number of a file below 1. */
@@ -120,7 +120,7 @@ typedef struct {
     uint8_t data[20];
 } PmcTraceOutputStatus;
 
-/* To watch, abort or resume a transfer, `value` or `value1` is the number that it got in `answer`. */
+/* What `value` and `value1` are for a transfer, the PMC knows; perhaps the word that came in `answer`. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_transfer_status(uint16_t handle, uint32_t value,
                                                         PmcTransferStatus* status);
 KALEP_EXPORT int16_t KALEP_CALL pmc_abort_transfer(uint16_t handle, uint32_t value);
@@ -160,7 +160,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_object_size(uint16_t handle, uint32
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_program_object(uint16_t handle, uint32_t object, uint32_t offset,
                                                             uint32_t length, void* bytes);
 
-/* A write that fails half way takes back what it has written. */
+/* A write that fails half way deletes the bytes that it has written, also where they have replaced others:
+ * take the edit back then (pmc_restore_seq_program_edit), before you write again. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_insert_seq_program_space(uint16_t handle, uint32_t object,
                                                              uint32_t offset, uint32_t length);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_seq_program_object(uint16_t handle, uint32_t object,

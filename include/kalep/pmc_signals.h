@@ -191,9 +191,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_getpmcptr(uint16_t handle, uint16_t area, ui
 KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_pmc_address(uint16_t handle, const char* text,
                                                                   uint32_t* address, uint8_t* is_byte);
 
-/* A text as the PMC itself understands it. `scope` has a path, with a program from bit 16 on; `types` has one
- * bit set: 1 bytes, 2 words, 4 longs, 8 bits, 16 reals, 32 doubles. What else goes to and fro, the PMC
- * knows. */
+/* A text as the PMC itself understands it. `scope` has a path, with a program from bit 16 on; `types` is 1
+ * for bytes, 2 or 62 for words, 4 for longs, 8 for bits, 16 for reals, 32 for doubles. What else goes to and
+ * fro, the PMC knows. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_scoped_pmc_address(uint16_t handle, uint32_t* scope,
                                                                          const char* text, uint32_t* address,
                                                                          uint32_t* types, uint32_t* value,

@@ -61,8 +61,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_comment_set(uint16_t handle, uint32_t
                                                        uint32_t value2, uint32_t* set);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_comment(uint16_t handle, uint32_t object, uint32_t* set);
 
-/* An entry of the table. For reading, each buffer must have room for its text; pmc_get_symcmt_maximum_size
- * tells how much. */
+/* An entry of the table. For reading, each buffer needs room for its text: 476 bytes are always enough. */
 typedef struct {
     uint32_t address;
     uint16_t kind; /* 0 or 1 */

@@ -9,10 +9,13 @@
  * whole numbers in units of their last decimal place; cnc_getfigure tells how many places there are, and
  * `unit` of cnc_rdaxisdata whether they are mm, inches or degrees.
  *
- * Some axes are read halved or doubled, unless library option 5 is 1, but presets are sent as they are. On
- * some machines cnc_getfigure tells one place more with library option 11 than without. There, most positions
- * of 32 bits are read with the fewer places, and what the controller makes of presets is not known: write a
- * harmless one and read it back before you rely on them.
+ * What cnc_absolute, cnc_relative, cnc_machine and cnc_distance read of some axes is halved or doubled,
+ * unless library option 5 is 1. Presets are not, nor are delays, positions of a restart (restart.h), and
+ * those at the skip signal or with more digits: try such an axis before you compare them.
+ *
+ * On some machines cnc_getfigure tells one place more with library option 11 than without. There, most
+ * positions of 32 bits are read with the fewer places, and what the controller makes of presets is not known:
+ * write a harmless one and read it back before you rely on them.
  */
 #ifndef KALEP_POSITIONS_H
 #define KALEP_POSITIONS_H
@@ -85,7 +88,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdposfig(uint16_t handle, int16_t kind, int1
                                              PositionFigureRecord* positions);
 
 /* How far the next block goes: of the running program, and of the one that is edited in the background. Here
- * `axis` counts from 0, and `length` is 12 for one axis; for all it is at least 4, and 8 more for each. */
+ * `axis` counts from 0, and `length` is 12 for one axis; for all it is at least 4, and 8 more for each. The
+ * record must be whole all the same: `dec` is written where it stands here. */
 typedef struct {
     int32_t count; /* axes that follow; only as many are written */
     int32_t data[96];
@@ -183,10 +187,12 @@ typedef struct {
 } GrpPosRecord;
 
 /* Every sample from the start on, one after the other. `count` is the room, then the records written: one for
- * each axis of the controller, by its number there. Only the handle that started the sampling reads and stops
- * it, on the same path. Meanwhile functions that need the same queue of the controller, as cnc_rdtimer does,
- * answer RC_BUSY; in other threads and programs they wait for it, as long as their handles want. A read waits
- * for its sample; RC_END_OF_DATA when the controller has ended the sampling. */
+ * each axis of the controller, by its number there. A read waits for its sample; RC_END_OF_DATA when the
+ * controller has ended the sampling. Only the handle that started it reads and stops it, on the same path.
+ *
+ * To sample for long, take one of the ways below. Until this one is stopped, functions that need the same
+ * queue of the controller, as cnc_rdtimer does, answer RC_BUSY; in other threads and programs they wait for
+ * it, as long as their handles want, and no other program can connect (RC_BUSY). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos(uint16_t handle, uint16_t* count, GrpPosRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stop_grppos(uint16_t handle);

@@ -156,7 +156,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_del_scrlwaitmcode(uint16_t handle);
 /* ---- Locks -------------------------------------------------------------------------------------------- */
 
 /* A locked program can't be edited by others; with cnc_setpdf_pglockexec it can't be executed either. It
- * stays locked when the handle is freed. */
+ * stays locked when the handle is freed. Lock without a time-out (LIBOPT_REQUEST_TIMING 0): a call that gives
+ * up may open the lock that somebody else has. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglock(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglockexec(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetpdf_pglock(uint16_t handle, const char* path);
@@ -186,7 +187,8 @@ typedef struct {
     char name[36];
 } SubfolderRecord;
 
-/* The folders in a folder. `count` is the room, then those that were read; a failure leaves it. */
+/* The folders in a folder. `count` is the room, then those that were read; a failure leaves it. Here and
+ * below, RC_NUMBER means that there are none from `first` on, as in an empty folder. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_subdir(uint16_t handle, int16_t* count,
                                                  const SubfolderRequestRecord* wanted,
                                                  SubfolderRecord* folders);

@@ -11,12 +11,13 @@
 
 /* ---- Lines and characters ----------------------------------------------------------------------------- */
 
-/* Lines and columns are counted as the controller does. Texts consist of lines that end with "\n"; a "%" ends
- * the program. While the controller works on programs itself, these functions wait.
+/* Lines and columns are counted as the controller does. Texts consist of lines that end with "\n"; a "%" that
+ * stands in no comment ends the program. While the controller works on programs itself, these functions wait.
  *
- * Reading starts at `line`. `lines` tells how many are wanted, then how many came, the one with the "%"
- * included; `length` is the room for the text, then its length. Both stay as they were when it can't start.
- * The text has no terminator. A last line that doesn't fit is cut, and not counted: read it again. */
+ * Reading starts at `line`. `lines` tells how many are wanted, then how many came; `length` is the room for
+ * the text, then its length. Both stay as they were when it can't start. The text has no terminator. A last
+ * line that doesn't fit is cut, and not counted: read it again. The closing "%" counts as a line: the program
+ * has ended when `lines` is one more than the text has "\n". A "%" at its end may also stand in a comment. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line(uint16_t handle, const char* path, uint32_t line, char* text,
                                                uint32_t* lines, uint32_t* length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline(uint16_t handle, uint32_t program, uint32_t line, char* text,
@@ -62,7 +63,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_replacechar(uint16_t handle, const char*
 /* ---- The active program ------------------------------------------------------------------------------- */
 
 /* The program that a path executes next, and the pointer to its block. There must be room for a path of 244
- * bytes. Result -5 when the controller doesn't finish writing it. */
+ * bytes. RC_REJECTED from some controllers while a program runs. Result -5 when the controller doesn't finish
+ * writing it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt(uint16_t handle, char* path, uint32_t* pointer);
 
 /* The same by the program's number: 0xFFFFFFFF in MDI mode, 0 for a name without a number. */
@@ -267,8 +269,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprgstat(uint16_t handle, uint16_t* stat
  * controller; `count` must not be 0. RC_DATA tells in the detail word what was wrong: 3 the kind, 4 the
  * direction, 5 the count, 6 the word.
  *
- * cnc_searchresult tells what was found. With LIBOPT_ASYNC_SEARCHWORD a long search goes on after the call,
- * and the result is RC_BUSY until it has ended. */
+ * cnc_searchresult tells what the last search has found, whoever began it: look at the line before you change
+ * it. With LIBOPT_ASYNC_SEARCHWORD a long search goes on after the call, and the result is RC_BUSY until it
+ * has ended. Fetch it in any case: until then, all who write or read programs are answered RC_BUSY, too. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchword(uint16_t handle, uint32_t program, uint32_t line,
                                                uint32_t kind, int16_t direction, uint32_t count,
                                                const char* word);
@@ -291,7 +294,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchword_bgedt(uint16_t handle, const 
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchresult_bgedt(uint16_t handle, uint32_t* result);
 
 /* The same while nobody can execute the program. Numbers mean programs in the current folder; the MDI program
- * can only be searched in MDI mode. */
+ * can only be searched in MDI mode. 8: others have locked the program. A process that is killed meanwhile
+ * leaves it locked, until cnc_resetpdf_pglock. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchword2(uint16_t handle, uint32_t program, uint32_t line,
                                                 uint32_t kind, int16_t direction, uint32_t count,
                                                 const char* word);

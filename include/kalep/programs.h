@@ -23,12 +23,15 @@
  * Once started, a transfer wants its end, whatever became of its segments. cnc_dwnend3 makes a whole program
  * of the half that has come, and answers RC_OK: whoever gives up a download calls cnc_upend3, which drops it.
  *
- * Until the end, other threads and programs wait when they start a transfer, and on some controllers when
- * they write anything else, too: as long as their handles want (LIBOPT_REQUEST_TIMING). Other handles of the
- * same thread are answered RC_BUSY.
+ * Until the end, other threads and programs wait when they start a transfer, on some controllers also when
+ * they write anything else, or read programs, alarm histories or guidance, as long as their handles want
+ * (LIBOPT_REQUEST_TIMING). Other handles of the same thread are answered RC_BUSY.
+ *
+ * The thread of a window may wait so, too. If the transfer then waits for that thread, both stand still for
+ * good: tell it the progress by PostMessage, BeginInvoke or Queue, not by SendMessage, Invoke or Synchronize.
  *
  * Programs travel as lines between two "%", and each begins with its number: "%\nO12\nG0X0\nM30\n%". What
- * follows the second "%" is lost.
+ * follows the closing "%" is lost.
  *
  * What is moved is told by a data type: 0 for programs, 2 for parameters; the controller knows the others.
  * RC_ATTRIBUTE when it has no such data, RC_PROTECTED for parameters that are protected, RC_DATA for a
@@ -167,7 +170,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
  * the end of that, or for the handle's time-out: RC_BUSY.
  *
  * A handle that was closed, or whose program was killed, leaves its operation open. The next start answers
- * RC_REJECTED and, once the machine has read all that came, ends it with -32768. */
+ * RC_REJECTED and, once the machine has read all that came, ends it with -32768. If the machine has begun a
+ * new one by then, it ends that: begin it there again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncstart2(uint16_t handle, char* program);
 
 /* Sends text. `count` is the bytes offered, then the bytes taken. RC_NOT_READY when none can be taken now,

@@ -24,7 +24,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_prot_pswinit(uint16_t handle, int16_t item);
 
 /* ---- What is protected -------------------------------------------------------------------------------- */
 
-/* The two levels from which on an item is accessible. */
+/* The two protection levels of an item. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprt_lvl(uint16_t handle, int16_t item, uint16_t* level1,
                                               uint16_t* level2);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrprt_lvl(uint16_t handle, int16_t item, int16_t level1, int16_t level2);

@@ -26,7 +26,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolinfo(uint16_t handle, ToolDataInfo* info);
 
 /* Values with decimal places are whole numbers in units of the last one. A stored value out of the range
- * of its item reads as 0 with -1 decimal places: clear its bit in `items` before you write the record. */
+ * of its item reads as 0 with -1 decimal places: clear its bit in `items` before you write the record. The
+ * items 11, 12, 23 and 24 are in mm or inch as the path is: save `unit` of cnc_rdaxisdata with them. */
 typedef struct {
     uint16_t items; /* bit 0: item1, to bit 12: item13. Reads set those that exist, writes take these */
     uint16_t reserved;
@@ -107,7 +108,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd1punchtl_ex(uint16_t handle, PunchToolItem
 
 /* How a value is written. Those of the control and the items 1, 2 and 6 of tools must come in their own form,
  * else the answer is RC_LENGTH. Items 1 and 2 of the control are words, 1 and 6 of tools when cnc_rdtoolinfo
- * tells a size of 2; item 3 of the control is as item 1 of tools. */
+ * tells a size of 2; item 3 of the control is as item 1 of tools. Write all others as PUNCH_VALUE: of
+ * PUNCH_WORD only 16 bits arrive, and 70.000 become 4.464. */
 enum { PUNCH_WORD = 10, PUNCH_VALUE = 12, PUNCH_TWO_VALUES = 16 };
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpunchtl_ex(uint16_t handle, int16_t form, const PunchToolItem* item);
 
@@ -137,7 +139,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd2punchtl_ex(uint16_t handle, PunchToolItem
 enum { LIBOPT_ZONE_DIRECT = 22 };
 
 /* The first two values are a zone's lower and upper limit, or its width and its centre when bit 0 of
- * parameter 16500 is 1. */
+ * parameter 16500 is 1. A write that fails can leave one limit old and the other new: repeat it. */
 typedef struct {
     uint16_t flags; /* bit 0: values[0], and so on. Reads set all, writes take these */
     uint16_t reserved;

@@ -2,7 +2,8 @@
  * Going on with a program that was stopped, at a block of the operator's choice or at a point that the
  * controller has stored, and codes that the operator has run ahead of it (overstore).
  *
- * Functions answer RC_NO_OPTION where the controller lacks the option.
+ * Functions answer RC_NO_OPTION where the controller lacks the option. cnc_statinfo2 (status.h) tells
+ * whether a restart waits for a confirmation, which cnc_confirm_restart (program_folders.h) gives.
  */
 #ifndef KALEP_RESTART_H
 #define KALEP_RESTART_H
@@ -49,7 +50,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrseqsrch2(uint16_t handle, uint32_t numbe
 /* The state of the restart, in the controller's own codes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrdstatus(uint16_t handle, uint16_t* state);
 
-/* Which axis returns to the place at which the program stopped, from 1 on; none any more. */
+/* Sets the axis of the restart, from 1 on, and clears it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setrstraxis(uint16_t handle, int16_t axis);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrrstraxis(uint16_t handle);
 
@@ -185,8 +186,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdoverstore(uint16_t handle, OverstoreRecord
 KALEP_EXPORT int16_t KALEP_CALL cnc_wroverstore(uint16_t handle, const OverstoreRecord* overstore);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clroverstore(uint16_t handle);
 
-/* Switches between running the codes and entering them; `mode` is the state. The controller sees what `mode`
- * was before. */
+/* Switches the state of the overstore, which `mode` tells. The controller sees what `mode` was before. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_chgoverstore(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdoverstoremode(uint16_t handle, uint32_t* mode);
 

@@ -83,8 +83,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmpl2(uint16_t handle, int16_t path, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmplb(uint16_t handle, int16_t a, int32_t b, int16_t c,
                                                  int16_t path, uint32_t d);
 
-/* End the handle's sampling. RC_REJECTED: cnc_sdendsmpl, while there are samples to come or to read; the
- * others, when the handle has none. cnc_sdendsmpl2 ends those of cnc_sdstartsmpl2 at any time. */
+/* The first one ends a sampling of which all has been read, else RC_REJECTED. The others break it off at any
+ * time, cnc_sdendsmpl2 one of cnc_sdstartsmpl2: RC_REJECTED when the handle has none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdendsmpl(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdendsmpl2(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdcancelsmpl(uint16_t handle);
@@ -96,9 +96,9 @@ typedef struct {
 } SdReadBuffer;
 
 /* Reads the sampling of cnc_sdstartsmpl or cnc_sdstartsmplb, up to `count` times as many samples as come at a
- * time, and waits for them. `buffers` has one with room for them for each declared channel, up to the last
- * that is in use. `status`: 1 more comes, 0 that was all, 0xFFFF nothing is there yet. RC_NOT_READY: all has
- * been read. RC_REJECTED when the handle has no such sampling. */
+ * time, and waits for them, whatever the handle's time-out. `buffers` has one with room for them for each
+ * declared channel, up to the last that is in use. `status`: 1 more comes, 0 that was all, 0xFFFF nothing is
+ * there yet. RC_NOT_READY: all has been read. RC_REJECTED when the handle has no such sampling. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl(uint16_t handle, uint16_t* status, int32_t count,
                                                const SdReadBuffer* buffers);
 /* The same for cnc_sdstartsmpl2. `status` is the controller's own word for the last samples, at which that is

@@ -1,10 +1,10 @@
 /*
  * The controller's screens, and the program that shows them. With pmc_signals.h:
  *
- *     PmcladTarget target = {1, 0, {{PMC_X, 8, 4}}};
- *     PmcladMessage message = {"Emergency stop", 1, 0, 0};
+ *     PmcladTarget target = {1, 0, {{PMC_X, 0, 7}}};
+ *     PmcladMessage message = {"The door is open", 1, 0, 0};
  *     cnc_vdfstatchg(handle, DISPLAY_SHOW, screen, SW_SHOW, 10); // waits up to 10 seconds for the program
- *     cnc_pmclad_screen(handle, PMCLAD_ADDRESS, &target, &message); // goes to X8.4 in the ladder
+ *     cnc_pmclad_screen(handle, PMCLAD_ADDRESS, &target, &message); // goes to X0.7 in the ladder
  */
 #ifndef KALEP_SCREENS_H
 #define KALEP_SCREENS_H
@@ -28,7 +28,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_panx_stopgetofsnumfromvdf(uint16_t handle, i
 /* ---- The program that shows the screens ---------------------------------------------------------------- */
 
 /* It runs beside the simulator and has a window of its own. RC_NOT_AVAILABLE when it isn't found, or when it
- * doesn't do what it is told within 5 seconds. */
+ * doesn't do what it is told within 5 seconds. Where it is docked in a window of yours, call from another
+ * thread than that window's: it may need that one to answer. */
 
 enum {
     DISPLAY_CLOSE = 0,

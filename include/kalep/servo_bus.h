@@ -17,7 +17,9 @@
 
 /* ---- The first generation: what is connected ---------------------------------------------------------- */
 
-/* The lines and what they connect. Only as many lines are written as there are. */
+/* The lines and what they connect, as the controller told it when the process opened its first handle. After
+ * cnc_vlnk_autoset and cnc_vlnk_reset, free all handles and open a new one: until then new lines are refused,
+ * and writes leave new amplifiers out. Only as many lines are written as there are. */
 typedef struct {
     uint16_t line_count; /* up to 8 */
     struct {
@@ -91,7 +93,7 @@ typedef struct {
 } QvlkInfo;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_info(uint16_t handle, uint16_t mode, QvlkInfo* info);
 
-/* The slave units of a line. */
+/* The slave units of a line. `mode` as above. */
 typedef struct {
     uint16_t word;
     uint8_t bytes[2];
@@ -174,7 +176,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_as_sv_axis(uint16_t handle, int16_t s
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_sv_axis(uint16_t handle, int16_t start, int16_t selector,
                                                       int16_t count, const QvlkAsSvAxisRow* rows);
 
-/* The setting of the current control. */
+/* One more word of the settings. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_as_hrv(uint16_t handle, uint16_t* value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_hrv(uint16_t handle, uint16_t value);
 

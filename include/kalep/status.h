@@ -106,10 +106,10 @@ typedef struct {
     int16_t state_word0;
     int16_t state_word1;
     int16_t mode;         /* 0: MDI; 4, 5, 8, 9: manual operation */
-    int16_t run_state;    /* how far a program runs: 4 while it does */
-    int16_t motion;       /* 1, 2: the path moves or dwells */
+    int16_t run_state;    /* how far a program runs. 3: it does */
+    int16_t motion;       /* 1, 2: the path moves */
     int16_t aux_function; /* 1: an auxiliary function is not finished */
-    int16_t emergency;    /* 1: emergency stop; 2, 3: reset */
+    int16_t emergency;    /* 1: emergency stop. run_state is 0 with 2 and 3, too */
     int16_t alarm;        /* 0 to 14: codes of its own, not the kinds in alarms.h */
     int16_t edit_state;   /* what is being edited or searched */
 } StatInfoRecord;
@@ -128,8 +128,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo2(uint16_t handle, StatInfo2Record* 
 /* The same for background editing. state_word1 is not written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo_bg(uint16_t handle, StatInfoRecord* status);
 
-/* The path's state in eight bits: 0 auxiliary function, 1 and 2 motion, 3 to 5 of the machine, 6 reset or
- * emergency stop, 7 editing. */
+/* The path's state in eight bits: 0 auxiliary function, 1 and 2 motion, 6 `emergency` 1 or 2, 7 editing. What
+ * 3 to 5 mean is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcmstatdata(uint16_t handle, uint32_t* bits);
 
 /* How axes move, one byte each: one axis, or all from the first with axis -1. `count` is the room, then the
@@ -137,8 +137,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcmstatdata(uint16_t handle, uint32_t* bits
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovestate(uint16_t handle, int16_t axis, int16_t* count,
                                                 uint8_t* states);
 
-/* The second word tells how the path stands with its program, in the controller's own codes; 0 for others.
- * The first one is left as it is. */
+/* The second word is a state of the path, in the controller's own codes; 0 for others. The first one is left
+ * as it is. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo_kvt(uint16_t handle, uint16_t* words);
 
 /* The state of the data server. RC_NO_OPTION without one. */

@@ -50,7 +50,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_regtool_f2(uint16_t handle, int16_t first, i
 /* Deletes tool data. `count` is only read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_deltool(uint16_t handle, int16_t first, const int16_t* count);
 
-/* Reads tool data. `count` is the room in `tools`, then the records read; a failure leaves it. */
+/* Reads tool data. `count` is the room in `tools`, then the records read; a failure leaves it. A number
+ * without data can end the list, though others follow. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool(uint16_t handle, int16_t first, int16_t* count,
                                            ToolMngRecord* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool_f2(uint16_t handle, int16_t first, int16_t* count,
@@ -247,10 +248,10 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdedgedata(uint16_t handle, int16_t kind, uint16_t first, int16_t* count,
                                                ToolEdgeData* entries);
 
-/* Writes an edge, or one item of it. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_wredgedata(uint16_t handle, int16_t tool, int16_t edge,
+/* Writes an edge, or one item of it. How `a` and `b` name the edge is up to the controller. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_wredgedata(uint16_t handle, int16_t a, int16_t b,
                                                const ToolEdgeRecord* data);
-KALEP_EXPORT int16_t KALEP_CALL cnc_wredgedata2(uint16_t handle, int16_t tool, int16_t edge,
+KALEP_EXPORT int16_t KALEP_CALL cnc_wredgedata2(uint16_t handle, int16_t a, int16_t b,
                                                 const ToolItemValue* value);
 
 /* Reads the path's active edge: five bytes for kind 0, only the first of them for kind 1. */
@@ -271,8 +272,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_toolsrch(uint16_t handle, int16_t selector, 
 /* Reads the lowest free numbers of eight tables. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_tool_srh_free_min_num(uint16_t handle, uint16_t* numbers);
 
-/* Finds a pot for a tool. `mode` is -1, 0, 1 or 100. `pot` belongs to the question; 0 after a failure. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_btlfpotsrh(uint16_t handle, int16_t mode, uint16_t tool, int16_t magazine,
+/* Finds a pot for a tool. `mode` is -1, 0, 1 or 100. `pot` belongs to the question; 0 after a failure. What
+ * `a` and `b` are is up to the controller. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_btlfpotsrh(uint16_t handle, int16_t mode, uint16_t a, int16_t b,
                                                uint16_t* pot);
 
 typedef struct {
@@ -322,11 +324,11 @@ typedef struct {
     uint8_t bytes[5];
 } ToolGeometryEntry;
 
-/* Up to 100 entries of the tools' geometry from `number` on. `count` becomes the entries read, 0 when that
- * fails, or those that the controller took. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolgeom_tlm(uint16_t handle, int16_t number, int16_t* count,
+/* Up to 100 entries of the tools' geometry; the controller knows which ones `a` names. `count` becomes the
+ * entries read, 0 when that fails, or those that the controller took. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolgeom_tlm(uint16_t handle, int16_t a, int16_t* count,
                                                    ToolGeometryEntry* entries);
-KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolgeom_tlm(uint16_t handle, int16_t number, int16_t* count,
+KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolgeom_tlm(uint16_t handle, int16_t a, int16_t* count,
                                                    const ToolGeometryEntry* entries);
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlnewstatus(uint16_t handle, uint32_t* status);

@@ -49,7 +49,8 @@ typedef struct {
  * or more than an item can hold. The items before that are good. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdItem(uint16_t handle, uint16_t num, RctItem* items);
 
-/* Writes the first value of one unit of each item, by its type, up to the first one that is refused. */
+/* Writes the first value of one unit of each item, by its type, up to the first one that is refused. Here
+ * `unit` is 0 to 5, else RC_DATA. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rct_wrItem(uint16_t handle, uint16_t num, const RctItem* items);
 
 /* ---- Cutting conditions: categories, groups and patterns ---------------------------------------------- */

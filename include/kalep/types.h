@@ -44,7 +44,7 @@ enum {
     RC_PMC_CODE_19 = 19,  /* the handle may not do this with the PMC's object */
     RC_TIMEOUT = 22,      /* no answer within LIBOPT_REQUEST_TIMEOUT seconds */
 
-    RC_BUSY = -1,             /* taken by another call, handle or program: try again */
+    RC_BUSY = -1,             /* busy, or taken by another call, handle or program: try again */
     RC_END_OF_DATA = -2,      /* everything has been transferred */
     RC_NO_SHARED_MEMORY = -3, /* no simulator runs for the node */
     RC_READER_FAILED = -5,    /* the controller's data could not be read */

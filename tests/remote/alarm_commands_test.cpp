@@ -8,7 +8,7 @@ TEST(AlarmCommands, AnswerAsTheirFunctionsDo)
 {
     Machine machine;
     simulator::Controller& controller = machine.controller;
-    controller.raise_alarm(0, {.kind = 2, .number = 500, .text = "OVERTRAVEL", .axis = 1});
+    controller.raise_alarm(0, {.kind = 2, .number = 500, .text = "AXIS LIMIT", .axis = 1});
     controller.raise_alarm(0, {.kind = 2, .number = 501, .text = "TOO HOT"});
     controller.raise_alarm(0, {.kind = 0, .number = 1});
     controller.show_message(0, 1, 2001, "DOOR IS OPEN");
@@ -23,20 +23,20 @@ TEST(AlarmCommands, AnswerAsTheirFunctionsDo)
         {{.command = 26}, 0, dwords({5})},
         // Their texts are as long as the client wants: 0, 7, 32 and 64 characters.
         {{.command = 35, .a1 = ALL, .a2 = 5}, 0, dwords({1, 0, 0, 0, 500, 2, 2, 0, 501, 2, 0, 0})},
-        {{.command = 35, .a1 = 2, .a2 = 1, .a3 = 2, .a4 = 7}, 0, dwords({500, 2, 2, 7}) + text("(Y)OVER", 7)},
+        {{.command = 35, .a1 = 2, .a2 = 1, .a3 = 2, .a4 = 7}, 0, dwords({500, 2, 2, 7}) + text("(Y)AXIS", 7)},
         {{.command = 35, .a1 = 2, .a2 = 9, .a3 = 1, .a4 = 64},
          0,
-         dwords({500, 2, 2, 10}) + text("OVERTRAVEL", 64) + dwords({501, 2, 0, 7}) + text("TOO HOT", 64)},
+         dwords({500, 2, 2, 10}) + text("AXIS LIMIT", 64) + dwords({501, 2, 0, 7}) + text("TOO HOT", 64)},
         {{.command = 35, .a1 = 2, .a2 = 0, .a3 = 2, .a4 = ALL}, 0, {}},
         {{.command = 35, .a1 = 32, .a2 = 1}, RC_ATTRIBUTE, {}},
         {{.command = 826, .a1 = 1, .a2 = 2, .a3 = 2},
          0,
-         dwords({500, 2, 2, 10}) + text("OVERTRAVEL", 32) + dwords({501, 2, 0, 7}) + text("TOO HOT", 32)},
+         dwords({500, 2, 2, 10}) + text("AXIS LIMIT", 32) + dwords({501, 2, 0, 7}) + text("TOO HOT", 32)},
         {{.command = 826, .a1 = 1, .a2 = 2, .a3 = 1}, RC_LENGTH, {}},
         {{.command = 826, .a1 = 1, .a2 = 2, .a3 = 0x8000}, RC_LENGTH, {}},
         {{.command = 781, .a1 = 2, .a2 = 1},
          0,
-         dwords({1, 500}) + words({2, 2, 0, 13}) + text("(Y)OVERTRAVEL", 256)},
+         dwords({1, 500}) + words({2, 2, 0, 13}) + text("(Y)AXIS LIMIT", 256)},
         {{.command = 781, .a1 = 2, .a2 = 0xFFFF}, 0, dwords({0})},
         {{.command = 52, .a1 = 1}, 0, door},
         {{.command = 52, .a1 = 5}, RC_ATTRIBUTE, {}},

@@ -28,6 +28,8 @@ TEST(RemoteCommands, AnswerOnlyWhatExists)
         {{.command = 24, .path = 3}, RC_PATH, {}},
         {{.command = 24, .request_class = 2}, RC_NOT_AVAILABLE, {}},
     });
+    for (const u16 refused : {154, 268, 269, 397, 407, 631, 899, 931})
+        EXPECT_NE(client.ask({.command = refused, .a1 = 1, .a2 = 1}).result, RC_OK) << refused;
 }
 
 // ---- Senseless requests ------------------------------------------------------------------------------

@@ -44,7 +44,7 @@ TEST(FolderCommands, Read)
     const Bytes values = words({2, 3, 4, 5, 6, 7}), texts = text("TEXT", 52) + text("MORE", 12);
     client.expect({
         {{.command = 174}, 0, {0, 0, 0, 0, 1, 0, 0, 0, 2, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 2, 0, 0, 0}},
-        {{.command = 175, .a1 = 1, .data = text("CNC_MEM", 12)}, 0, dwords({3, 2, 5, 4})},
+        {{.command = 175, .a1 = 1, .data = text("STORAGE", 12)}, 0, dwords({3, 2, 5, 4})},
         {{.command = 176, .a1 = 1}, 0, text("//A/", 256)},
         {{.command = 178, .a1 = 5, .a2 = 2, .data = PATH}, 0, dwords({0x10002}) + text("SUB", 36)},
         {{.command = 179, .a1 = 5, .a2 = 2, .a3 = 6, .a4 = 1, .data = PATH},
@@ -57,7 +57,7 @@ TEST(FolderCommands, Read)
         {{.command = 689, .a1 = 2, .a2 = 6, .data = PATH}, RC_ATTRIBUTE, {}},
         {{.command = 767}, 0, text("FILE", 20)},
     });
-    EXPECT_EQ(machine.posted(), "2074(); 2074(1); 2074(2); 2075(1, type 4) CNC_MEM 00 00; 2076(1); "
+    EXPECT_EQ(machine.posted(), "2074(); 2074(1); 2074(2); 2075(1, type 4) STORAGE 00 00; 2076(1); "
                                 "2078(2, 5, type 4) //A/O12[212]; 2079(2, 5, 6, type 4) //A/O12[212]; "
                                 "208A(type 4) //A/O12[212]; 208B(); 20FC(type 4) //A/O12[244]; "
                                 "20FB(6, type 4) //A/O12[244]; 10B5()");

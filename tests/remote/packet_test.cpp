@@ -72,7 +72,7 @@ TEST(RemotePacket, AnswersBlockAfterBlock)
 TEST(RemotePacket, WaitsForABusyControllerWithEachRequest)
 {
     Machine machine;
-    machine.controller.raise_alarm(0, {3, 300, "OVERTRAVEL", 0});
+    machine.controller.raise_alarm(0, {3, 300, "AXIS LIMIT", 0});
     Client client;
     ASSERT_GT(client.open(), 0);
     const Request alarms{.command = 781, .a1 = 0xFFFF, .a2 = 1};

@@ -163,10 +163,10 @@ TEST_F(PmcCommands, CarryRecordsAndTexts)
     EXPECT_EQ(ask(0x8045, {0, 0, 2}).data, (Bytes{0, 1, 0, 4, 0, 0, 0, 0} + Bytes{0, 0, 0, 2, 0, 4, 0, 0}));
     EXPECT_EQ(ask(0x8006).data, dwords({2}));
 
-    pmc.answer(0x2E, answer_of<char>({'E', 'S', 'P', 0, 'S', 'T', 'O', 'P', 0}));
-    EXPECT_EQ(ask(0x8064, {0, 0, 3}).data, text("ESP", 255) + text("ST", 257));
-    pmc.answer(0xCD, answer_of<char>({'E', 'S', 'P', 0, 'S', 'T', 'O', 'P', 0}));
-    EXPECT_EQ(ask(0x8066, {5, 3}, Bytes(24)).data, text("ESP", 5) + text("ST", 3));
+    pmc.answer(0x2E, answer_of<char>({'O', 'F', 'F', 0, 'S', 'T', 'O', 'P', 0}));
+    EXPECT_EQ(ask(0x8064, {0, 0, 3}).data, text("OFF", 255) + text("ST", 257));
+    pmc.answer(0xCD, answer_of<char>({'O', 'F', 'F', 0, 'S', 'T', 'O', 'P', 0}));
+    EXPECT_EQ(ask(0x8066, {5, 3}, Bytes(24)).data, text("OFF", 5) + text("ST", 3));
     EXPECT_EQ(ask(0x8010, {0x7FFFFFFF, 2}).result, RC_DATA); // there is no second number
     pmc.answer(0xBB, answer_of<char>({'C', 'H', 'A', 'I', 'N', 0}));
     EXPECT_EQ(ask(0x8062, {8}).data, text("CHAIN", 8));
@@ -298,8 +298,8 @@ TEST_F(PmcCommands, ReadTextsOfThePmc)
         return answer_of<u8>(
             {1, 0, static_cast<u8>(number == 3 ? 4 : 7), 0, 'A', 'L', static_cast<u8>('0' + number), 0});
     });
-    pmc.answer(0x2E, answer_of<char>({'E', 'S', 'P', 0, 'S', 'T', 'O', 'P', 0}));
-    pmc.answer(0xCD, answer_of<char>({'E', 'S', 'P', 0, 'S', 'T', 'O', 'P', 0}));
+    pmc.answer(0x2E, answer_of<char>({'O', 'F', 'F', 0, 'S', 'T', 'O', 'P', 0}));
+    pmc.answer(0xCD, answer_of<char>({'O', 'F', 'F', 0, 'S', 'T', 'O', 'P', 0}));
     pmc.answer(0xBB, answer_of<char>({'C', 'H', 'A', 'I', 'N', 0}));
     pmc.answer(0xD3, answer_of<char>({1, 2, 3, 4, 5, 6, 7, 8, 'M', 'E', 'S', 'S', 'A', 'G', 'E', 0}));
     const u32 address = pmc_address(1, 7, 20, 5); // R20.5
@@ -315,11 +315,11 @@ TEST_F(PmcCommands, ReadTextsOfThePmc)
              "PMC 02(1, 3, 9); PMC 02(1, 4, 9)"},
             {0x8062, {4}, text("CHA", 4), "PMC BB()"},
             {0x8063, {6}, text("MESSA", 6), "PMC D3(1, 0, -2147483648)"},
-            {0x8064, {address, 3, 4}, text("ES", 255) + text("STO", 257), of_symbol + ")"},
-            {0x8065, {address, 3, 4}, text("ES", 255) + text("STO", 257), of_symbol + ", 1)"},
+            {0x8064, {address, 3, 4}, text("OF", 255) + text("STO", 257), of_symbol + ")"},
+            {0x8065, {address, 3, 4}, text("OF", 255) + text("STO", 257), of_symbol + ", 1)"},
             {0x8066,
              {3, 4},
-             text("ES", 3) + text("STO", 4),
+             text("OF", 3) + text("STO", 4),
              "PMC CD(1, -2, 16909060, 3) 0B 00 00 00 0C 00 00 00 0D 00 00 00",
              query},
         },

@@ -292,7 +292,7 @@ TEST_F(RemoteTransfers, AreLostWithTheThreadThatBeganThem)
     EXPECT_EQ(cnc_fromgetend(other), RC_DATA);
 
     auto& dnc = machine.controller.dnc();
-    dnc.wait_for("//CNC_MEM/O12");
+    dnc.wait_for("//STORAGE/O12");
     std::thread([&] {
         ASSERT_EQ(remote.start_dnc(), "ok");
         EXPECT_EQ(remote.feed("G0X1\n"), "ok");
@@ -300,7 +300,7 @@ TEST_F(RemoteTransfers, AreLostWithTheThreadThatBeganThem)
     machine.controller.serve();
     char program[64];
     ASSERT_EQ(cnc_dncstart2(other, program), RC_REJECTED) << "it ends the operation";
-    dnc.wait_for("//CNC_MEM/O13");
+    dnc.wait_for("//STORAGE/O13");
     ASSERT_EQ(cnc_dncstart2(other, program), RC_OK);
     EXPECT_EQ(remote.feed("G1Z-50\n"), "1 0 0");
     EXPECT_EQ(cnc_dncend2(other, -1), RC_OK);

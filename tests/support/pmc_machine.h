@@ -51,7 +51,7 @@ struct SecondPmcProgram : SecondPmc {
 
 // Answers in the PMC's own byte order:
 //
-//     pmc.answer(0x35, answer_of(words({5, 1}) + "ESP" + "EMERGENCY STOP"));
+//     pmc.answer(0x35, answer_of(words({5, 1}) + "OFF" + "EMERGENCY STOP"));
 namespace host
 {
 

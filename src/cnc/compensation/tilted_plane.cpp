@@ -39,8 +39,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_twp_rdfcoord(u16 handle, i32 kind, TwpFeatureRec
         TwpFeature read;
         const i16 result = cnc_twp_rdfcoord_impl(record, kind, &read);
         if (result == RC_OK || result == RC_REJECTED) {
-            std::ranges::copy(read.origin, feature->origin);
-            std::memcpy(feature->angles, read.angles, sizeof feature->angles);
+            std::ranges::copy(read.values, feature->values);
+            std::memcpy(feature->words, read.words, sizeof feature->words);
         }
         return result;
     });

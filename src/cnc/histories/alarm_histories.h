@@ -9,7 +9,7 @@
 namespace kalep
 {
 
-// An alarm's text: none, the text alone, or with its axis before it, as in (X)OVERTRAVEL.
+// An alarm's text: none, the text alone, or with its axis before it, as in (X)AXIS LIMIT.
 enum AlarmHistoryTexts : i16 { HISTORY_NO_TEXT = 0, HISTORY_TEXT = 1, HISTORY_TEXT_WITH_AXIS = 2 };
 
 struct AlarmHistoryHead {

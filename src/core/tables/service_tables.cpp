@@ -150,8 +150,8 @@ i32 read_msr_monitor_pmcinfo(HandleRecord& record, i32 block, MsrMonitorPmcInfo&
 i32 read_twp_feature_coord(HandleRecord& record, u32 path, u32 kind, TwpFeature& feature)
 {
     struct Row {
-        u32 origins[2][3];
-        u16 angles[3][3];
+        u32 values[2][3];
+        u16 words[3][3];
         i8 state; // above 0: there are coordinates
         u8 busy;
     };
@@ -165,8 +165,8 @@ i32 read_twp_feature_coord(HandleRecord& record, u32 path, u32 kind, TwpFeature&
     if (i32 unsteady = read_consistently(BusyByte{record, place + offsetof(Row, busy)},
                                          [&] { row = kread<Row>(record, place); }))
         return unsteady;
-    std::ranges::copy(row.origins[kind], feature.origin);
-    std::memcpy(feature.angles, row.angles, sizeof feature.angles);
+    std::ranges::copy(row.values[kind], feature.values);
+    std::memcpy(feature.words, row.words, sizeof feature.words);
     return row.state > 0 ? 0 : NO_COORDINATES;
 }
 

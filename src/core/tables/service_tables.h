@@ -77,8 +77,8 @@ i32 read_msr_monitor_pmcinfo(HandleRecord& record, i32 block, MsrMonitorPmcInfo&
 
 inline constexpr int NO_COORDINATES = 4;
 struct TwpFeature {
-    u32 origin[3];
-    u16 angles[3][3];
+    u32 values[3];
+    u16 words[3][3];
 };
 // Of a tilted working plane, of two kinds. NO_COORDINATES when there are none; the record is filled all the
 // same.

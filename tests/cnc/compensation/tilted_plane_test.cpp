@@ -13,15 +13,15 @@ TEST(TiltedPlane, TellsItsFeatureCoordinates)
     constexpr u32 FEATURES = 243;
     Machine machine;
     const u16 h = machine.handle();
-    TwpFeatureRecord feature{.origin = {7}};
+    TwpFeatureRecord feature{.values = {7}};
     EXPECT_EQ(cnc_twp_rdfcoord(h, 0, &feature), RC_NO_OPTION);
     machine.controller.set<u32>(FEATURES, 12, 1, 2, 3);
     machine.controller.set<u16>(FEATURES, 24 + 16, 9);
     EXPECT_EQ(cnc_twp_rdfcoord(h, 2, &feature), RC_ATTRIBUTE);
-    EXPECT_EQ(feature.origin[0], 7u);
+    EXPECT_EQ(feature.values[0], 7u);
     EXPECT_EQ(cnc_twp_rdfcoord(h, 1, &feature), RC_REJECTED); // none, but filled all the same
-    EXPECT_EQ(feature.origin[2], 3u);
-    EXPECT_EQ(feature.angles[2][2], 9);
+    EXPECT_EQ(feature.values[2], 3u);
+    EXPECT_EQ(feature.words[2][2], 9);
     machine.controller.set<u8>(FEATURES, 42, 1);
     EXPECT_EQ(cnc_twp_rdfcoord(h, 1, &feature), RC_OK);
     machine.controller.set<u8>(FEATURES, 43, 1); // the kernel writes

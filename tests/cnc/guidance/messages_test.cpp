@@ -42,7 +42,7 @@ TEST(Guidance, TellsWhatToDoAboutPendingAlarms)
 {
     Machine machine;
     const u16 h = machine.handle();
-    machine.controller.raise_alarm(0, {.kind = 4, .number = 500, .text = "OVERTRAVEL +"});
+    machine.controller.raise_alarm(0, {.kind = 4, .number = 500, .text = "AT ITS LIMIT"});
     machine.controller.raise_alarm(
         0, {.kind = 2, .number = 500, .text = "A TITLE OF OVER 20 CHARACTERS", .guidance = "Call us."});
 

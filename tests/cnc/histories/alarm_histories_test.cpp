@@ -118,7 +118,7 @@ TEST(AlarmHistory, IsReadInPieces)
 
 TEST(AlarmHistory, EndsWithItsLastEntry)
 {
-    for (const u32 entries : {5, 48, 96}) {
+    for (const u32 entries : {5, 49, 97}) {
         Stopped machine(entries);
         have(machine, 0x218A, alarm_with_text);
         Buffer<AlarmHistoryRecord3> read{};

@@ -33,11 +33,11 @@ TEST(McodeGroups, AreReadToTheLastEntry)
     });
     MgrpDataRecord read[100];
     i16 count = 100;
-    EXPECT_EQ(cnc_rdmgrpdata(h, 400, &count, read), RC_OK);
-    EXPECT_EQ(count, 100);
+    EXPECT_EQ(cnc_rdmgrpdata(h, 404, &count, read), RC_OK);
+    EXPECT_EQ(count, 96);
     EXPECT_STREQ(read[0].name, "COOLANT");
-    EXPECT_EQ(read[99].mcode, 499);
-    EXPECT_EQ(std::string(read[99].name, 20), "COOLANT AND MUCH MOR");
+    EXPECT_EQ(read[95].mcode, 499);
+    EXPECT_EQ(std::string(read[95].name, 20), "COOLANT AND MUCH MOR");
     count = 10;
     machine.posted();
     machine.expect(cnc_rdmgrpdata(h, 495, &count, read), "1069(495, 5)");

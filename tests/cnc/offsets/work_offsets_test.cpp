@@ -87,6 +87,7 @@ TEST(WorkOffsets, RangesTakeSeveralRequests)
 
     EXPECT_EQ(cnc_rdzofsr(h, 0, -1, 54, 8 + 4 * 55 * SLOTS - 1, &*read), RC_LENGTH);
     EXPECT_EQ(read->last, 0);
+    EXPECT_EQ(cnc_rdzofsr(h, 7, -1, 99, 8 + 4 * 55 * SLOTS, &*read), RC_OK); // four whole pieces
     EXPECT_EQ(cnc_rdzofsr(h, 0, -1, 99, 8 + 4 * 55 * SLOTS, &*read), RC_OK);
     EXPECT_EQ(read->first, 0);
     EXPECT_EQ(read->axis, -1);

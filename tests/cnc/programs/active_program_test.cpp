@@ -117,7 +117,7 @@ TEST(ActiveProgram, IsReadWhereTheKernelTellsIt)
 
     // Without a program, one of them has a name all the same.
     name_program(machine, EXECUTED, "", 0);
-    EXPECT_EQ(cnc_pdf_rdactpt(h, path.data(), &pointer), RC_REJECTED);
+    EXPECT_EQ(cnc_rdactpt(h, &number, &pointer), RC_REJECTED);
     EXPECT_EQ(cnc_pdf_rdprgname(h, path.data()), RC_OK);
     EXPECT_STREQ(path.data(), "");
     machine.record().options[OPTION_EMPTY_POINTER] = 1;

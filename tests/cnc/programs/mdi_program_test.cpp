@@ -102,6 +102,6 @@ TEST(MdiProgram, HasAPointer)
     machine.expect(cnc_wrmdipntr(h, 5), "20B1(0, 5, flags 80, type 4) MDI[244]");
     controller.set<u32>(1, 12, 2); // another mode
     EXPECT_EQ(cnc_wrmdipntr(h, 5), RC_MODE);
-    EXPECT_EQ(cnc_rdmdipntro8(h, &pointer), RC_MODE);
+    EXPECT_EQ(cnc_rdmdipntr(h, &narrow), RC_MODE);
     EXPECT_EQ(cnc_rdmdiprgstat(h, &state), RC_MODE);
 }

@@ -43,12 +43,12 @@ TEST(ProgramFolders, TellTheDrives)
     u32 drives = 2;
     machine.controller.on(0x2074, [&](KernelQueueEntry& entry) -> std::optional<simulator::Answer> {
         if (entry.arg1 >= drives) return simulator::refused(RC_NUMBER);
-        return text_answer(entry.arg1 == 0 ? "CNC_MEM" : "DATA_SV");
+        return text_answer(entry.arg1 == 0 ? "STORAGE" : "DATA_SV");
     });
     DriveListRecord list;
     machine.expect(cnc_rdpdf_drive(h, &list), "2074(); 2074(1); 2074(2)");
     EXPECT_EQ(list.count, 2);
-    EXPECT_STREQ(list.names[0], "CNC_MEM");
+    EXPECT_STREQ(list.names[0], "STORAGE");
     EXPECT_STREQ(list.names[1], "DATA_SV");
     for (const u32 there : {0, 100}) {
         drives = there;
@@ -62,10 +62,10 @@ TEST(ProgramFolders, TellTheDrives)
     for (const u16 command : {0x2075, 0x214E})
         machine.controller.answer(command, simulator::answer_of<u32>({10, 11, 12, 13, 14}));
     u32 values[4] = {};
-    machine.expect(cnc_rdpdf_inf(h, "CNC_MEM", 3, values), "2075(3, type 4) CNC_MEM 00 00");
+    machine.expect(cnc_rdpdf_inf(h, "STORAGE", 3, values), "2075(3, type 4) STORAGE 00 00");
     EXPECT_TRUE(std::ranges::equal(values, std::to_array<u32>({12, 11, 14, 13})));
     values[2] = 0;
-    machine.expect(cnc_rdembedf_inf(h, "CNC_MEM", 0, values), "214E(type 4) CNC_MEM 00 00");
+    machine.expect(cnc_rdembedf_inf(h, "STORAGE", 0, values), "214E(type 4) STORAGE 00 00");
     EXPECT_TRUE(std::ranges::equal(values, std::to_array<u32>({12, 11, 0, 13})));
 }
 
@@ -80,16 +80,16 @@ TEST(ProgramFolders, TellTheirFolders)
     };
     machine.controller.on(0x2078, folder_of<SubfolderEntry>(130, subfolder));
 
-    const SubfolderRequestRecord wanted{.folder = "//CNC_MEM/", .first = 100};
+    const SubfolderRequestRecord wanted{.folder = "//STORAGE/", .first = 106};
     SubfolderRecord folders[130];
     i16 count = 100;
     machine.expect(cnc_rdpdf_subdir(h, &count, &wanted, folders),
-                   "2078(24, 100, type 4) //CNC_MEM/[212]; 2078(24, 124, type 4) //CNC_MEM/[212]");
-    EXPECT_EQ(count, 30);
-    EXPECT_EQ(folders[29].value, 129);
-    EXPECT_STREQ(folders[29].name, "FOLDER129");
+                   "2078(24, 106, type 4) //STORAGE/[212]; 2078(24, 130, type 4) //STORAGE/[212]");
+    EXPECT_EQ(count, 24);
+    EXPECT_EQ(folders[23].value, 129);
+    EXPECT_STREQ(folders[23].name, "FOLDER129");
 
-    const SubfolderRequestRecord all{.folder = "//CNC_MEM/"}, none{.first = 130};
+    const SubfolderRequestRecord all{.folder = "//STORAGE/"}, none{.first = 130};
     count = 130;
     EXPECT_EQ(cnc_rdpdf_subdir(h, &count, &all, folders), RC_OK);
     EXPECT_EQ(count, 130);
@@ -102,7 +102,7 @@ TEST(ProgramFolders, TellTheirFolders)
     machine.controller.answer(0x208A, simulator::answer_of<u32>({0x10003, 4}));
     machine.record().options[OPTION_FOLDERS_FLAG] = 1;
     u16 counts[2];
-    machine.expect(cnc_rdpdf_subdirn(h, "//CNC_MEM/", counts), "208A(flags 20, type 4) //CNC_MEM/[212]");
+    machine.expect(cnc_rdpdf_subdirn(h, "//STORAGE/", counts), "208A(flags 20, type 4) //STORAGE/[212]");
     EXPECT_EQ(counts[0], 3);
     EXPECT_EQ(counts[1], 4);
 }
@@ -120,13 +120,13 @@ TEST(ProgramFolders, TellAllThatIsInThem)
     for (const u16 command : {0x2079, 0x22C8})
         machine.controller.on(command, folder_of<FolderEntryRecord>(30, entry));
 
-    FolderRequestRecord wanted{.folder = "//CNC_MEM/", .option = 2};
+    FolderRequestRecord wanted{.folder = "//STORAGE/", .option = 2};
     FolderEntryRecord entries[40] = {};
     i16 count = 40;
     machine.expect(cnc_rdpdf_alldir(h, &count, &wanted, entries),
-                   "2079(7, 0, 4, type 4) //CNC_MEM/[212]; 2079(7, 7, 4, type 4) //CNC_MEM/[212]; "
-                   "2079(7, 14, 4, type 4) //CNC_MEM/[212]; 2079(3, 21, 4, type 4) //CNC_MEM/[212]; "
-                   "2079(7, 24, 4, type 4) //CNC_MEM/[212]");
+                   "2079(7, 0, 4, type 4) //STORAGE/[212]; 2079(7, 7, 4, type 4) //STORAGE/[212]; "
+                   "2079(7, 14, 4, type 4) //STORAGE/[212]; 2079(3, 21, 4, type 4) //STORAGE/[212]; "
+                   "2079(7, 24, 4, type 4) //STORAGE/[212]");
     EXPECT_EQ(count, 30);
     EXPECT_EQ(entries[29].values2[0], 29u);
     EXPECT_STREQ(entries[29].name, "O29");
@@ -136,15 +136,21 @@ TEST(ProgramFolders, TellAllThatIsInThem)
     machine.record().options[OPTION_PADDED_NAMES] = 1; // only those of programs
     wanted.kind = 2;
     count = 2;
-    machine.expect(cnc_rdpdf_alldir(h, &count, &wanted, entries), "22C8(2, 0, 2, type 4) //CNC_MEM/[212]");
+    machine.expect(cnc_rdpdf_alldir(h, &count, &wanted, entries), "22C8(2, 0, 2, type 4) //STORAGE/[212]");
     EXPECT_STREQ(entries[0].name, "O0");
     EXPECT_STREQ(entries[1].name, "O0001");
+    for (const i16 last_piece_is_whole : {6, 23}) {
+        wanted.first = last_piece_is_whole;
+        count = 40;
+        EXPECT_EQ(cnc_rdpdf_alldir(h, &count, &wanted, entries), RC_OK);
+        EXPECT_EQ(count, 30 - last_piece_is_whole);
+    }
 
     machine.controller.on(0x2079, [&](KernelQueueEntry& asked) -> std::optional<simulator::Answer> {
         if (asked.arg2 > 24) return simulator::refused(RC_PROTECTED);
         return folder_of<FolderEntryRecord>(40, entry)(asked);
     });
-    wanted.kind = 1;
+    wanted = {.folder = "//STORAGE/", .kind = 1};
     count = 40;
     EXPECT_EQ(cnc_rdpdf_alldir(h, &count, &wanted, entries), RC_PROTECTED);
     EXPECT_EQ(count, 31); // as far as it came

@@ -79,6 +79,7 @@ TEST(PunchTools, AreReadAsRecords)
     machine.set_size(5, 2); // an integer of 2 bytes
     machine.set_size(6, 8); // none at all
     machine.set_size(4, 0); // an item that the controller lacks
+    for (const u32 unit : {1, 2, 3}) machine.set_axis_word(4 + unit, unit);
     const u16 h = machine.handle();
 
     ToolDataInfo info;
@@ -99,7 +100,7 @@ TEST(PunchTools, AreReadAsRecords)
     const i32 values[] = {tool.item1,  tool.item2,  tool.item3, tool.item4, tool.item5,
                           tool.item6,  tool.item7,  tool.item8, tool.item9, tool.item10,
                           tool.item11, tool.item12, tool.item13};
-    const i32 expected[] = {70001, 1000, 2000, 3000, 0, 65531, 0, 7000, 8000, 200, 10000, 11000, 12000};
+    const i32 expected[] = {70001, 100, 20000, 300000, 0, 65531, 0, 7000, 8000, 200, 10000, 11000, 12000};
     EXPECT_TRUE(std::ranges::equal(values, expected));
     EXPECT_EQ(tools[1].item1, 2);
 
@@ -109,7 +110,7 @@ TEST(PunchTools, AreReadAsRecords)
     EXPECT_EQ(multi.items, 0x1FF);
     const i32 multi_values[] = {multi.item17, multi.item8,  multi.item9,  multi.item20, multi.item21,
                                 multi.item22, multi.item23, multi.item24, multi.item25};
-    const i32 multi_expected[] = {65535, 7000, 8000, 20000, 21000, 22, 23000, 24000, 25000};
+    const i32 multi_expected[] = {65535, 7000, 8000, 2000, 210000, 22, 23000, 24000, 25000};
     EXPECT_TRUE(std::ranges::equal(multi_values, multi_expected));
     EXPECT_EQ(multi.decimals[6], 3);
 }

@@ -119,7 +119,7 @@ TEST(Simulation, TellsTheProgramThatIsSimulated)
     machine.expect(cnc_msim_rdprgname(h, name.data()), "229C()", RC_NOT_AVAILABLE);
     EXPECT_EQ(name, std::string(246, 'x'));
 
-    for (const std::string& told : {std::string("//CNC_MEM/O12\0WASTE", 19), std::string(248, 'N')}) {
+    for (const std::string& told : {std::string("//STORAGE/O12\0WASTE", 19), std::string(248, 'N')}) {
         machine.controller.answer(0x229C, simulator::answer_of(std::vector(told.begin(), told.end())));
         machine.expect(cnc_msim_rdprgname(h, name.data()), "229C()");
         std::string expected = told.c_str();

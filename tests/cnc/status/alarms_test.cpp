@@ -119,14 +119,14 @@ TEST(Alarms, AppearInEveryRecordAndAreGoneWhenCleared)
     };
 
     expect({}, {}, {}, {});
-    machine.controller.raise_alarm(0, {.kind = 4, .number = 500, .text = "OVERTRAVEL", .axis = 2});
+    machine.controller.raise_alarm(0, {.kind = 4, .number = 500, .text = "AXIS LIMIT", .axis = 2});
     machine.controller.raise_alarm(0, {.kind = 4, .number = 501, .text = "TOO HOT"});
     u32 kinds;
     EXPECT_EQ(cnc_alarm2(handle, &kinds), RC_OK);
     EXPECT_EQ(kinds, 1u << 4);
-    expect({{500, 0, 4}, {501}}, {{500, 0, 4, "OVERTRAVEL"}, {501, 0, 0, "TOO HOT"}},
-           {{500, 0, 3, "(Z)OVERTRAVEL"}, {501, 0, 0, "TOO HOT"}},
-           {{500, 4, 3, "(Z)OVERTRAVEL"}, {501, 4, 0, "TOO HOT"}});
+    expect({{500, 0, 4}, {501}}, {{500, 0, 4, "AXIS LIMIT"}, {501, 0, 0, "TOO HOT"}},
+           {{500, 0, 3, "(Z)AXIS LIMIT"}, {501, 0, 0, "TOO HOT"}},
+           {{500, 4, 3, "(Z)AXIS LIMIT"}, {501, 4, 0, "TOO HOT"}});
 
     machine.posted();
     machine.expect(cnc_clearalm(handle, 5), "2148(1)");
@@ -324,19 +324,19 @@ TEST(Alarms, FollowTheNumberingOfAxes)
     simulator::Controller& controller = machine.controller;
     controller.set<u32>(264, 0, 1);
     controller.set<u32>(265, 0, 1); // Y is the only axis there
-    controller.raise_alarm(0, {.kind = 3, .number = 500, .text = "OVERTRAVEL", .axis = 0});
+    controller.raise_alarm(0, {.kind = 3, .number = 500, .text = "AXIS LIMIT", .axis = 0});
     controller.set<u32>(1, 32, 0);
     EXPECT_EQ(messages(machine, cnc_rdalmmsg), Alarms{});
     machine.record().options[LIBOPT_ALT_AXIS_MODE] = 1;
-    EXPECT_EQ(messages(machine, cnc_rdalmmsg), (Alarms{{500, 3, 1, "(Y)OVERTRAVEL"}}));
+    EXPECT_EQ(messages(machine, cnc_rdalmmsg), (Alarms{{500, 3, 1, "(Y)AXIS LIMIT"}}));
     EXPECT_EQ(controller.count(0x1111), 32);
-    EXPECT_EQ(messages(machine, cnc_rdalmmsg2), (Alarms{{500, 3, 1, "(X)OVERTRAVEL"}}));
+    EXPECT_EQ(messages(machine, cnc_rdalmmsg2), (Alarms{{500, 3, 1, "(X)AXIS LIMIT"}}));
     EXPECT_EQ(controller.count(0x1111), 32);
 
     controller.set_parameters({{3132, simulator::BYTE | simulator::PER_AXIS, {'A', 'B', 'C'}}});
     machine.record().node_work_area->config.axis_letters_in_alarms = 1;
-    EXPECT_EQ(messages(machine, cnc_rdalmmsg), (Alarms{{500, 3, 1, "(B)OVERTRAVEL"}}));
-    EXPECT_EQ(messages(machine, cnc_rdalmmsg2), (Alarms{{500, 3, 1, "(A)OVERTRAVEL"}}));
+    EXPECT_EQ(messages(machine, cnc_rdalmmsg), (Alarms{{500, 3, 1, "(B)AXIS LIMIT"}}));
+    EXPECT_EQ(messages(machine, cnc_rdalmmsg2), (Alarms{{500, 3, 1, "(A)AXIS LIMIT"}}));
 }
 
 TEST(Alarms, WithoutATextEndTheirKind)

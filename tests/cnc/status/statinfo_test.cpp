@@ -51,7 +51,7 @@ TEST(StatInfo, TranslatesTheKernelsState)
         {{1, 0, 17, 0, 0}, {0, 0, 10, 0, 0, 0, 3, 0, 1}},
         {{1, 0, 8, 0, 0}, {0, 0, 10, 0, 0, 0, 2, 0, 1}},
         {{1, 0, 5, 6, 0}, {0, 0, 10, 0, 0, 0, 0, 0, 7}}, // a mill
-        {{1, 0, 0, 39, 0}, {0, 0, 10, 1, 0, 0, 0, 0, 39}},
+        {{1, 0, 15, 39, 0}, {0, 0, 10, 3, 0, 0, 0, 0, 39}},
     };
     for (const auto& c : cases) {
         set_state(machine, c.state);
@@ -60,6 +60,8 @@ TEST(StatInfo, TranslatesTheKernelsState)
         const std::vector<i16> expected(&c.expected.state_word0, &c.expected.edit_state + 1);
         EXPECT_EQ(got, expected) << "mode " << c.state.operation_mode << ", edit code " << c.state.edit_code;
     }
+    path_block(machine.record()).cmd_cache.enabled = 1; // a lathe that can also mill, and does
+    EXPECT_EQ(statinfo(machine).state_word1, 1);
 }
 
 TEST(StatInfo, LetsTheExtendedStateDecideTheEditState)

@@ -295,10 +295,10 @@ TEST_F(ToolLifeGroups, WithToolsAreListedInBothDirections)
     for (u32 group = 1; group <= 200; ++group)
         groups.set(group, {TLIFE_REGISTERED, 0, group, 0, 0, {{1, 1}}});
     std::vector<TlifeUsedGroup> all(250);
-    EXPECT_EQ(cnc_rdgrpinfo4(handle, 199, 1, 250, &count, all.data()), RC_OK);
-    EXPECT_EQ(count, 199);
-    EXPECT_EQ(all[198].group, 1);
-    EXPECT_EQ(all[198].life, 1);
+    EXPECT_EQ(cnc_rdgrpinfo4(handle, 109, 1, 250, &count, all.data()), RC_OK);
+    EXPECT_EQ(count, 109);
+    EXPECT_EQ(all[108].group, 1);
+    EXPECT_EQ(all[108].life, 1);
 }
 
 TEST_F(ToolLifeGroups, TellTheirState)
@@ -333,10 +333,10 @@ TEST_F(ToolLifeGroups, TellTheirState)
     }
     count = 101;
     groups.set_switches(0, 0);
-    EXPECT_EQ(cnc_rdtlgrp(handle, 190, &count, states), RC_OK);
-    EXPECT_EQ(count, 11);
+    EXPECT_EQ(cnc_rdtlgrp(handle, 116, &count, states), RC_OK);
+    EXPECT_EQ(count, 85);
     EXPECT_EQ(cnc_rdtlgrp(handle, 201, &count, states), RC_NUMBER);
-    EXPECT_EQ(count, 11);
+    EXPECT_EQ(count, 85);
     EXPECT_EQ(cnc_rdtlgrp(handle, 0, &count, states), RC_NUMBER);
 }
 

@@ -326,7 +326,7 @@ TEST_F(PmcPermissions, ThatComeLateChangeNothing)
     machine.expect(pmc_get_instruction_set_version(h, &version), "PMC 11(0, 0, 0, 201); PMC A5()");
     EXPECT_TRUE(pmc.permissions.empty());
     const auto* mailbox = reinterpret_cast<const char*>(pmc.memory(pmc.mailbox + sizeof(PmcMailbox), 64));
-    EXPECT_EQ(std::string_view(mailbox, 64).find("CRET"), std::string_view::npos);
+    EXPECT_EQ(std::string_view(mailbox, 64).find("ET"), std::string_view::npos);
 
     // One that was changed becomes what it was, under its latest number.
     object = request(READ);
@@ -427,7 +427,7 @@ TEST_F(PmcPermissions, LeaveNoPasswordBehind)
     machine.expect(pmc_request_permission_with_passwd(h, PMC_SYMBOLS, READ, "SECRET", &object),
                    "PMC 0F(0, 5, 9) SECRET 00");
     const auto* mailbox = reinterpret_cast<const char*>(pmc.memory(pmc.mailbox + sizeof(PmcMailbox), 64));
-    EXPECT_EQ(std::string_view(mailbox, 64).find("CRET"), std::string_view::npos);
+    EXPECT_EQ(std::string_view(mailbox, 64).find("ET"), std::string_view::npos); // the answer covers the rest
     const u16 other = machine.open();
     u32 second;
     EXPECT_EQ(pmc_request_permission(other, PMC_SYMBOLS, 10, &second), RC_OK);

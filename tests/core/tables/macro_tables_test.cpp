@@ -72,10 +72,10 @@ TEST(MacroTables, ExtensionsHaveTablesOfTheirOwn)
     EXPECT_EQ(read(machine, 4818, 3).result, TABLE_ABSENT);
     controller.set<u32>(338, 4, fill(machine, 0x100, 200, 50), 4869);
     EXPECT_EQ(read(machine, 4815, 10), (Reading{0, {115, 116, 117, 118, 119, 200, 201, 202, 203, 204}}));
-    EXPECT_EQ(read(machine, 4868, 10), (Reading{0, {248, 249}}));
+    EXPECT_EQ(read(machine, 4869, 10), (Reading{0, {249}}));
 
     controller.set<u32>(341, 4, fill(machine, 0x300, 300, 5), 184004);
-    EXPECT_EQ(read(machine, 184003, 5), (Reading{0, {303, 304}}));
+    EXPECT_EQ(read(machine, 184000, 9), (Reading{0, {300, 301, 302, 303, 304}}));
     controller.set<u32>(229, 4, 1);
     controller.set<u32>(229, 12, fill(machine, 0x400, 400, 5), 98002);
     EXPECT_EQ(read(machine, 98000, 5), (Reading{0, {400, 401, 402}}));

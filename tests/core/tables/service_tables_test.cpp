@@ -70,8 +70,8 @@ TEST(ServiceTables, ATiltedPlaneMayHaveNoCoordinates)
     for (const i8 state : {-1, 0, 1}) {
         machine.controller.set<i8>(243, 44 + 42, state);
         EXPECT_EQ(read_twp_feature_coord(machine.record(), 1, 1, feature), state > 0 ? 0 : NO_COORDINATES);
-        EXPECT_EQ(feature.origin[2], 3u);
-        EXPECT_EQ(feature.angles[0][1], 8);
+        EXPECT_EQ(feature.values[2], 3u);
+        EXPECT_EQ(feature.words[0][1], 8);
     }
     machine.controller.set<u8>(243, 44 + 43, 1);
     EXPECT_EQ(read_twp_feature_coord(machine.record(), 1, 1, feature), NOT_CONSISTENT);

@@ -31,7 +31,7 @@ TEST(ProgramNames, NumberAtTheEndOfAPath)
         const char* path;
         u32 number;
     } cases[] = {
-        {"//STORAGE/USER/O123", 123},
+        {"//STORAGE/JOBS/O123", 123},
         {"O0012", 12},
         {"O12A", 0},
         {"O", 0},
@@ -107,7 +107,7 @@ TEST(ProgramNames, FolderArguments)
         std::string folder, name, argument;
         u32 result;
     } cases[] = {
-        {"//STORAGE/USER/", "PRG", "//STORAGE/USER/,\"PRG\"", 22},
+        {"//STORAGE/JOBS/", "PRG", "//STORAGE/JOBS/,\"PRG\"", 22},
         {"LIBRARY", "PRG", "<LIBRARY>,\"PRG\"", 16},
         {"LIBRARY", "", "<LIBRARY>", 10},
         {"", "PRG", "\"PRG\"", 6},
@@ -129,7 +129,7 @@ TEST(ProgramNames, QuotedFolderArguments)
     const struct {
         std::string folder, name, argument;
     } cases[] = {
-        {"//STORAGE/USER/", "PRG", "<//STORAGE/USER/>\"PRG\""},
+        {"//STORAGE/JOBS/", "PRG", "<//STORAGE/JOBS/>\"PRG\""},
         {"LIBRARY", "", "<LIBRARY>"},
         {folder, "PRG", "<" + folder + ">\""},
         {folder + folder, "PRG", "<" + folder + "FF"},

@@ -247,7 +247,10 @@ TEST_F(PmcParameterTexts, BelongToASession)
     char text[100];
     i32 length = 2;
     EXPECT_EQ(pmc_rdpmcparam(h, &length, text), RC_NOT_AVAILABLE);
-    EXPECT_EQ(pmc_rdprmstart(h), RC_OK);
+    pmc.answer(0x10, {.status = 38, .detail = 3, .third = 6}); // is not permitted
+    machine.posted();
+    machine.expect(pmc_wrprmstart(h), "PMC 10(0, 17, 12)", RC_REJECTED);
+    machine.expect(pmc_rdprmstart(h), "PMC 10(0, 17, 5)"); // anybody may read
     EXPECT_EQ(pmc_wrprmstart(h), RC_BUSY);
     EXPECT_EQ(pmc_rdpmcparam(h, &length, text), RC_OK);
     EXPECT_EQ(length, 2);

@@ -30,16 +30,16 @@ struct PmcSymbolTables : test::SecondPmcProgram {
 TEST_F(PmcSymbols, AreReadForAnAddress)
 {
     const PmcAddress x8 = pmc_address(0, 1, 8, 4);
-    pmc.answer(0x2E, answer_of(Bytes() + "ESP" + "EMERGENCY STOP"));
+    pmc.answer(0x2E, answer_of(Bytes() + "OFF" + "EMERGENCY STOP"));
     machine.expect(pmc_get_symcmt_bit(h, x8, symbol, 0, comment, 5), "PMC 2E(0, " + std::to_string(x8) + ")");
-    EXPECT_STREQ(symbol, "ESP");
+    EXPECT_STREQ(symbol, "OFF");
     EXPECT_STREQ(comment, "EMER");
     symbol[0] = '-';
     EXPECT_EQ(pmc_get_symcmt_byte(h, x8, symbol, -1, nullptr, 0), RC_OK);
     EXPECT_EQ(symbol[0], '-');
     EXPECT_EQ(pmc_get_symcmt_bit(h, pmc_address(5, 1, 8), symbol, 0, comment, 5), RC_NOT_AVAILABLE);
 
-    pmc.answer(0xCD, answer_of(Bytes() + "ESP" + "STOP"));
+    pmc.answer(0xCD, answer_of(Bytes() + "OFF" + "STOP"));
     const PmcSymbolCommentQuery query{.path = 0,
                                       .program = 3,
                                       .value1 = -2,
@@ -65,7 +65,7 @@ TEST_F(PmcSymbols, AreEntriesOfATable)
         PmcSymcmtEntry entry;
         char* others[1];
     } read{{.comment_count = 2, .symbol = symbol, .comments = {comment}}, {third}};
-    pmc.answer(0x35, answer_of(words({5, 1}) + "ESP" + "STOP" + "HALT"));
+    pmc.answer(0x35, answer_of(words({5, 1}) + "OFF" + "STOP" + "HALT"));
     machine.expect(pmc_read_symcmt_entry(h, 0, 3, &read.entry), "PMC 35(0, 0, 3)");
     EXPECT_EQ(read.entry.kind, 1);
     EXPECT_STREQ(third, "HALT");
@@ -73,7 +73,7 @@ TEST_F(PmcSymbols, AreEntriesOfATable)
     pmc.answer(0x36, {});
     read.entry.comments[0] = nullptr;
     machine.expect(pmc_write_symcmt_entry(h, editor, 3, &read.entry, 1),
-                   "PMC 36(0, 100, 3, 8465) 05 00 00 00 45 53 50 00 48 41 4C 54 00");
+                   "PMC 36(0, 100, 3, 8465) 05 00 00 00 4F 46 46 00 48 41 4C 54 00");
     read.entry.kind = 2;
     machine.expect(pmc_write_symcmt_entry(h, editor, 3, &read.entry, 1), "", RC_DATA);
     machine.expect(pmc_write_symcmt_entry(h, 0, 3, &read.entry, 1), "", RC_PMC_CODE_19);
@@ -101,7 +101,7 @@ TEST_F(PmcSymbols, WithAScopeTravelInSeveralMessages)
         PmcScopedSymcmt symcmt;
         char* others[3];
     } all{{{1, 2, 3}, 4, 5, 0, symbol, {texts[0].data()}}, {nullptr, texts[1].data(), texts[2].data()}};
-    std::strcpy(symbol, "ESP");
+    std::strcpy(symbol, "OFF");
     std::vector<u32> flags;
     pmc.on(0x8F, [&](const simulator::Pmc::Posted& posted) {
         u32 header[5];
@@ -121,7 +121,7 @@ TEST_F(PmcSymbols, WithAScopeTravelInSeveralMessages)
         const bool first = posted.input == std::vector(4, std::byte{0xFF});
         const u32 included = first ? 0x1100 : 0x4000;
         const Bytes head = words({7, 8, 9, included, 0x5100, 6});
-        return answer_of(first ? head + "ESP" + "ONE" : head + "THREE");
+        return answer_of(first ? head + "OFF" + "ONE" : head + "THREE");
     });
     char three[10];
     all.symcmt.comments[0] = comment;
@@ -137,10 +137,10 @@ TEST_F(PmcSymbols, WithAScopeTravelInSeveralMessages)
     EXPECT_EQ(pmc_read_scoped_symcmt(h, 0, 1, 2, &all.symcmt), RC_SYSTEM);
 
     machine.posted();
-    pmc.answer(0xD1, answer_of(words({7, 8, 9, 0x1100, 0x1100, 6}) + "ESP" + "STOP"));
+    pmc.answer(0xD1, answer_of(words({7, 8, 9, 0x1100, 0x1100, 6}) + "OFF" + "STOP"));
     machine.expect(pmc_read_scoped_symcmt_ext(h, editor, 1, 2, 3, &all.symcmt), "PMC D1(0, 100, 1, 2) -1 3",
                    "2*i32"_record);
-    EXPECT_STREQ(symbol, "ESP");
+    EXPECT_STREQ(symbol, "OFF");
     EXPECT_STREQ(comment, "STOP");
     EXPECT_STREQ(three, "");
     pmc.answer(0x90, {});
@@ -153,12 +153,12 @@ TEST_F(PmcSymbols, WithAScopeAreFoundAndChanged)
     const u32 editor = request(5);
     const PmcAddress x8 = pmc_address(0, 1, 8, 4);
     u32 value1 = 1, value2 = 2;
-    pmc.answer(0x8B, answer_of(words({7, 8}) + "ESP" + "EMERGENCY STOP"));
+    pmc.answer(0x8B, answer_of(words({7, 8}) + "OFF" + "EMERGENCY STOP"));
     machine.expect(
         pmc_get_scoped_symcmt(h, editor, &value1, x8, &value2, 3, symbol, sizeof symbol, comment, 5, 9),
         "PMC 8B(0, 100, " + std::to_string(x8) + ", 9) 2 1 2 3", "4*u32"_record);
     EXPECT_EQ(std::pair(value1, value2), std::pair(7u, 8u));
-    EXPECT_STREQ(symbol, "ESP");
+    EXPECT_STREQ(symbol, "OFF");
     EXPECT_STREQ(comment, "EMER");
     machine.expect(pmc_get_scoped_symcmt(h, 0, nullptr, x8, &value2, 3, symbol, 0, comment, 0, 9), "",
                    RC_ATTRIBUTE);
@@ -166,8 +166,8 @@ TEST_F(PmcSymbols, WithAScopeAreFoundAndChanged)
     u32 position = 6;
     u8 found = 0;
     for (const u16 code : {0x8C, 0x8D}) pmc.answer(code, answer_of<u32>({10, 0x101}));
-    machine.expect(pmc_search_scoped_symcmt_by_symbol(h, 0, 1, 2, "ESP", 3, &position, &found),
-                   "PMC 8D(0, 0, 6) 1 2 3 69 83 80 0", "3*u32 4*u8"_record);
+    machine.expect(pmc_search_scoped_symcmt_by_symbol(h, 0, 1, 2, "OFF", 3, &position, &found),
+                   "PMC 8D(0, 0, 6) 1 2 3 79 70 70 0", "3*u32 4*u8"_record);
     EXPECT_EQ(position, 10u);
     EXPECT_EQ(found, 1);
     machine.expect(pmc_search_scoped_symcmt_by_address(h, 0, 1, 2, 3, 4, 5, &position, &found),
@@ -260,8 +260,8 @@ TEST_F(PmcSymbolTables, BelongToTheSelectedProgram)
         {[&] { return pmc_search_comment_set(h, object, 5, 6, values); }, "PMC 34(65537, 100, 5, 6)", {8}},
         {[&] { return pmc_get_current_comment(h, object, values); }, "PMC 9F(65537, 100)", {8}},
         {[&] { return pmc_get_symbol_object_version(h, object, values); }, "PMC 8A(65537, 100)", {8}},
-        {[&] { return pmc_search_symcmt_entry_by_symbol(h, object, "ESP", values); },
-         "PMC 39(65537, 100, 1) ESP 00",
+        {[&] { return pmc_search_symcmt_entry_by_symbol(h, object, "OFF", values); },
+         "PMC 39(65537, 100, 1) OFF 00",
          {8}},
     };
     for (const auto& [call, command, answer] : rows) {

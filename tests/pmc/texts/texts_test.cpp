@@ -174,21 +174,21 @@ TEST_F(PmcTexts, AreFoundWhereTheLastSearchEnded)
     machine.expect(pmc_search_symcmt_string(h, symbols, nullptr, &position), "PMC 48(0, 101) 9 8 7 6 5 4 3 2",
                    "8*u32"_record, RC_SYSTEM);
     EXPECT_EQ(position.words[0], 9u); // a wrong answer changes nothing
-    EXPECT_EQ(pmc_search_symcmt_string(h, symbols, "ESP", &position), RC_SYSTEM);
+    EXPECT_EQ(pmc_search_symcmt_string(h, symbols, "OFF", &position), RC_SYSTEM);
     EXPECT_EQ(pmc.posted.back().input.size(), 36u);
-    EXPECT_EQ(pmc_search_symcmt_string(h, 0, "ESP", &position), RC_PMC_CODE_19);
+    EXPECT_EQ(pmc_search_symcmt_string(h, 0, "OFF", &position), RC_PMC_CODE_19);
 
     const u32 messages = request(1, PMC_MESSAGES);
     for (const u16 code : {0x47, 0x49, 0x98}) pmc.answer(code, answer_of<u32>({code, 0, 0, 0, 0, 0, 0, 6}));
     machine.expect(pmc_search_ladder_function(h, ladder, 5, &position), "PMC 47(0, 100, 5) 9 8 7 6 5 4 3 2",
                    "8*u32"_record);
-    machine.expect(pmc_search_message_string(h, messages, "ESP", &position),
-                   "PMC 49(0, 102) 71 0*6 6 69 83 80 0", "8*u32 4*u8"_record);
-    machine.expect(pmc_search_scoped_symcmt_string(h, symbols, "ESP", 5, &position),
-                   "PMC 98(0, 101, 5) 73 0*6 6 69 83 80 0", "8*u32 4*u8"_record);
+    machine.expect(pmc_search_message_string(h, messages, "OFF", &position),
+                   "PMC 49(0, 102) 71 0*6 6 79 70 70 0", "8*u32 4*u8"_record);
+    machine.expect(pmc_search_scoped_symcmt_string(h, symbols, "OFF", 5, &position),
+                   "PMC 98(0, 101, 5) 73 0*6 6 79 70 70 0", "8*u32 4*u8"_record);
     EXPECT_EQ(position.words[0], 0x98u);
     machine.expect(pmc_search_ladder_function(h, ladder, 5, nullptr), "", RC_DATA);
-    machine.expect(pmc_search_message_string(h, symbols, "ESP", &position), "", RC_PMC_CODE_19);
+    machine.expect(pmc_search_message_string(h, symbols, "OFF", &position), "", RC_PMC_CODE_19);
 }
 
 TEST_F(PmcTexts, AreFoundInSeveralPrograms)
@@ -201,24 +201,24 @@ TEST_F(PmcTexts, AreFoundInSeveralPrograms)
         return answer_of(Bytes(reinterpret_cast<const u8*>(posted.input.data()),
                                reinterpret_cast<const u8*>(posted.input.data()) + 44));
     });
-    machine.expect(pmc_search_symbol_string(h, symbols, "ESP", 7, &key, bytes, 2, &search),
-                   "PMC 87(0, 100, 2) 0*11 7 3 4 0 0 69 83 80 0 75 69 89 0 5 6 0", "12*u32 15*u8"_record);
+    machine.expect(pmc_search_symbol_string(h, symbols, "OFF", 7, &key, bytes, 2, &search),
+                   "PMC 87(0, 100, 2) 0*11 7 3 4 0 0 79 70 70 0 75 69 89 0 5 6 0", "12*u32 15*u8"_record);
     search.first = 1;
-    machine.expect(pmc_search_symbol_string(h, symbols, "ESP", 7, &key, bytes, 2, &search), "", RC_DATA);
+    machine.expect(pmc_search_symbol_string(h, symbols, "OFF", 7, &key, bytes, 2, &search), "", RC_DATA);
     search = {.last = 1};
-    machine.expect(pmc_search_symbol_string(h, symbols, "ESP", 7, &key, bytes, 2, &search), "", RC_DATA);
+    machine.expect(pmc_search_symbol_string(h, symbols, "OFF", 7, &key, bytes, 2, &search), "", RC_DATA);
     search = {};
     machine.expect(pmc_search_symbol_string(h, symbols, "", 7, &key, bytes, 2, &search), "", RC_NUMBER);
 
     // The PMC searches by itself.
     for (const u16 code : {0x9B, 0x9E}) pmc.answer(code, {});
     pmc.answer(0x9D, answer_of(Bytes(4 + 36, 7)));
-    EXPECT_EQ(pmc_start_search_symbol(h, task, symbols, "ESP", 7, nullptr, nullptr, 0, &search), RC_OK);
+    EXPECT_EQ(pmc_start_search_symbol(h, task, symbols, "OFF", 7, nullptr, nullptr, 0, &search), RC_OK);
     EXPECT_EQ(pmc.posted.back().input.size(), 52u + 4 + 1 + 1);
     search.current = pmc_scope(0, 77); // no such program
     search.last = ~0u;
     machine.posted();
-    machine.expect(pmc_start_search_symbol(h, task, symbols, "ESP", 7, nullptr, nullptr, 0, &search), "",
+    machine.expect(pmc_start_search_symbol(h, task, symbols, "OFF", 7, nullptr, nullptr, 0, &search), "",
                    RC_DATA);
     PmcSymbolSearchStatus status;
     pmc.answer(0x9C, answer_of<u32>({5, 6, 7}));
@@ -258,9 +258,9 @@ TEST(PmcSymbolSearches, AreOnThePathOfTheirObjectUnlessItIsForAll)
         PmcSymbolSearch search{.last = 1, .current = path};
         const i16 result = params.empty() ? RC_DATA : RC_OK;
         pmc.posted.clear();
-        EXPECT_EQ(pmc_start_search_symbol(handle, task, object, "ESP", 0, nullptr, nullptr, 0, &search),
+        EXPECT_EQ(pmc_start_search_symbol(handle, task, object, "OFF", 0, nullptr, nullptr, 0, &search),
                   result);
-        EXPECT_EQ(pmc_search_symbol_string(handle, object, "ESP", 0, nullptr, nullptr, 0, &search), result);
+        EXPECT_EQ(pmc_search_symbol_string(handle, object, "OFF", 0, nullptr, nullptr, 0, &search), result);
         std::vector<u32> sent;
         for (const auto& command : pmc.posted)
             sent.insert(sent.begin(), std::begin(command.command.params), std::end(command.command.params));
@@ -293,7 +293,7 @@ TEST(PmcLadders, AreSearchedByTheNumbersOfTheirPrograms)
     pmc.publish();
     const u16 handle = machine.handle();
     pmc.on(0xD0, [](const simulator::Pmc::Posted&) { return answer_of(words({0, 0, 1, 2, 3, 4, 5, 1})); });
-    PmcMultiLadderSearch search{.text = "ESP AND OUT", .program = pmc_scope(0, 8)};
+    PmcMultiLadderSearch search{.text = "OFF AND OUT", .program = pmc_scope(0, 8)};
     u8 found = 0;
     EXPECT_EQ(pmc_search_multi_ladder(handle, 0, 4, &search, &found), RC_OK);
     EXPECT_EQ(pmc.posted.back().command.params[0], pmc_scope(0, 1));

@@ -184,6 +184,10 @@ TEST(CardFiles, AreMissingOnlyOnACardThatIsThere)
         EXPECT_EQ(found, status == 0);
         EXPECT_EQ(card.posted.back(), card_command::LEAVE);
     }
+    card.failing = card_command::LIST_FIRST;
+    card.fault = 2;
+    CardFileRecord file;
+    EXPECT_EQ(cnc_rdmcdfinfo(h, 1, &file), RC_NOT_READY);
 }
 
 TEST(CardFiles, AreNotWaitedForWithoutTheSimulator)

@@ -67,6 +67,14 @@ TEST_F(Devices, GetDataByTheirTypes)
         {false, true, 0, ""},
         {false, false, 2, "20A2(0, 0, 1, type 4) DEV 00"},
         {true, true, 0, "3073(0, 0, 1, type 4) DEV 00"},
+        {true, true, 2, "301E(0, 0, 1, type 4) DEV 00"},
+        {true, true, 3, "3024(0, 0, 1, type 4) DEV 00"},
+        {true, true, 4, "3022(0, 0, 1, type 4) DEV 00"},
+        {true, true, 5, "3026(0, 0, 1, type 4) DEV 00"},
+        {true, false, 2, "301D(0, 0, 1, flags 40, type 4) DEV 00"},
+        {true, false, 3, "3023(0, 0, 1, type 4) DEV 00"},
+        {true, false, 4, "3021(0, 0, 1, flags 40, type 4) DEV 00"},
+        {true, false, 5, "3025(0, 0, 1, type 4) DEV 00"},
         {true, true, 78, "3073(78, 1, 1, type 4) DEV 00"},
         {true, true, 7, "3027(1, 0, 1, type 4) DEV 00"},
         {true, true, 55, "3070(2, 0, 1, type 4) DEV 00"},
@@ -74,7 +82,7 @@ TEST_F(Devices, GetDataByTheirTypes)
         {true, false, 44, "3074(44, 0, 1, type 4) DEV 00"},
     };
     machine.record().options[OPTION_WRITE_FLAG] = 1;
-    answer({0x20C2, 0x20A2, 0x3073, 0x3027, 0x3070, 0x301F, 0x3074});
+    controller.answer_unknown({});
     for (const auto& [extended, punches, type, request] : rows) {
         controller.set<u16>(MODE, 0, extended);
         machine.expect((punches ? cnc_punch_data : cnc_read_data)(h, type, "DEV"), request,

@@ -199,7 +199,9 @@ TEST(MemoryCardRoute, ReplacesProgramsWhereAParameterAllowsIt)
     EXPECT_EQ(bring_o1().first, RC_OK);
     EXPECT_EQ(machine.card.programs()["O1"], "O00000001\n");
 
-    machine.controller.set_text(317, 0, "//MEMCARD/PARTS/O0001"); // the main program
+    machine.controller.answer(0x208B, simulator::refused(RC_BUSY)); // which one is the main program
+    EXPECT_EQ(bring_o1().first, RC_BUSY);
+    machine.controller.set_text(317, 0, "//MEMCARD/PARTS/O0001");
     EXPECT_EQ(bring_o1(), (Outcome{RC_DATA, 5}));
     EXPECT_EQ(cnc_dwnstart4(h, 0, FOLDER.c_str()), RC_OK);
     EXPECT_EQ(outcome(machine, download(machine, "%\nO0000000001\n%", 100)), (Outcome{RC_DATA, 5}));
