@@ -31,7 +31,7 @@ bench: build/release/build.ninja
 
 format check-format:
 	scripts/install-tools format
-	find bench examples include simulator src tests -name '*.[ch]' -o -name '*.cpp' | xargs clang-format-14 $(if $(filter format,$@),-i,--dry-run -Werror)
+	find bench examples include simulator src tests -name '*.[ch]' -o -name '*.cpp' | xargs clang-format-19 $(if $(filter format,$@),-i,--dry-run -Werror)
 
 clean:
 	rm -rf build

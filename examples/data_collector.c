@@ -47,7 +47,7 @@ static Moment read_clock(void)
     return now;
 }
 
-#define pause_for(milliseconds) nanosleep(&(struct timespec){.tv_nsec = (milliseconds)*1000000L}, NULL)
+#define pause_for(milliseconds) nanosleep(&(struct timespec){.tv_nsec = (milliseconds) * 1000000L}, NULL)
 #endif
 
 /* Waits for the next tenth of a second: the lines keep time, however long the last ones took. */

@@ -40,7 +40,7 @@ constexpr Area AREAS[] = {
     {24, "SIM_VERO_BG_EXP", 0x10000},
     {PMC_AREA, "SIM_VERO_VQGD_EXP", 0x10000},
     {COMMON_AREA, "ZELT_MMCMEM", 0x240000},
-    {TABLES_AREA, "SIM_VERO_ABUF_RAM", TABLE_ROOM*(1 + SYMBOLS)}, // the directory, then the tables
+    {TABLES_AREA, "SIM_VERO_ABUF_RAM", TABLE_ROOM * (1 + SYMBOLS)}, // the directory, then the tables
     {40, "SIM_VERO_MBUF_RAM", 0x100000},
     {44, "SIM_VERO_LBUF_RAM", 0x10000},
     {52, "SIM_VERO_WATC_RAM", 0x10000},

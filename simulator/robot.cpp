@@ -25,8 +25,8 @@ void furnish_robot_link(Controller& controller)
     const auto signals = std::make_shared<Signals>();
 
     // Calls answer(list) for the signals that a request names.
-    const auto on_signals = [&](u16 command, u32 KernelQueueEntry::*kind, u32 KernelQueueEntry::*first,
-                                u32 KernelQueueEntry::*count, auto answer) {
+    const auto on_signals = [&](u16 command, u32 KernelQueueEntry::* kind, u32 KernelQueueEntry::* first,
+                                u32 KernelQueueEntry::* count, auto answer) {
         controller.on(command, [=](const KernelQueueEntry& entry) -> Answer {
             const u32 of = entry.*kind & 0xFFFF, from = entry.*first;
             if (of >= KINDS || from >= SIGNALS) return {.status = MISSING};

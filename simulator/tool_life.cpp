@@ -123,7 +123,7 @@ void Controller::furnish_tool_life()
             return change(group, entry);
         });
     };
-    const auto on_value = [&](u16 command, u32 TlifeGroupRecord::*value) {
+    const auto on_value = [&](u16 command, u32 TlifeGroupRecord::* value) {
         on_group(command, [=](Group& group, const KernelQueueEntry& entry) -> Answer {
             group.state.*value = stored_value(group, sent_word(entry));
             return {};

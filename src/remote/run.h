@@ -41,7 +41,7 @@ struct Taken<std::span<Element, extent>> {
 };
 // A text, or what a text names.
 template <typename Argument>
-    requires(std::is_class_v<Argument>&& std::is_convertible_v<Text, Argument>)
+    requires(std::is_class_v<Argument> && std::is_convertible_v<Text, Argument>)
 struct Taken<Argument> {
     using T = char;
     static constexpr bool several = true;
@@ -113,10 +113,7 @@ template <auto sent, RecordType type = BYTES>
 inline constexpr Changed<sent, type> changed;
 
 template <typename Argument, auto value>
-concept Holds = !std::is_reference_v<Argument> && requires
-{
-    Argument{value};
-};
+concept Holds = !std::is_reference_v<Argument> && requires { Argument{value}; };
 // What a body takes by reference stands in its row by its address.
 template <typename Argument, auto value>
 concept RefersTo = std::is_same_v<decltype(*value), Argument>;
@@ -334,10 +331,7 @@ constexpr auto as_source()
 }
 
 template <typename Source>
-constexpr bool is_list = requires
-{
-    Source::is_open;
-};
+constexpr bool is_list = requires { Source::is_open; };
 
 template <auto... sources, typename Result, typename... Arguments>
     requires std::is_same_v<Result, i16> || std::is_same_v<Result, Reply>

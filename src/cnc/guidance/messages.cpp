@@ -178,16 +178,16 @@ KALEP_EXPORT i16 KALEP_CALL cnc_mdg_rdmsgordr(u16 handle, i16 a, i32 start, i32*
         constexpr u32 AT_ONCE = 4;
         if (*count < 1) return RC_LENGTH;
         if (start < 0) return RC_NUMBER;
-        return in_pieces(
-            count, {.of = AT_ONCE, .end = RC_NUMBER, .keep_count = true, .until_empty = true},
-            [&](u32 done, u32 n) {
-                MdgMessageRecord answer[AT_ONCE];
-                const Piece read =
-                    ask_list(record, {.command = 0x21E2, .arg1 = a, .arg2 = start + done, .arg3 = n},
-                             room_for(std::span(answer, n)));
-                for (u32 i = 0; i < read.count; ++i) convert_message(record, answer[i], messages[done + i]);
-                return read;
-            });
+        return in_pieces(count, {.of = AT_ONCE, .end = RC_NUMBER, .keep_count = true, .until_empty = true},
+                         [&](u32 done, u32 n) {
+                             MdgMessageRecord answer[AT_ONCE];
+                             const Piece read = ask_list(
+                                 record, {.command = 0x21E2, .arg1 = a, .arg2 = start + done, .arg3 = n},
+                                 room_for(std::span(answer, n)));
+                             for (u32 i = 0; i < read.count; ++i)
+                                 convert_message(record, answer[i], messages[done + i]);
+                             return read;
+                         });
     });
 }
 

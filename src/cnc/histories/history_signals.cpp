@@ -39,10 +39,7 @@ struct RecordedSignal {
 // The functions below serve the signals of callers and those of remote clients. The longer list has a word
 // more about each.
 template <typename Signal>
-concept WithWord = requires(Signal signal)
-{
-    signal.word;
-};
+concept WithWord = requires(Signal signal) { signal.word; };
 template <typename Signal>
 constexpr u32 ENTRIES = WithWord<Signal> ? 60 : 20;
 

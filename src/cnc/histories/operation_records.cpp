@@ -134,7 +134,8 @@ constexpr WordRecord WORD_RECORDS[] = {
          ++w[1];
          w[3] ^= w[4]; // what has changed
      },
-     LAYOUT<words<u32>(4, 2), words<u16>(8, 1), words<u16>(10, 5), words<u8>(12, 3, 2), words<u16>(14, 6, 3)>},
+     LAYOUT<words<u32>(4, 2), words<u16>(8, 1), words<u16>(10, 5), words<u8>(12, 3, 2),
+            words<u16>(14, 6, 3)>},
     {5, 11, 11, TYPES[2], [](u32* w) { ++w[3]; },
      LAYOUT<words<u32>(4, 2), words<u16>(8, 1), words<u16>(10, 3, 8)>},
     {6, 8, 8, TYPES[3], [](u32* w) { w[1] = static_cast<u16>(w[1]) >> 1; }, LAYOUT<words<u16>(4, 1, 7)>},

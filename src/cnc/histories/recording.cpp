@@ -42,7 +42,7 @@ Question alarm_count(HandleRecord& record)
     return {.command = 0x1097, .arg1 = alarm_history_live(record)};
 }
 
-template <u32 HistoryCounts::*counted>
+template <u32 HistoryCounts::* counted>
 i16 stopped_count(HandleRecord& record, u32* count)
 {
     if (!record.history_stopped) return RC_NOT_AVAILABLE;
@@ -66,7 +66,7 @@ Reply refresh_history_counts(HandleRecord& record)
 {
     const struct {
         Question question;
-        u32 HistoryCounts::*count;
+        u32 HistoryCounts::* count;
         bool exists = true;
     } histories[] = {
         {{.command = 0x1042}, &HistoryCounts::operations3},

@@ -18,8 +18,8 @@ struct ConditionTable {
     i16 first;
     i16 last[2]; // of a path of the first and the second generation
     LaserTable table;
-    u16 stride;                                             // from one to the next, in the kernel
-    u8 PathBlock::*option = &PathBlock::laser_pscd_enabled; // which the path must have
+    u16 stride;                                              // from one to the next, in the kernel
+    u8 PathBlock::* option = &PathBlock::laser_pscd_enabled; // which the path must have
     bool cut = false;        // a count that is too large means up to the last one
     bool keep_count = false; // a failed read leaves it as it was, else 0
 };

@@ -14,7 +14,7 @@ namespace kalep
 namespace
 {
 
-i16 read_vector(HandleRecord& record, Table offsets, u8 NodeConfig::*available, i16 start, i16* count,
+i16 read_vector(HandleRecord& record, Table offsets, u8 NodeConfig::* available, i16 start, i16* count,
                 OffsetVectorRecord* vector)
 {
     if (path_machine_type(record) == MT_LATHE) return RC_NOT_AVAILABLE;

@@ -43,7 +43,7 @@ Piece tell_rtm(HandleRecord& record, const Question& question)
 // ---- Variables ---------------------------------------------------------------------------------------
 
 struct RtmVariables {
-    u32 PathAnswers::*count;
+    u32 PathAnswers::* count;
     u16 read, write; // commands
 };
 constexpr RtmVariables VARS{&PathAnswers::rtm_vars_count, 0x10A1, 0x20FD};

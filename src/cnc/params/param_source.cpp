@@ -92,7 +92,7 @@ i16 read_param_attrs_core(HandleRecord& record, ParamClass numbers, std::span<co
     return RC_OK;
 }
 
-i16 read_statistics(HandleRecord& record, NumberRange ParamStatistics::*kind, NumberRange* numbers)
+i16 read_statistics(HandleRecord& record, NumberRange ParamStatistics::* kind, NumberRange* numbers)
 {
     const NodeConfig& config = record.node_work_area->config;
     if (config.param_lock) return RC_PROTECTED;

@@ -185,9 +185,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_pdf_mergeprog(u16 handle, i16 mode, const char* 
                                    .arg3 = value2,
                                    .type = DATA_BYTES,
                                    .flags = 0x80};
-        return until_free(record, [&] {
-            return ask_by_name(record, question, {{path, 256, 1}, {second_path, 256, 2}});
-        });
+        return until_free(
+            record, [&] { return ask_by_name(record, question, {{path, 256, 1}, {second_path, 256, 2}}); });
     });
 }
 

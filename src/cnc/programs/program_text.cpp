@@ -155,9 +155,8 @@ i16 write_program_lines(HandleRecord& record, Program program, u32 line, std::sp
 i16 delete_program_lines(HandleRecord& record, Program program, u32 line, u32 count)
 {
     if (i16 in_use = memcard_check_path(record, program.path())) return in_use;
-    return ask_quickly(record, 0x2091, 0x2239, [&](u16 command) {
-        return send_edit(record, program, {command, line, count});
-    });
+    return ask_quickly(record, 0x2091, 0x2239,
+                       [&](u16 command) { return send_edit(record, program, {command, line, count}); });
 }
 
 i16 cnc_wrpdf_char_impl(HandleRecord& record, Program program, u32 line, u32 column,

@@ -56,7 +56,7 @@ void put_field(Record& record, u8 place, T value)
 
 struct ToolKind {
     std::span<const PunchItem> items; // in the order of their bits
-    i16 ToolDataInfo::*highest;
+    i16 ToolDataInfo::* highest;
     i16 (ToolDataInfo::*sizes)[16]; // of the items
     RecordLayout layout;
     u16 write; // command

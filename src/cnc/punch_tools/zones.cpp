@@ -223,9 +223,8 @@ i16 write_zones(HandleRecord& record, i16 first, u16* count, const Zone* zones,
     PunchAxes axes; // a path without them takes no zones
     if (read_punch_axis_row(record, record.path_index, axes) != 0) return *count = 0, RC_NOT_AVAILABLE;
     PathParams params(record);
-    return one_by_one(count, [&](u32 i) {
-        return write({record, params, static_cast<u16>(first + i)}, zones[i]);
-    });
+    return one_by_one(count,
+                      [&](u32 i) { return write({record, params, static_cast<u16>(first + i)}, zones[i]); });
 }
 
 } // namespace

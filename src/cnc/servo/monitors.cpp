@@ -270,7 +270,8 @@ i32 read_spindle_value(HandleRecord& record, i16 type, i32 spindle, i32& value)
 
 // `most`: the node's axes or spindles.
 template <auto read>
-i16 read_monitors(HandleRecord& record, u16 SystemWords::*most, i16 type, i16 number, i16* count, i32* values)
+i16 read_monitors(HandleRecord& record, u16 SystemWords::* most, i16 type, i16 number, i16* count,
+                  i32* values)
 {
     constexpr i16 ALL = -1;
     const i32 bound = record.node_work_area->system.*most;

@@ -249,7 +249,7 @@ namespace
 // ---- How many, and how much --------------------------------------------------------------------------
 
 template <typename Number>
-i16 read_limit(HandleRecord& record, u32 TlifeLimits::*limit, Number* number)
+i16 read_limit(HandleRecord& record, u32 TlifeLimits::* limit, Number* number)
 {
     TlifeLimits limits;
     if (i16 failed = tlife_read_limits(record, &limits)) return failed;
@@ -310,7 +310,7 @@ i16 read_use_group_info(HandleRecord& record, TlifeUseGroupInfo* use)
 
 // ---- Groups ------------------------------------------------------------------------------------------
 
-i16 read_group_value(HandleRecord& record, i16 group, u32 TlifeGroupRow::*value, TlifeGroupValue* found)
+i16 read_group_value(HandleRecord& record, i16 group, u32 TlifeGroupRow::* value, TlifeGroupValue* found)
 {
     u32 first = group, last = first, count = 1;
     TlifeGroupRow row;

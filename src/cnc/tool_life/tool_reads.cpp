@@ -85,7 +85,7 @@ i16 read_by_short_number(HandleRecord& record, i16 group, i16 number, u32& in_gr
     return RC_OK;
 }
 
-i16 read_value_by_number(HandleRecord& record, i16 group, i16 number, u32 TlifeToolRow::*value,
+i16 read_value_by_number(HandleRecord& record, i16 group, i16 number, u32 TlifeToolRow::* value,
                          TlifeToolValue* found)
 {
     u32 in_group, tool;
@@ -135,7 +135,7 @@ i16 read_by_index(HandleRecord& record, i16 group, i16 place, u32& in_group, u32
     return tlife_read_tool_entries(record, &in_group, &index, &last, &count, &tool);
 }
 
-i16 read_value_by_index(HandleRecord& record, i16 group, i16 place, u32 TlifeToolRow::*value,
+i16 read_value_by_index(HandleRecord& record, i16 group, i16 place, u32 TlifeToolRow::* value,
                         TlifeToolValue* found)
 {
     u32 in_group, index;

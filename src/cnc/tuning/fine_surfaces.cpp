@@ -66,7 +66,7 @@ bool take_monitor(std::span<const u32>& rest, FssTuneMonitor& monitor)
 
 // Asks for the records with these keys.
 template <typename Item, typename Record, typename Key>
-i16 read_records(HandleRecord& record, u16 command, u16* num, Record* records, Key Record::*key,
+i16 read_records(HandleRecord& record, u16 command, u16* num, Record* records, Key Record::* key,
                  bool (*take)(std::span<const Item>& rest, Record& record))
 {
     u32 keys[QUEUE_DATA_BYTES / sizeof(u32)];

@@ -67,19 +67,19 @@ i16 load_rows(HandleRecord& record, std::span<const Row> rows, u64& missing)
 // ---- Where facts are kept ----------------------------------------------------------------------------
 
 template <typename T, typename Config> // NodeConfig, or the answers that it begins with
-T& place(HandleRecord& record, T Config::*field)
+T& place(HandleRecord& record, T Config::* field)
 {
     return record.node_work_area->config.*field;
 }
 
 template <typename T>
-T& place(HandleRecord& record, T PathBlock::*field)
+T& place(HandleRecord& record, T PathBlock::* field)
 {
     return path_block(record).*field;
 }
 
 template <typename T>
-T& place(HandleRecord& record, T PathAnswers::*field)
+T& place(HandleRecord& record, T PathAnswers::* field)
 {
     return path_block(record).answers.*field;
 }

@@ -16,14 +16,14 @@ i16 read_detail_error(HandleRecord& record, DetailErrorRecord* detail)
     return get_detail_error(record, &detail->error, &detail->detail);
 }
 
-template <u16 HandleRecord::*field>
+template <u16 HandleRecord::* field>
 i16 read_field(HandleRecord& record, u16* value)
 {
     *value = record.*field;
     return RC_OK;
 }
 
-template <u16 HandleRecord::*field>
+template <u16 HandleRecord::* field>
 i16 write_field(HandleRecord& record, u16 value)
 {
     record.*field = value;

@@ -84,7 +84,7 @@ i32 read_path_kind_flag(HandleRecord& record, u32 path, u8& kind); // 1 or 2
 // A TableCount that the record keeps for its current path.
 struct PathCount {
     u16 offset;
-    i32 PathCounts::*kept;
+    i32 PathCounts::* kept;
     i32 most = MAX_AXES;
 
     i32 operator()(HandleRecord& record, u32 path, i32& count) const;

@@ -8,8 +8,8 @@
 namespace
 {
 
-// In place of the system's GetModuleHandleA. Start-up code asks for the program's libgcc, and would leave it the
-// tables by which exceptions find their way: the copy in this DLL would miss them, and end the program.
+// In place of the system's GetModuleHandleA. Start-up code asks for the program's libgcc, and would leave it
+// the tables by which exceptions find their way: the copy in this DLL would miss them, and end the program.
 HMODULE WINAPI find_module(const char* name)
 {
     if (name && std::string_view(name).starts_with("libgcc")) return nullptr;

@@ -19,9 +19,9 @@ struct PmcGroup {
 };
 
 struct PmcGroupTable {
-    PmcTable PmcPath::*control;
-    u16 PmcPath::*most; // groups
-    char letter;        // of the area
+    PmcTable PmcPath::* control;
+    u16 PmcPath::* most; // groups
+    char letter;         // of the area
     u16 object_kind;
     u16 initialize; // the command
 };

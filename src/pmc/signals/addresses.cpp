@@ -30,7 +30,7 @@ constexpr i16 LAST_CODE = PMC_Z; // that the range functions take
 constexpr Letter NONE{0, 0, -1};
 
 template <typename T>
-const Letter& find_letter(T Letter::*field, T value)
+const Letter& find_letter(T Letter::* field, T value)
 {
     const auto* found = std::ranges::find(LETTERS, value, field);
     return found != std::end(LETTERS) ? *found : NONE;

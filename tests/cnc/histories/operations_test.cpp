@@ -355,8 +355,7 @@ TEST_F(Operations, HaveSixteenTypesInTheFourthVersion)
                      "28 4 1..9", "32 5 1..11", "276 6 1 2 2003 4..8", "28 7 2 1 3..10", "32 8 2 1 3..11",
                      "456 9 2 1 3 2004 5..181", "520 10 2 1 3 2004 5..181", "28 11 1..9", "16 12 1..5",
                      "28 13 1 2 3 0 0 0 4 0 0 0 2005 6..10", "32 14 1..11", "50 15 1..15", "4 65535"}));
-    const auto at = [&](u32 offset) -> const auto&
-    {
+    const auto at = [&](u32 offset) -> const auto& {
         return reinterpret_cast<const OperationRecord*>(buffer + offset)->data;
     };
     EXPECT_STREQ(at(140).message.text, "DOOR OPEN");

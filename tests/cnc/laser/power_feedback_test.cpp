@@ -136,12 +136,13 @@ TEST(PowerFeedback, TellsWhatIsWrong)
     };
     LaserPpfbRecord record;
     for (const auto& [wrong, wanted, result, detail] : cases) {
-        for (const auto function : {+[](u16 h, LaserPpfbSelector*selector, i16*count, LaserPpfbRecord*data) {
-                                        return cnc_rdlppfbdt(h, selector, count, data);
-                                    },
-                                    +[](u16 h, LaserPpfbSelector*selector, i16*count, LaserPpfbRecord*data) {
-                                        return cnc_wrlppfbdt(h, selector, count, data);
-                                    }}) {
+        for (const auto function :
+             {+[](u16 h, LaserPpfbSelector* selector, i16* count, LaserPpfbRecord* data) {
+                  return cnc_rdlppfbdt(h, selector, count, data);
+              },
+              +[](u16 h, LaserPpfbSelector* selector, i16* count, LaserPpfbRecord* data) {
+                  return cnc_wrlppfbdt(h, selector, count, data);
+              }}) {
             LaserPpfbSelector selector = wrong;
             i16 count = wanted;
             machine.record().detail_error = 0;

@@ -109,8 +109,8 @@ TEST(ProtectedItems, AreSetByTheirTexts)
     machine.expect(cnc_set_prps(h, -1, longest.c_str(), 7), "112F(-1, 7, type 4) " + longest + " 0", TEXT);
     machine.expect(cnc_reset_prps(h, 2, "T"), "1130(2, type 4) T 0", TEXT);
     for (const char* wrong : {too_long.c_str(), "", static_cast<const char*>(nullptr)})
-        for (const auto call : {+[](u16 h, const char*text) { return cnc_set_prps(h, 1, text, 2); },
-                                +[](u16 h, const char*text) { return cnc_reset_prps(h, 1, text); }}) {
+        for (const auto call : {+[](u16 h, const char* text) { return cnc_set_prps(h, 1, text, 2); },
+                                +[](u16 h, const char* text) { return cnc_reset_prps(h, 1, text); }}) {
             machine.record().detail_error = 0;
             machine.expect(call(h, wrong), "", RC_DATA);
             EXPECT_EQ(machine.record().detail_error, 2);

@@ -15,7 +15,7 @@ namespace
 
 // Answers as many records as are asked for, but no more than there are. Each begins with its number.
 template <typename Record>
-simulator::Handler records_from(u32 KernelQueueEntry::*first, u32 KernelQueueEntry::*wanted, u32 there)
+simulator::Handler records_from(u32 KernelQueueEntry::* first, u32 KernelQueueEntry::* wanted, u32 there)
 {
     return [=](const KernelQueueEntry& entry) {
         std::vector<Record> records(std::min(entry.*wanted, there - std::min(there, entry.*first)));

@@ -126,9 +126,7 @@ TEST(Views, AValueOfEightBytesIsNeverSeenHalfWritten)
          }},
         {"a field", machine.controller.memory(START + 41, 8),
          [&](f64& value) { value = kread<Row>(record, START + 33).value; },
-         [](const f64& value) {
-             view_put<Row>(AREA, 33, {0, value});
-         }},
+         [](const f64& value) { view_put<Row>(AREA, 33, {0, value}); }},
         {"a field of a layout",
          machine.controller.memory(START + 20, 8),
          [&](f64& value) {

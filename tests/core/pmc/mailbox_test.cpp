@@ -362,9 +362,8 @@ TEST_F(PmcMailboxes, KeepLateAnswersForOtherPrograms)
     EXPECT_EQ(pmc_ask_settled(record, {.code = CODE}, {settle}), RC_TIMEOUT);
     platform::sleep(1000);
     machine.posted();
-    auto other = std::async(std::launch::async, [] {
-        return Child(own_program(), {"ask the PMC", ""}).wait();
-    });
+    auto other =
+        std::async(std::launch::async, [] { return Child(own_program(), {"ask the PMC", ""}).wait(); });
     while (other.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
         machine.controller.serve();
     EXPECT_EQ(other.get(), RC_OK);

@@ -43,9 +43,8 @@ i16 open_stream(HandleRecord& record, u8 use, const Question& question, Text pat
     if (!record.node_work_area->data_server.ring) return RC_UNKNOWN;
     if (record.data_server_stream & OPENS_LATE) close_server_file(record);
     if (record.data_server_stream != NO_SERVER_FILE) return RC_BUSY;
-    const auto [result, late] = take(record, [&]() -> i16 {
-        return ask_by_name(record, question, {{path, 256, 1}});
-    });
+    const auto [result, late] =
+        take(record, [&]() -> i16 { return ask_by_name(record, question, {{path, 256, 1}}); });
     if (result == RC_OK) record.data_server_stream = use;
     if (late) {
         record.data_server_stream = use | OPENS_LATE;
