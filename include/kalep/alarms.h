@@ -148,10 +148,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_clralm(uint16_t handle, int16_t kind);
 
 /* ---- Requests and system alarms ----------------------------------------------------------------------- */
 
-/* Raises the alarm that asks for switching off, and an alarm by two numbers, which go to the controller as
- * they are. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_pwoff_alarm(uint16_t handle);
+/* Asks the controller for an alarm by two numbers, which go to it as they are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_req_alarm(uint16_t handle, int16_t first, int16_t second);
+
+/* The same with 0 and 0. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_pwoff_alarm(uint16_t handle);
 
 /* The text of a system alarm, from number 1 on and of kind 1 or 2, in a field of `length` bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsysalm(uint16_t handle, int16_t kind, int16_t number, int16_t length,

@@ -83,7 +83,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_actf(uint16_t handle, ActValueRecord* feed);
 KALEP_EXPORT int16_t KALEP_CALL cnc_acts(uint16_t handle, ActValueRecord* speed);
 
-/* Three further values of the path's speed. */
+/* Three values of the path, which the controller's manual explains. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspcss(uint16_t handle, int32_t* values);
 
 /* How the path feeds. `kind` is 0 to 2. */
@@ -202,7 +202,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhndintrpt(uint16_t handle, int16_t type, i
 /* Feed, and speed of the spindle. Types 2 and -2 are 1 and -1 with another speed. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspeed(uint16_t handle, int16_t type, PosElementRecord* speeds);
 
-/* The feed in manual operation, called JF or DF. `type` means nothing. */
+/* The feed that is called JF or DF. `type` means nothing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdjogdrun(uint16_t handle, int16_t type, PosElementRecord* feed);
 
 /* The loads of the servos; loads and speeds of the spindles. */

@@ -101,8 +101,8 @@ typedef struct {
 } Chk3dEventRecord;
 
 /* Slots as cnc_3dchk_rddata3. `count` is the room for events, then their number, as above; a negative one
- * reads none, and `events` may be null. When no slot was read, `count` is still the room: there are no events
- * then. */
+ * reads none, and `events` may be null. When no slot was read, no event was either, and `count` is still the
+ * room. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata4(uint16_t handle, uint32_t* slots, uint32_t* data,
                                                   int16_t* count, Chk3dEventRecord* events);
 

@@ -1,6 +1,6 @@
 /*
- * 3D and 5-axis machining: where the tip of the tool is, how far the machine has moved, and how far manual
- * pulses have moved it.
+ * 3D and 5-axis machining: where the tip of the tool is, how far the machine has moved, and how far pulses
+ * have moved it.
  *
  * A path has five axes for it, which the controller names by their numbers: from 0 on in the path, and 0xFFFF
  * where there is none. Values are whole numbers in units of their last decimal place. Those of 3D machining
@@ -29,7 +29,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dtooltip(uint16_t handle, Tooltip3D* tips);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dmovrlap(uint16_t handle, Tooltip3D* overlaps);
 
-/* How far manual pulses have moved the path: two records. */
+/* How far pulses have moved the path: two records. */
 typedef struct {
     int32_t data[5];
 } Pulse3D;
@@ -38,8 +38,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dpulse(uint16_t handle, Pulse3D* pulses);
 /* How much the offset has changed: two values. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dofschg(uint16_t handle, int32_t* changes);
 
-/* Clears a value of cnc_rd3dpulse: 1 to 5 of the first kind, 6 to 10 of the second, or all with -1, which
- * answers RC_NO_OPTION where there is only the first kind, and has cleared it. */
+/* Clears a value of cnc_rd3dpulse: 1 to 5 of the first kind, 6 to 10 of the second, or all with -1. When the
+ * controller refuses those of the second kind, it has cleared the first. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clr3dplsmov(uint16_t handle, int16_t which);
 
 /* ---- 5-axis machining --------------------------------------------------------------------------------- */
@@ -48,7 +48,7 @@ typedef struct {
     char name[4]; /* of the axis, padded with zeros and not terminated */
     int32_t data;
     int16_t dec;    /* decimal places */
-    uint16_t state; /* bit 0: hidden, or manual operation; the others as the controller has them */
+    uint16_t state; /* bit 0: hidden, or not in this operation mode; others as the controller has them */
     uint16_t axis;
     uint16_t reserved;
 } Axis5Value;
@@ -67,8 +67,8 @@ typedef struct {
     int16_t reserved2;
 } Pulse5Entry;
 
-/* How far manual pulses have moved the path. `type` is 0 for TD, R1 and R2, 1 for C1 and C2, 2 for VR, H1 and
- * H2. `count` becomes the records written: 0 when the call fails. */
+/* How far pulses have moved the path. `type` is 0 for TD, R1 and R2, 1 for C1 and C2, 2 for VR, H1 and H2.
+ * `count` becomes the records written: 0 when the call fails. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dpulse(uint16_t handle, int16_t type, int16_t* count,
                                               Pulse5Entry* pulses);
 

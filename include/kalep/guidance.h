@@ -36,7 +36,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdmsg(uint16_t handle, const MdgMessageKey* key,
                                               MdgMessageRecord* message);
 
-/* A step of its flow. */
+/* Its flow. */
 typedef struct {
     uint16_t words1[3];
     uint16_t reserved;
@@ -46,7 +46,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdflow(uint16_t handle, int16_t a, int16_t b,
                                                const MdgMessageKey* key, MdgFlowRecord* flow);
 
-/* A text with all details. */
+/* Its detail text. */
 typedef struct {
     char text[1600];
     uint32_t value;
@@ -62,7 +62,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_msgsrch(uint16_t handle, int16_t a, int3
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdmsgordr(uint16_t handle, int16_t a, int32_t start, int32_t* count,
                                                   MdgMessageRecord* messages);
 
-/* Where the guidance goes on. */
+/* Three numbers and a key, as the controller has them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdcontinfo(uint16_t handle, uint16_t* word, int32_t* value1,
                                                    int32_t* value2, MdgMessageKey* key);
 
@@ -156,7 +156,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdheatsimlt(uint16_t handle, uint16_t ki
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdloadlvl(uint16_t handle, uint16_t kind, int16_t number,
                                                   int16_t length, MdgAxisValues* values);
 
-/* The monitor's state, which these controllers leave at 0, and its end. */
+/* The monitor's state, which these controllers leave at 0. The second one clears the monitor. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_monistat(uint16_t handle, uint16_t* state);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_moniclear(uint16_t handle);
 

@@ -7,9 +7,9 @@
  * handle that is freed in between leaves the recording off. Another one can't start it at once, but has to
  * stop it first.
  *
- * Nothing is recorded meanwhile. On older controllers, messages and alarms can't be read while another
- * program transfers, alarms only by cnc_rdalmhistry5: limit the wait (LIBOPT_REQUEST_TIMING in handles.h),
- * and start the histories again whatever the read has answered.
+ * Nothing is recorded meanwhile. On older controllers, reading messages or alarms waits while another program
+ * transfers; only cnc_rdalmhistry5 doesn't. Limit the wait (LIBOPT_REQUEST_TIMING in handles.h), and start
+ * the histories again whatever the read has answered.
  */
 #ifndef KALEP_HISTORIES_H
 #define KALEP_HISTORIES_H
@@ -74,8 +74,8 @@ typedef struct {
             HistoryTime time;
             uint16_t field1;
         } alarm;
-        struct { /* type 3 */
-            uint16_t event;
+        struct {            /* type 3 */
+            uint16_t event; /* a code of the controller */
             HistoryTime time;
         } date;
         struct {
@@ -103,7 +103,7 @@ typedef struct {
             uint32_t fields2[2];
             uint16_t fields3[2]; /* 65535: none */
         } type8;
-        struct { /* type 9: an alarm with the state of the machine */
+        struct { /* type 9: an alarm with details */
             uint16_t group, number, axis;
             HistoryTime time;
             uint16_t fields[4];
@@ -351,10 +351,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrkeyhistry(uint16_t handle, int16_t key);
 
 /* ---- Recorded machine states -------------------------------------------------------------------------- */
 
-/* The controller takes samples of the machine's state: what happened, PMC and NC data, monitor units and an
- * operation history. Samples and what they hold count from 1. What the fields mean is up to the controller.
- * Those that are called reserved are not written. All but the count of a sample's operation history answer
- * RC_NO_OPTION without the function. */
+/* The controller takes samples of the machine's state, with PMC and NC data, monitor units and an operation
+ * history. Samples and what they hold count from 1. What the fields mean is up to the controller. Those that
+ * are called reserved are not written. All but the count of a sample's operation history answer RC_NO_OPTION
+ * without the function. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_start_sample(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_stop_sample(uint16_t handle);
 

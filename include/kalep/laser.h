@@ -68,10 +68,10 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlhsstate(uint16_t handle, LaserHsStateRecord* state);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpoweroffset(uint16_t handle, LaserPowerOffsetRecord* offset);
 
-/* The error of the Z axis; on some controllers also of a path without a laser unit. */
+/* The error Z; on some controllers also of a path without a laser unit. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlerrz(uint16_t handle, uint16_t* error);
 
-/* The mode of aging, and how long it takes. */
+/* The mode and the time of aging. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagingmode(uint16_t handle, uint16_t* mode);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagingtime(uint16_t handle, uint16_t* time);
 
@@ -93,7 +93,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpwofsthis(uint16_t handle, uint32_t first, int32_t* count,
                                                 PowerOffsetHistoryEntry* entries);
 
-/* 30 times of the maintenance. */
+/* 30 management times. */
 typedef struct {
     uint32_t values[2];
 } ManagementTimeEntry;
@@ -109,7 +109,7 @@ typedef struct {
 } DischargeRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddischarge(uint16_t handle, DischargeRecord* discharge);
 
-/* The last 5 alarms of the discharge, with its state at that moment. */
+/* 5 alarms of the discharge. */
 typedef struct {
     uint16_t words1[6];
     uint32_t values1[2];
@@ -252,8 +252,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrldsplc(uint16_t handle, const void* displa
 /* The mode of aging. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlagingmode(uint16_t handle, int16_t mode);
 
-/* One of the 30 times of the maintenance, from 0. RC_CNC_CODE_9: the controller takes only entries whose
- * first value is 0xFFFFFFFF. */
+/* One of the 30 management times, from 0. RC_CNC_CODE_9: the controller takes only entries whose first value
+ * is 0xFFFFFFFF. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmngtime(uint16_t handle, uint32_t number,
                                               const ManagementTimeEntry* entry);
 

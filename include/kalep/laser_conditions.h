@@ -96,7 +96,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpscdpirc(uint16_t handle, int16_t first, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpscdpirc(uint16_t handle, int16_t first, int16_t* count,
                                                const PscdPircRecord* conditions);
 
-/* Cutting around edges. */
+/* Edges. */
 typedef struct {
     uint16_t mask;
     int16_t words[5];

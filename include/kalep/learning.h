@@ -1,7 +1,7 @@
 /*
- * Learning control: the controller learns from repeated movements, and keeps what it has learned as numbered
- * data. Everything here speaks of the handle's path (cnc_setpath). Numbers that are called `a` and `b`, and
- * all texts, mean what the controller's learning function says.
+ * Learning control: the controller keeps what it has learned as numbered data. Everything here speaks of the
+ * handle's path (cnc_setpath). Numbers that are called `a` and `b`, and all texts, mean what the controller's
+ * learning function says.
  */
 #ifndef KALEP_LEARNING_H
 #define KALEP_LEARNING_H
@@ -58,7 +58,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrlrnprf(uint16_t handle, int16_t a, int16_t
 
 /* ---- Learned data ------------------------------------------------------------------------------------- */
 
-/* The controller clears the current data, keeps a copy of all, and takes the copy back. */
+/* The controller clears the current data, backs up what it has learned, and restores it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrlrncrnt(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_backuplrn(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_restorlrn(uint16_t handle);

@@ -87,8 +87,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror4(uint16_t handle, uint32_t start, u
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror2_name(uint16_t handle, uint32_t start, uint32_t* count,
                                                    MacroShortNameRecord* macros); /* #500 to #549 */
 
-/* The number of a variable by its name. Names of system variables begin with "_"; `index` counts those that
- * have the same name. `attribute` is 0xFFFF for all others. */
+/* The number of a variable by its name. Names of system variables begin with "_": for them, `index` goes to
+ * the controller, too. `attribute` is 0xFFFF for all others. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacronum(uint16_t handle, const char* name, uint32_t index,
                                                uint32_t* number, uint16_t* attribute);
 

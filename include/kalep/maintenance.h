@@ -58,7 +58,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_history(uint16_t handle, uint16_t ki
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_clear_inte(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_clear_time(uint16_t handle, uint32_t* time);
 
-/* What devices outside of the controller consume. `what` is 0 to 7, 100 or 110. */
+/* The outer settings. `what` is 0 to 7, 100 or 110. */
 typedef struct {
     uint32_t values[8];
     uint16_t word;

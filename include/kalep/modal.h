@@ -54,8 +54,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmodalval(uint16_t handle, int16_t type, in
 
 /* ---- G codes and commanded values --------------------------------------------------------------------- */
 
-/* Here `block` is the one before the current block (0), the current one (1 or less than 0) or the next (2),
- * and `count` the room, then the records written. */
+/* Here `block` is one more than for cnc_modal: 1 is the current one, and so is any below 0. `count` is the
+ * room, then the records written. */
 
 typedef struct {
     int16_t group; /* from 100 on: of G codes that hold in this block only */
@@ -77,7 +77,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdgcodem(uint16_t handle, int16_t type, int1
 typedef struct {
     uint8_t letter;
     uint8_t number; /* of the M code in its block, the second letter of the address, or the axis from 1 on */
-    uint16_t flags; /* 0x8000: commanded */
+    uint16_t flags; /* as the controller has them */
     int32_t value;
     int32_t decimals; /* decimal places */
 } CommandRecord;
@@ -101,12 +101,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand(uint16_t handle, int16_t type, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand64(uint16_t handle, int16_t type, int16_t block, int16_t* count,
                                                 Command64Record* values);
 
-/* How often the block has still to be repeated, and how often its address L wants it; -1 when the controller
- * does not say. */
+/* The repeat count, and the value of the address L; -1 when the controller does not say. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval(uint16_t handle, int32_t* count);
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval_ext(uint16_t handle, int32_t* count, int32_t* wanted);
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval_ext(uint16_t handle, int32_t* count, int32_t* value);
 
-/* Whether each of the next three blocks has been prepared. */
+/* Whether the next blocks have been prepared. The first word is always 1. */
 typedef struct {
     uint16_t prepared[3];
 } BlockStatusRecord;
@@ -180,7 +179,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdlenofs(uint16_t handle, LengthOffsetRecord
 /* Mirror image. */
 typedef struct {
     int16_t word;
-    uint32_t axes; /* those that are mirrored, as bits; of the first 32 */
+    uint32_t axes; /* a bit for each of the first 32 */
     int32_t values[96];
 } MirrorImageRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmirimage(uint16_t handle, MirrorImageRecord* mirror);

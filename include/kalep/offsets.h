@@ -421,7 +421,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrdofs(uint16_t handle, int16_t length,
 
 /* ---- JOG-MDI ------------------------------------------------------------------------------------------ */
 
-/* Blocks that operators enter and run while they jog. */
+/* The JOG-MDI buffer. What its fields mean is up to the controller. */
 typedef struct {
     uint8_t byte;
     uint8_t reserved[3];
@@ -472,7 +472,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdjogmdi2(uint16_t handle, JogMdi2Record* re
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrjogmdi(uint16_t handle, const char* text);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrjogmdiclr(uint16_t handle);
 
-/* The distance of the block that runs. */
+/* The block distance, and a word of the controller. */
 typedef struct {
     double value;
     uint32_t word;

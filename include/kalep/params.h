@@ -1,6 +1,6 @@
 /*
- * Parameters, settings and diagnoses of the controller. Settings are the parameters that operators change
- * most; diagnoses tell what goes on and can't be written.
+ * Parameters, settings and diagnoses of the controller. Settings are some of the parameters; diagnoses can't
+ * be written.
  *
  * A number has one value, or one for each axis or spindle of the path: `axis` is 1 to n for one of them and
  * -1 for all. It is 0 for a number with one value; -1 reads that, too.
@@ -80,8 +80,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetr(uint16_t handle, int16_t* start, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_diagnosr(uint16_t handle, int16_t* start, int16_t axis, int16_t* end,
                                              int16_t* length, void* buffer);
 
-/* The parameters between which the controller selects by the cutting condition. `type` is 1 to 3; the flags
- * tell which values mean something. */
+/* The parameters by which the controller selects cutting conditions. `type` is 1 to 3; the flags tell which
+ * values mean something. */
 typedef struct {
     ParamRangeRecord head;
     int32_t values[64];
@@ -104,8 +104,8 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcdslctprmm(uint16_t handle, int16_t type, uint16_t* flags,
                                                  CutCondSelectRecord* conditions);
-/* Selects a level from 1 to 10. `kind` is 0. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_cdautoset(uint16_t handle, int16_t kind, int16_t level);
+/* Sets parameter 13634 to a value from 1 to 10, and has the controller use it. `kind` is 0. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_cdautoset(uint16_t handle, int16_t kind, int16_t value);
 
 /* Any numbers, each with all its values and what it is. A number that can't be read has type -1. */
 typedef struct {

@@ -36,7 +36,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_absolute(uint16_t handle, int16_t axis, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_absolute2(uint16_t handle, int16_t axis, int16_t length,
                                               AxisPositionRecord* positions);
 
-/* From an origin that the operator sets. Both answer the same. */
+/* From an origin that can be set (cnc_wrrelpos). Both answer the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_relative(uint16_t handle, int16_t axis, int16_t length,
                                              AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_relative2(uint16_t handle, int16_t axis, int16_t length,

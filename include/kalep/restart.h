@@ -37,14 +37,14 @@ typedef struct {
     int32_t positions[192]; /* as above */
 } RestartPositionsRecord;
 
-/* The positions for a restart at a block. */
+/* Two other positions of each axis. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdbrstrinfo(uint16_t handle, RestartPositionsRecord* positions);
 
 /* Searches the block at which the program goes on. `type` and `mode` are 0 or 1 (else RC_NUMBER and
  * RC_ATTRIBUTE); the other arguments go to the controller as they are. The first form has `option` 0. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_rstrseqsrch(uint16_t handle, uint32_t number, uint32_t count,
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrseqsrch(uint16_t handle, uint32_t first, uint32_t second,
                                                 int16_t type, int16_t mode);
-KALEP_EXPORT int16_t KALEP_CALL cnc_rstrseqsrch2(uint16_t handle, uint32_t number, uint32_t count,
+KALEP_EXPORT int16_t KALEP_CALL cnc_rstrseqsrch2(uint16_t handle, uint32_t first, uint32_t second,
                                                  int16_t type, int16_t mode, int32_t option);
 
 /* The state of the restart, in the controller's own codes. */

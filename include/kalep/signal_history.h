@@ -20,10 +20,10 @@
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_loginf(uint16_t handle, uint16_t* words);
 /* How many signals there are: 2 numbers. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_signal_num(uint16_t handle, uint16_t* numbers);
-/* Changes whenever the recording does. */
+/* The recording's update counter. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_update_count(uint16_t handle, uint16_t* counter);
 
-/* Selects what is recorded. */
+/* Sets what is selected of it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr_sfsg_extractslct(uint16_t handle, int16_t a, int16_t b, int16_t c);
 
 /* How the controller shows the recording: 3 words. */

@@ -101,22 +101,22 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdlconfig2(uint16_t handle, void* record);
 /* ---- Status ------------------------------------------------------------------------------------------- */
 
 /* What the path does, in the codes that operator screens show; the controller's manual explains those that
- * aren't told here. 0 means "nothing of this kind" everywhere but in `mode`. */
+ * aren't told here. From `motion` on, 0 means "nothing of this kind". */
 typedef struct {
     int16_t state_word0;
     int16_t state_word1;
     int16_t mode;         /* 0: MDI; 4, 5, 8, 9: manual operation */
-    int16_t run_state;    /* how far a program runs. 3: it does */
+    int16_t run_state;    /* 3: a program runs */
     int16_t motion;       /* 1, 2: the path moves */
-    int16_t aux_function; /* 1: an auxiliary function is not finished */
+    int16_t aux_function; /* 1: an auxiliary function */
     int16_t emergency;    /* 1: emergency stop. run_state is 0 with 2 and 3, too */
     int16_t alarm;        /* 0 to 14: codes of its own, not the kinds in alarms.h */
-    int16_t edit_state;   /* what is being edited or searched */
+    int16_t edit_state;
 } StatInfoRecord;
 
 typedef struct {
     StatInfoRecord stat;
-    int16_t restart_state; /* 2: some path restarts a program */
+    int16_t restart_state; /* of the path; 2 instead of 0 when another path has 2 */
     int16_t state38;
     int16_t word172;
     int16_t restart_confirm; /* 1: the restart waits for a confirmation */
@@ -179,15 +179,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtimer(uint16_t handle, int16_t type, const
 /* Starts the selected program, as the cycle start button does. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start(uint16_t handle);
 
-/* Resets the path, as the reset key does. */
+/* Resets the path. What the second one does otherwise is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_reset(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_reset2(uint16_t handle);
 
 /* Presses a key of the controller's keyboard, given in 8 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sendkey(uint16_t handle, const uint8_t* key);
 
-/* The language of the controller's screen: its number from 0 on. RC_NOT_AVAILABLE while the controller keeps
- * its language. */
+/* The language of the controller's screen: its number from 0 on. RC_NOT_AVAILABLE with bit 0 of parameter
+ * 3280. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_chglang(uint16_t handle, int8_t language);
 
 /* Calibrates the touch panel. The value goes to the controller as it is. */

@@ -99,9 +99,9 @@ typedef struct {
     TuningValues values;
 } FssItem;
 
-/* Up to 494 items, by their numbers. `a` selects their units. The units of all items stand in `records` one
- * after the other, so there must be room for 6 records an item. How many an item has isn't told: read items
- * with different numbers of units one by one. RC_DATA as for cnc_rct_rdItem. */
+/* Up to 494 items, by their numbers; `a` and `b` go to the controller with them. The units of all items stand
+ * in `records` one after the other, so there must be room for 6 records an item. How many an item has isn't
+ * told: read items with different numbers of units one by one. RC_DATA as for cnc_rct_rdItem. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rditem(uint16_t handle, uint16_t num, const uint16_t* items,
                                                int16_t a, int16_t b, FssItem* records);
 

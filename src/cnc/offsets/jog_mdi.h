@@ -1,4 +1,4 @@
-// The buffer of blocks that operators enter and run while they jog.
+// The JOG-MDI buffer.
 #pragma once
 
 #include <kalep/offsets.h>

@@ -60,15 +60,15 @@ i16 read_restart_block_info(HandleRecord& record, i16 type, std::span<u32> value
     return count <= values.size() ? RC_OK : RC_LENGTH;
 }
 
-i16 cnc_rstrseqsrch2_impl(HandleRecord& record, i32 option, u32 number, u32 count, u16 type, u16 mode)
+i16 cnc_rstrseqsrch2_impl(HandleRecord& record, i32 option, u32 first, u32 second, u16 type, u16 mode)
 {
     if (type > 1) return RC_NUMBER;
     if (mode > 1) return RC_ATTRIBUTE;
     return ask(record, {.command = 0x2020,
                         .arg1 = 2 * type + mode,
                         .arg2 = option,
-                        .arg3 = count,
-                        .data = number,
+                        .arg3 = second,
+                        .data = first,
                         .flags = option == 0 ? u8{0x80} : u8{0}});
 }
 
@@ -183,15 +183,15 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdbrstrinfo(u16 handle, RestartPositionsRecord* 
     });
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_rstrseqsrch(u16 handle, u32 number, u32 count, i16 type, i16 mode)
+KALEP_EXPORT i16 KALEP_CALL cnc_rstrseqsrch(u16 handle, u32 first, u32 second, i16 type, i16 mode)
 {
-    return cnc_rstrseqsrch2(handle, number, count, type, mode, 0);
+    return cnc_rstrseqsrch2(handle, first, second, type, mode, 0);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_rstrseqsrch2(u16 handle, u32 number, u32 count, i16 type, i16 mode,
+KALEP_EXPORT i16 KALEP_CALL cnc_rstrseqsrch2(u16 handle, u32 first, u32 second, i16 type, i16 mode,
                                              i32 option)
 {
-    return framed<cnc_rstrseqsrch2_impl, Gate::capability>(handle, option, number, count, type, mode);
+    return framed<cnc_rstrseqsrch2_impl, Gate::capability>(handle, option, first, second, type, mode);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_rstrdstatus(u16 handle, u16* state)

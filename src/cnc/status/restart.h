@@ -15,7 +15,7 @@ namespace kalep
 // 2, 1 and 1 values. RC_LENGTH when they find no room.
 i16 read_restart_block_info(HandleRecord& record, i16 type, std::span<u32> values, u32& count);
 
-i16 cnc_rstrseqsrch2_impl(HandleRecord& record, i32 option, u32 number, u32 count, u16 type, u16 mode);
+i16 cnc_rstrseqsrch2_impl(HandleRecord& record, i32 option, u32 first, u32 second, u16 type, u16 mode);
 i16 cnc_rstrdstatus_impl(HandleRecord& record, u16* state);
 i16 cnc_setrstraxis_impl(HandleRecord& record, i16 axis); // from 1 on
 i16 cnc_clrrstraxis_impl(HandleRecord& record);
