@@ -18,7 +18,7 @@ typedef struct {
 } AxisNameRecord;
 
 typedef struct {
-    char name; /* mostly S */
+    char name; /* S ... */
     char suffix1, suffix2, suffix3;
 } SpindleNameRecord;
 

@@ -48,7 +48,7 @@ typedef struct {
     char name[4]; /* of the axis, padded with zeros and not terminated */
     int32_t data;
     int16_t dec;    /* decimal places */
-    uint16_t state; /* bit 0: hidden, or not in this operation mode; others as the controller has them */
+    uint16_t state; /* bit 0: not to be shown, at least in this operation mode; others: the controller's */
     uint16_t axis;
     uint16_t reserved;
 } Axis5Value;

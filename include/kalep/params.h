@@ -13,7 +13,8 @@
 /* ---- Values ------------------------------------------------------------------------------------------- */
 
 /* 12.345 is the value 12345 with 3 decimals. A long value may come with fewer of them than others. Lengths
- * are in mm or inches: some as the machine is, others as the path's programs are. */
+ * are in mm or inches: some as the machine is, others as the path's programs are. Write them back only in the
+ * units in which they were read. */
 typedef struct {
     int32_t value;
     int32_t decimals;
