@@ -8,6 +8,7 @@
 #include <string>
 #include <string_view>
 
+#include "core/function_ref.h"
 #include "core/types.h"
 
 namespace kalep::platform
@@ -190,9 +191,9 @@ std::optional<FileVersion> own_version();
 // it leaves run no destructors.
 inline constexpr u32 CALL_ABORTED = 0xE0008001;
 
-// Runs body(context); false when CALL_ABORTED ended it. Every other exception passes through. Programs that
-// catch it, such as an access violation, go on: left(context) runs before, as destructors don't.
-bool guarded(void (*body)(void*), void* context, void (*left)(void*) = [](void*) {});
+// Runs the body; false when CALL_ABORTED ended it. Every other exception passes through. Programs that catch
+// it, such as an access violation, go on: `left` runs before, as destructors don't.
+bool guarded(FunctionRef<void()> body, FunctionRef<void()> left = [] {});
 [[noreturn]] void raise(u32 code);
 
 // The system calls these when it loads the library, when a thread of the process ends, and when it unloads

@@ -57,15 +57,11 @@ i16 open_session(EthWorkArea& area, bool last_turn)
 }
 
 // The summary of the node as the client gets it: as long as its paths could be.
-u32 write_summary(HandleRecord& record, u16* words)
+u32 summary_to_wire(NodeSystemSummary& summary)
 {
-    NodeSystemSummary summary; // zeros for a model that is not known
-    read_sysinfo_ex(record, SummaryFor::remote_session, summary);
     const u32 paths = std::min<u32>(summary.max_paths, std::size(summary.paths));
     const u32 bytes = offsetof(NodeSystemSummary, paths) + paths * sizeof(PathSummary);
-    std::byte* const raw = reinterpret_cast<std::byte*>(&summary);
-    swap_records("u16"_record, raw, bytes / 2);
-    std::memcpy(words, raw, sizeof summary);
+    swap_records("u16"_record, reinterpret_cast<std::byte*>(&summary), bytes / 2);
     return bytes;
 }
 
@@ -87,7 +83,7 @@ i32 run_in_session(void* work_area, const ErrorWords& errors, FunctionRef<i32(Ha
     if (pending != RC_OK) return errors.report(pending);
     if (!is_open(record) || platform::process_ends()) return errors.report(RC_BAD_HANDLE);
 
-    const GuestCall call(record.node);
+    begin_guest_call(record.node);
     give_back_left_channels();
     i32 answer = -1;
     const auto checked = [&](HandleRecord& record) -> i16 {
@@ -98,10 +94,11 @@ i32 run_in_session(void* work_area, const ErrorWords& errors, FunctionRef<i32(Ha
     };
     i16 failed = RC_SIMULATOR_GONE;
     if (lost == connections_lost(record.node))
-        failed = run_guarded(record, checked);
+        failed = run_guarded(record, checked, [&] { end_guest_call(record.node); });
     else
         pending = RC_SIMULATOR_GONE; // another call has found out
     if (pending != RC_OK) close_session(record, Drain::no);
+    end_guest_call(record.node);
     return failed == RC_OK ? answer : errors.report(failed);
 }
 
@@ -131,13 +128,15 @@ KALEP_EXPORT i32 KALEP_CALL eth_init(void* work_area, u16* summary, u16, i16* er
     if (!work_area || !summary) return errors.report(RC_DATA);
     EthWorkArea& area = *static_cast<EthWorkArea*>(work_area);
     if (is_open(area.session.record)) eth_exit(work_area, 0, nullptr, nullptr, nullptr);
-    u32 bytes = 0;
+    NodeSystemSummary node; // zeros for a model that is not known
     const auto open = [&](bool last_turn) -> i16 {
         if (i16 failed = open_session(area, last_turn)) return failed;
-        bytes = write_summary(area.session.record, summary); // nobody connects the node anew meanwhile
+        read_sysinfo_ex(area.session.record, SummaryFor::remote_session, node); // nobody connects it anew now
         return RC_OK;
     };
     if (i16 failed = until_connected(open)) return errors.report(failed);
+    const u32 bytes = summary_to_wire(node);
+    std::memcpy(summary, &node, sizeof node); // without the library lock: the pointer may be wrong
     errors.report(RC_OK);
     return bytes;
 }

@@ -124,9 +124,7 @@ TEST(Guard, TellsOfCallsThatTheProgramLeaves)
 {
     std::jmp_buf outside;
     static bool told;
-    if (!setjmp(outside))
-        platform::guarded([](void* way_out) { std::longjmp(*static_cast<std::jmp_buf*>(way_out), 1); },
-                          &outside, [](void*) { told = true; });
+    if (!setjmp(outside)) platform::guarded([&] { std::longjmp(outside, 1); }, [] { told = true; });
     EXPECT_TRUE(told);
 }
 

@@ -713,14 +713,13 @@ void ask_again(HandleRecord& record)
     if (!lacks_facts(record)) return;
     // The library lock is held. Whoever has a channel may be waiting for it, and a controller that hangs must
     // not keep everybody waiting.
-    const auto load = [](void* context) {
-        HandleRecord& record = *static_cast<HandleRecord*>(context);
+    const auto load = [&] {
         const Channel lane0(record, 0, 0, false), lane1(record, 1, 0, false);
         if (lane0.result() == RC_OK && lane1.result() == RC_OK) load_missing(record);
     };
     const LibraryOptions options = record.options;
     record.options[LIBOPT_REQUEST_TIMING] = record.options[LIBOPT_REQUEST_TIMEOUT] = 1;
-    if (!platform::guarded(load, &record)) release_node_locks(record, Drain::yes);
+    if (!platform::guarded(load)) release_node_locks(record, Drain::yes);
     record.options = options;
 }
 

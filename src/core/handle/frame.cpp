@@ -53,7 +53,7 @@ i16 check_and_run(HandleRecord& record, Gate gate, bool null_argument, BoundBody
     }
     if (gate == Gate::capability && !record.call.capability) return RC_NO_OPTION;
     if (null_argument) return RC_DATA;
-    return run_guarded(record, body);
+    return run_guarded(record, body, [&] { end_call(record, RC_OK); });
 }
 
 } // namespace
@@ -66,38 +66,33 @@ i16 run_framed(u16 handle, Gate gate, bool null_argument, BoundBody body)
     return end_call(*record, check_and_run(*record, gate, null_argument, body));
 }
 
-i16 run_guarded(HandleRecord& record, BoundBody body)
+i16 run_guarded(HandleRecord& record, BoundBody body, FunctionRef<void()> left)
 {
-    struct Run {
-        BoundBody body;
-        HandleRecord& record;
-        i16 result;
-    } run{body, record, RC_OK};
+    const LibraryOptions options = record.options; // some bodies change one for a while
+    i16 result = RC_SYSTEM;
     const u64 begun = __builtin_ia32_rdtsc();
     const bool finished = platform::guarded(
-        [](void* context) {
-            Run& run = *static_cast<Run*>(context);
-            run.record.closing = Closing::no; // an aborted call may have left it so
-            run.record.busy_patience = BUSY_PATIENCE;
-            pay_debts(run.record);
-            select_path(run.record);
-            run.result = run.body(run.record);
+        [&] {
+            record.closing = Closing::no; // an aborted call may have left it so
+            record.busy_patience = BUSY_PATIENCE;
+            pay_debts(record);
+            select_path(record);
+            result = body(record);
         },
-        &run,
-        [](void* context) {
-            HandleRecord& record = static_cast<Run*>(context)->record;
+        [&] {
+            record.options = options;
             release_node_locks(record, Drain::yes);
-            record.call.busy = false;
+            left();
         });
     give_back_left_channels(); // that others have left to this thread meanwhile
-    if (!finished) run.result = RC_SYSTEM;
+    if (!finished) record.options = options;
     // A body that took its time may have read the memory of the simulator's successor. One that closed the
     // record has no connection to look at.
     const bool open = record.node_work_area != nullptr;
     if (open && __builtin_ia32_rdtsc() - begun > A_MOMENT && check_node_connection(record) != RC_OK)
-        run.result = RC_SIMULATOR_GONE;
-    if (!finished || run.result == RC_SIMULATOR_GONE) look_at_connection(record);
-    return run.result;
+        result = RC_SIMULATOR_GONE;
+    if (!finished || result == RC_SIMULATOR_GONE) look_at_connection(record);
+    return result;
 }
 
 i16 check_node_connection(const HandleRecord& record)

@@ -27,7 +27,10 @@ i16 run_framed(u16 handle, Gate gate, bool null_argument, BoundBody body);
 // The part of the frame around the body alone: gives back what is owed (link/taking.h), which takes up to 2
 // seconds while the controller hangs, selects the path, and looks at the record's connection when the body is
 // aborted or loses the simulator.
-i16 run_guarded(HandleRecord& record, BoundBody body);
+//
+// A program may catch the access violation of a pointer that it has passed, and go on. Nothing returns then:
+// what the record holds is given back, and `left` ends what the caller has begun around the body.
+i16 run_guarded(HandleRecord& record, BoundBody body, FunctionRef<void()> left);
 
 // A pointer that callers may leave out: framed<body>(handle, tool, Optional{edges}).
 template <typename T>

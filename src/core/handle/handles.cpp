@@ -162,8 +162,8 @@ i16 allocate_handle(i32 node, u16* handle)
     read_libopt_registry(*record);
     record->call.handle_value = static_cast<u16>(record - table.data() + 1);
     record->call.capability = record->node_work_area->system.capability_word & 1;
-    *handle = record->call.handle_value;
     record->call.busy = false;
+    *handle = record->call.handle_value; // last: the pointer may be wrong
     return RC_OK;
 }
 

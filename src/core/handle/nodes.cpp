@@ -72,22 +72,14 @@ void free_node_blocks(HandleRecord& record)
 
 i16 connect_guarded(HandleRecord& record)
 {
-    struct Connect {
-        HandleRecord& record;
-        i16 result;
-    } connect{record, RC_OK};
-    const bool finished = platform::guarded(
-        [](void* context) {
-            Connect& connect = *static_cast<Connect*>(context);
-            connect.result = node_connect(connect.record);
-        },
-        &connect);
-    if (!finished || !simulator_lives(record.node)) connect.result = RC_SIMULATOR_GONE;
-    if (connect.result != RC_OK) {
+    i16 result = RC_SIMULATOR_GONE;
+    platform::guarded([&] { result = node_connect(record); });
+    if (!simulator_lives(record.node)) result = RC_SIMULATOR_GONE;
+    if (result != RC_OK) {
         release_node_locks(record, Drain::yes);
         pmc_release_node_work_area(&record);
     }
-    return connect.result;
+    return result;
 }
 
 // The first handle of the node: its blocks, its locks, its facts.
@@ -240,16 +232,16 @@ u32 connections_lost(u16 node)
     return nodes[node].connections_lost;
 }
 
-GuestCall::GuestCall(u16 node) : node_(node)
+void begin_guest_call(u16 node)
 {
     const LibraryLock lock;
-    ++nodes[node_].guest_calls;
+    ++nodes[node].guest_calls;
 }
 
-GuestCall::~GuestCall()
+void end_guest_call(u16 node)
 {
     const LibraryLock lock;
-    --nodes[node_].guest_calls;
+    --nodes[node].guest_calls;
 }
 
 } // namespace kalep

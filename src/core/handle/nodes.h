@@ -40,17 +40,9 @@ i16 finish_work(HandleRecord& record);
 
 u32 connections_lost(u16 node); // so far
 
-// For as long as a call on such a record runs.
-class GuestCall
-{
-public:
-    explicit GuestCall(u16 node);
-    ~GuestCall();
-    GuestCall(const GuestCall&) = delete;
-
-private:
-    u16 node_;
-};
+// Around a call on such a record.
+void begin_guest_call(u16 node);
+void end_guest_call(u16 node);
 
 // ---- Locks -------------------------------------------------------------------------------------------
 

@@ -266,10 +266,11 @@ void read_libopt_registry(HandleRecord& record)
 
 i16 with_option(u16 handle, i32 option, u32 value, FunctionRef<i16()> call)
 {
-    constexpr u32 OFF = 0;
-    cnc_setlibopt(handle, option, &value, sizeof value);
-    const i16 result = call();
-    cnc_setlibopt(handle, option, &OFF, sizeof OFF);
+    const auto set = [&](u32 value) { cnc_setlibopt(handle, option, &value, sizeof value); };
+    i16 result = RC_SYSTEM;
+    set(value);
+    platform::guarded([&] { result = call(); }, [&] { set(0); });
+    set(0);
     return result;
 }
 

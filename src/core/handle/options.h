@@ -85,7 +85,7 @@ struct LibraryOptions {
 void reset_options(LibraryOptions& options);
 void read_libopt_registry(HandleRecord& record); // the user's settings, for a new handle
 
-// Sets an option for one exported call. It is 0 afterwards, also when the call was aborted.
+// Sets an option for one exported call. It is 0 afterwards, also when the call was aborted or left.
 i16 with_option(u16 handle, i32 option, u32 value, FunctionRef<i16()> call);
 
 // Any option, as the exported functions take them.

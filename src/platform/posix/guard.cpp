@@ -21,19 +21,19 @@ struct WayOut {
     ~WayOut() { innermost = outer; }
 };
 
-bool completes(WayOut& way_out, void (*body)(void*), void* context)
+bool completes(WayOut& way_out, FunctionRef<void()> body)
 {
     if (setjmp(way_out.registers)) return false;
-    body(context);
+    body();
     return true;
 }
 
 } // namespace
 
-bool guarded(void (*body)(void*), void* context, void (*)(void*))
+bool guarded(FunctionRef<void()> body, FunctionRef<void()>)
 {
     WayOut way_out;
-    return completes(way_out, body, context);
+    return completes(way_out, body);
 }
 
 void raise(u32 code)

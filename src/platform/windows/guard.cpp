@@ -23,11 +23,10 @@ EXCEPTION_DISPOSITION NTAPI end_call(EXCEPTION_RECORD* exception, void* guard, C
 // A handler while it lives.
 struct Guard {
     EXCEPTION_REGISTRATION_RECORD handler; // first: the system knows the guard by this address
-    void (*left)(void*);
-    void* context;
+    FunctionRef<void()> left;
     void* return_point[5];
 
-    Guard(void (*left)(void*), void* context) : left(left), context(context)
+    explicit Guard(FunctionRef<void()> left) : left(left)
     {
         handler.Next = innermost_handler();
         handler.Handler = end_call;
@@ -39,7 +38,7 @@ struct Guard {
 EXCEPTION_DISPOSITION NTAPI end_call(EXCEPTION_RECORD* exception, void* guard, CONTEXT*, void*)
 {
     const Guard& own = *static_cast<Guard*>(guard);
-    if (exception->ExceptionFlags & EXCEPTION_UNWIND) own.left(own.context);
+    if (exception->ExceptionFlags & EXCEPTION_UNWIND) own.left();
     if (exception->ExceptionCode != CALL_ABORTED || exception->ExceptionFlags & EXCEPTION_UNWIND)
         return ExceptionContinueSearch;
     RtlUnwind(guard, nullptr, exception, nullptr);
@@ -47,19 +46,19 @@ EXCEPTION_DISPOSITION NTAPI end_call(EXCEPTION_RECORD* exception, void* guard, C
     __builtin_longjmp(reinterpret_cast<Guard*>(innermost_handler())->return_point, 1);
 }
 
-bool completes(Guard& guard, void (*body)(void*), void* context)
+bool completes(Guard& guard, FunctionRef<void()> body)
 {
     if (__builtin_setjmp(guard.return_point)) return false;
-    body(context);
+    body();
     return true;
 }
 
 } // namespace
 
-bool guarded(void (*body)(void*), void* context, void (*left)(void*))
+bool guarded(FunctionRef<void()> body, FunctionRef<void()> left)
 {
-    Guard guard(left, context);
-    return completes(guard, body, context);
+    Guard guard(left);
+    return completes(guard, body);
 }
 
 void raise(u32 code)

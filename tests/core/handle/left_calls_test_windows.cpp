@@ -1,0 +1,101 @@
+// Calls that a program leaves: it catches the access violation of a wrong pointer, and goes on.
+#include <windows.h>
+
+#include <gtest/gtest.h>
+
+#include <csetjmp>
+#include <functional>
+#include <thread>
+
+#include <kalep/kalep.h>
+
+#include "remote/client.h"
+#include "support/machine.h"
+#include "support/mortal_machine.h"
+
+namespace kalep::test
+{
+
+namespace
+{
+
+std::jmp_buf way_out;
+
+LONG CALLBACK leave(EXCEPTION_POINTERS* exception)
+{
+    if (exception->ExceptionRecord->ExceptionCode == EXCEPTION_ACCESS_VIOLATION) std::longjmp(way_out, 1);
+    return EXCEPTION_CONTINUE_SEARCH;
+}
+
+template <typename Call>
+bool is_left(Call call)
+{
+    void* const handler = AddVectoredExceptionHandler(1, leave);
+    const bool left = setjmp(way_out) != 0;
+    if (!left) call();
+    RemoveVectoredExceptionHandler(handler);
+    return left;
+}
+
+struct AnyPointer {
+    template <typename T>
+    operator T*() const
+    {
+        return reinterpret_cast<T*>(0x1234);
+    }
+} constexpr NUMBER; // in place of a pointer
+
+i16 write_in_another_thread()
+{
+    i16 result;
+    std::thread([&] {
+        u16 handle;
+        result = cnc_allclibhndl2(0, &handle);
+        constexpr u32 TIME[2] = {};
+        if (result == RC_OK) result = cnc_wrtimer(handle, 0, TIME);
+    }).join();
+    return result;
+}
+
+} // namespace
+
+TEST(LeftCalls, KeepNothingFromOthers)
+{
+    MortalMachine machine;
+    machine.controller.answer(0x0057, {});
+    const u16 handle = machine.handle();
+    Client client, other_client;
+    ASSERT_GT(client.open(), 0);
+    const Bytes packet = packet_of({{.command = 288}});
+    const std::function<void()> calls[] = {
+        [&] { cnc_wrtimer(handle, 0, NUMBER); },
+        [&] { cnc_allclibhndl2(0, NUMBER); },
+        [&] { eth_init(other_client.area(), NUMBER, 0, nullptr, nullptr, nullptr); },
+        [&] { eth_remotecontrol(client.area(), packet.data(), NUMBER, 0, nullptr, nullptr, nullptr); },
+    };
+    for (const auto& call : calls) {
+        EXPECT_TRUE(is_left(call));
+        EXPECT_EQ(write_in_another_thread(), RC_OK);
+    }
+    // Nor the memory of the simulator's successor, which is mapped when no call runs.
+    machine.kill();
+    machine.revive();
+    EXPECT_EQ(write_in_another_thread(), RC_OK);
+}
+
+TEST(LeftCalls, ChangeNoOptions)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    machine.controller.set_parameters({{9909, simulator::BIT, {8}}, {9925, simulator::BIT, {8}}});
+    LibraryOptions& options = machine.record().options;
+    options[LIBOPT_PARAM_COMMON] = 1;
+    CutCondSelectRecord conditions;
+    EXPECT_TRUE(is_left([&] { cnc_rdcdslctprmm(handle, 1, NUMBER, &conditions); })); // works without it
+    EXPECT_EQ(options[LIBOPT_PARAM_COMMON], 1);
+    AlarmMessageWideRecord2 alarm;
+    EXPECT_TRUE(is_left([&] { cnc_rdalmmsg2_w(handle, -1, NUMBER, &alarm); })); // works with it
+    EXPECT_EQ(options[LIBOPT_WIDE_TEXT], 0);
+}
+
+} // namespace kalep::test
