@@ -71,14 +71,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
 /* ---- Library options ---------------------------------------------------------------------------------- */
 
 /* A call waits for the controller's answer as long as the simulator lives, and first for other programs that
- * are in its way, for instance with an open transfer (programs.h). RC_BUSY: they stayed there, or the
- * controller itself is busy, and the request was not carried out. Pause, and try again. Long lists take
- * several requests: after a failure, some of their values may have been written, even if a count says 0.
+ * are in its way, for instance with an open transfer (programs.h). RC_BUSY: they still are, or the controller
+ * itself is busy, and the request was not carried out. Pause, and try again. Long lists take several
+ * requests: when you write one and that fails, the controller may have taken a part, even if a count says 0.
  *
  * With LIBOPT_REQUEST_TIMING 1, a call gives up when a request takes LIBOPT_REQUEST_TIMEOUT seconds, and may
  * need 2 more to withdraw it. RC_TIMEOUT: it may have been carried out all the same, so look before you
- * repeat it. Set the seconds, too: 0 stands for some 10, after which RC_BUSY can mean either. cnc_pdf_copy
- * and cnc_copyprog never give up. */
+ * repeat it. Set the seconds, too: 0 stands for some 10, after which the answer is RC_BUSY, and may mean the
+ * same. cnc_pdf_copy and cnc_copyprog never give up. */
 
 /* Controllers may number the axes of a path in a second way. With LIBOPT_ALT_AXIS_MODE an axis is the one
  * whose name cnc_rdaxisname shows at its place, in what calls take, tell and do. Some actions can't reach an

@@ -16,8 +16,9 @@
  *
  * Reading starts at `line`. `lines` tells how many are wanted, then how many came; `length` is the room for
  * the text, then its length. Both stay as they were when it can't start. The text has no terminator. A last
- * line that doesn't fit is cut, and not counted: read it again. The closing "%" counts as a line: the program
- * has ended when `lines` is one more than the text has "\n". A "%" at its end may also stand in a comment. */
+ * line that doesn't fit is cut, and not counted: read it again. The closing "%" counts as a line: when
+ * `lines` is one more than the text has "\n", the program has ended. Don't go by the last character: a line
+ * may have been cut behind a "%" in its comment. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line(uint16_t handle, const char* path, uint32_t line, char* text,
                                                uint32_t* lines, uint32_t* length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline(uint16_t handle, uint32_t program, uint32_t line, char* text,
@@ -62,9 +63,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_replacechar(uint16_t handle, const char*
 
 /* ---- The active program ------------------------------------------------------------------------------- */
 
-/* The program that a path executes next, and the pointer to its block. There must be room for a path of 244
- * bytes. RC_REJECTED from some controllers while a program runs. Result -5 when the controller doesn't finish
- * writing it. */
+/* The active program, and the pointer to its block. There must be room for a path of 244 bytes. RC_REJECTED
+ * when there is none, from some controllers also while a program runs. Result -5 when the controller doesn't
+ * finish writing it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt(uint16_t handle, char* path, uint32_t* pointer);
 
 /* The same by the program's number: 0xFFFFFFFF in MDI mode, 0 for a name without a number. */
@@ -141,7 +142,7 @@ typedef struct {
     int32_t number;
 } SeqNumRecord;
 
-/* The sequence number that it has reached, and how many blocks it has run. */
+/* The sequence number that it has reached, and the controller's counter of its blocks. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdseqnum(uint16_t handle, SeqNumRecord* sequence);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdseqnum_bg(uint16_t handle, SeqNumRecord* sequence);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdblkcount(uint16_t handle, int32_t* count);
@@ -177,7 +178,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog3(uint16_t handle, int16_t* parts,
 
 /* ---- Machining times ---------------------------------------------------------------------------------- */
 
-/* How long the programs took that ran last. */
+/* The machining times that the controller keeps of programs. */
 typedef struct {
     int16_t count; /* of entries that are written */
     struct {
@@ -201,7 +202,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdproctime(uint16_t handle, ProcTimeRecord* times);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdproctime2(uint16_t handle, ProcTimeRecord2* times);
 
-/* The three times of a program by its path. RC_DATA for one of more than 255 characters, and for none. */
+/* The three times of one program. RC_DATA for a name of more than 255 characters, and for none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdproctime3(uint16_t handle, const char* program, uint16_t* time);
 
 /* ---- Where an alarm came ------------------------------------------------------------------------------ */
@@ -209,7 +210,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdproctime3(uint16_t handle, const char* pro
 /* What the values mean is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalarmchar(uint16_t handle, int16_t* a, uint16_t* b);
 
-/* The program and the block that raised an alarm. There must be room for a text of 249 bytes. */
+/* The block that raised an alarm, as a text and a number. There must be room for a text of 249 bytes. What
+ * `c` and `d` mean is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmblkinfo(uint16_t handle, char* text, uint32_t* block, uint16_t* c,
                                                  uint16_t* d);
 
@@ -269,9 +271,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprgstat(uint16_t handle, uint16_t* stat
  * controller; `count` must not be 0. RC_DATA tells in the detail word what was wrong: 3 the kind, 4 the
  * direction, 5 the count, 6 the word.
  *
- * cnc_searchresult tells what the last search has found, whoever began it: look at the line before you change
- * it. With LIBOPT_ASYNC_SEARCHWORD a long search goes on after the call, and the result is RC_BUSY until it
- * has ended. Fetch it in any case: until then, all who write or read programs are answered RC_BUSY, too. */
+ * cnc_searchresult gives the controller's answer to the last search, whoever began it: look at the text
+ * before you change it. With LIBOPT_ASYNC_SEARCHWORD a long search goes on after the call, and
+ * cnc_searchresult answers RC_BUSY until it has ended. Call it in any case: until it has told the result, all
+ * who write or read programs are answered RC_BUSY, too. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchword(uint16_t handle, uint32_t program, uint32_t line,
                                                uint32_t kind, int16_t direction, uint32_t count,
                                                const char* word);
@@ -293,9 +296,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchword_bgedt(uint16_t handle, const 
                                                          const char* word);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchresult_bgedt(uint16_t handle, uint32_t* result);
 
-/* The same while nobody can execute the program. Numbers mean programs in the current folder; the MDI program
- * can only be searched in MDI mode. 8: others have locked the program. A process that is killed meanwhile
- * leaves it locked, until cnc_resetpdf_pglock. */
+/* The same, with the program locked for execution meanwhile (cnc_setpdf_pglockexec). Numbers mean programs in
+ * the current folder; the MDI program can only be searched in MDI mode, and isn't locked. Result 8: it could
+ * not be locked. A process that is killed meanwhile leaves it locked, until cnc_resetpdf_pglock. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchword2(uint16_t handle, uint32_t program, uint32_t line,
                                                 uint32_t kind, int16_t direction, uint32_t count,
                                                 const char* word);

@@ -24,11 +24,12 @@
  * of the half that has come, and answers RC_OK: whoever gives up a download calls cnc_upend3, which drops it.
  *
  * Until the end, other threads and programs wait when they start a transfer, on some controllers also when
- * they write anything else, or read programs, alarm histories or guidance, as long as their handles want
- * (LIBOPT_REQUEST_TIMING). Other handles of the same thread are answered RC_BUSY.
+ * they write anything else, or read programs, alarm histories, guidance and some other data, as long as their
+ * handles want (LIBOPT_REQUEST_TIMING). Other handles of the same thread are answered RC_BUSY.
  *
- * The thread of a window may wait so, too. If the transfer then waits for that thread, both stand still for
- * good: tell it the progress by PostMessage, BeginInvoke or Queue, not by SendMessage, Invoke or Synchronize.
+ * The thread of your window may be one that waits. If the thread with the transfer then waits for the window,
+ * both stand still for good: show the progress by PostMessage, BeginInvoke or Queue, not by SendMessage,
+ * Invoke or Synchronize.
  *
  * Programs travel as lines between two "%", and each begins with its number: "%\nO12\nG0X0\nM30\n%". What
  * follows the closing "%" is lost.
@@ -188,7 +189,7 @@ typedef struct {
     char program[16];
     uint16_t read_index; /* places in the ring through which the text goes */
     uint16_t write_index;
-    uint16_t times_empty;   /* how often the controller had to wait for text */
+    uint16_t times_empty;   /* how often the controller had read all when more text came */
     uint16_t reserved;      /* not written */
     uint32_t bytes_written; /* 0 once it has ended */
 } DncDiagnosisRecord;
