@@ -1,6 +1,6 @@
 // The stand-in's flash ROM, and the controller's side of the window to it:
 //
-//     controller.from().files = {{"CEX1.0M", std::string(0x20000, 'A')}};
+//     controller.from().files = {{"CEX1", std::string(0x20000, 'A')}};
 //     controller.from().publish();
 #pragma once
 

@@ -83,7 +83,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdir(uint16_t handle, const char* device,
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsmkdir(uint16_t handle, const char* device, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsrmdir(uint16_t handle, const char* device, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsremove(uint16_t handle, const char* device, const char* path);
-KALEP_EXPORT int16_t KALEP_CALL cnc_dscopyfile(uint16_t handle, const char* source, const char* destination);
+
+/* Which of the two names is the source, the controller's manual tells: here, and in the transfers below. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dscopyfile(uint16_t handle, const char* name1, const char* name2);
 
 /* The new name has at most 128 characters. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsrename(uint16_t handle, const char* device, const char* name,
@@ -101,11 +103,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrdsdncfile2(uint16_t handle, const char* de
 
 /* ---- Transfers ---------------------------------------------------------------------------------------- */
 
-/* Ask the data server to fetch a file from its host, or to send one there. Names have at most 128 characters;
- * `mode` is 0 or 1. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_dsget_req(uint16_t handle, const char* source, const char* destination,
+/* Ask the data server to get a file, or to put one. Names have at most 128 characters; `mode` is 0 or 1. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsget_req(uint16_t handle, const char* name1, const char* name2,
                                               uint16_t mode);
-KALEP_EXPORT int16_t KALEP_CALL cnc_dsput_req(uint16_t handle, const char* source, const char* destination);
+KALEP_EXPORT int16_t KALEP_CALL cnc_dsput_req(uint16_t handle, const char* name1, const char* name2);
 
 /* The same for several files, and for lists of files. A block has 128 bytes, a name at most 33 characters. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsmget_req(uint16_t handle, const char* block);

@@ -39,8 +39,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_stop_async_read_punch(uint16_t handle);
 /* ---- Programs ----------------------------------------------------------------------------------------- */
 
 /* One program, or all for 0xFFFFFFFF. Functions with "bg" in their names use the memory of background
- * editing; `name` gets the name of what was read there, and needs 256 bytes. Those without a device use the
- * controller's own. */
+ * editing; `name` gets the name of what was read there, and needs 256 bytes. Those without a device leave it
+ * to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog(uint16_t handle, uint32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog2(uint16_t handle, uint32_t number, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog_bg(uint16_t handle, uint32_t number);

@@ -28,7 +28,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromremove(uint16_t handle, int16_t device, 
 
 /* Reads a file in as many segments as it takes; `more` is 0 after the last one:
  *
- *     cnc_fromgetstart(handle, 0, "CEX1.0M");
+ *     cnc_fromgetstart(handle, 0, "CEX1");
  *     do {
  *         count = sizeof buffer;
  *         failed = cnc_fromget(handle, &more, buffer, &count);

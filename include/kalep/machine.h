@@ -15,8 +15,8 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcncid(uint16_t handle, CncIdRecord* id);
 
-/* What the controller's battery-backed memory holds. `start` counts from 0; `count` is the room, then the
- * entries that were read. */
+/* The status list of the controller's SRAM. `start` counts from 0; `count` is the room, then the entries that
+ * were read. */
 typedef struct {
     uint16_t number;
     uint8_t data[30];
@@ -38,8 +38,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_workzero(uint16_t handle, int16_t length, co
 /* Both arguments go to the controller as they are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrsignal_f(uint16_t handle, int16_t a, uint32_t b);
 
-/* Makes the controller take over cutting conditions, or values for smoothing, that were written to
- * parameters. */
+/* Have the controller set its extended values of cutting conditions, or those of SMTH. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_set_cutcnd_exval(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_set_smth_exval(uint16_t handle);
 
@@ -56,8 +55,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_tpl_read(uint16_t handle, TplStateRecord* st
  * read: at most 10. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getpaxispath(uint16_t handle, int16_t* count, uint16_t* paths);
 
-/* How often the controller has changed this and that of the path: the first `count` of 18 counters.
- * RC_UNKNOWN when it doesn't have so many. */
+/* The first `count` of 18 update counters of the path. What they count is up to the controller. RC_UNKNOWN
+ * when it doesn't have so many. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getupdcount(uint16_t handle, int16_t count, uint32_t* counts);
 
 /* The number of the VC program. */
@@ -118,8 +117,8 @@ typedef struct {
     uint8_t data[96]; /* only as many as were asked for are written */
 } AllowCndRecord;
 
-/* What one axis (from 1 on) or every axis (-1) is allowed to do. `length` is the room in bytes: 5 for one
- * axis; for all, 4 and one for each axis of the path, whose number is rounded up to a multiple of 4. The
+/* The allowable condition of one axis (from 1 on) or of every axis (-1). `length` is the room in bytes: 5 for
+ * one axis; for all, 4 and one for each axis of the path, whose number is rounded up to a multiple of 4. The
  * additional ones are 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_allowcnd(uint16_t handle, int16_t axis, int16_t length,
                                              AllowCndRecord* conditions);
@@ -180,7 +179,7 @@ typedef struct {
 
 /* Signals that should have been equal. There are two checks, and each may have found a pair. */
 typedef struct {
-    uint32_t state; /* 0: all is well; 1: both checks found one, 2: only the first, 3: only the second */
+    uint32_t state; /* 0: neither check found one, 1: both did, 2: only the first, 3: only the second */
     uint32_t value;
     CrossChkSignal first_check[2];
     CrossChkSignal second_check[2]; /* in the other order */
@@ -220,9 +219,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdrstrmcode(uint16_t handle, uint32_t, uint3
 
 /* ---- Interference check ------------------------------------------------------------------------------- */
 
-/* How near paths may come to each other: entries from 1 on, with 8 values each on a lathe's path and 6 on
- * others, in units of the last decimal place of their axes. `type` is one of these values from 0 on, or -1
- * for all. RC_NOT_AVAILABLE on a controller with one path. */
+/* The check's data: entries from 1 on, with 8 values each on a lathe's path and 6 on others, in units of the
+ * last decimal place of their axes. `type` is one of these values from 0 on, or -1 for all. RC_NOT_AVAILABLE
+ * on a controller with one path. */
 typedef struct {
     int16_t first; /* entry */
     int16_t type;
@@ -240,13 +239,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdintinfo(uint16_t handle, uint32_t* entries
 
 /* ---- High-precision contour control ------------------------------------------------------------------- */
 
-/* Has the controller set its parameters, or tune them; `level` is 0 always. */
+/* The settings of its tuning function. `select` goes to the controller as it is. cnc_hpccattune always gives
+ * 0, cnc_hpccactfine parameter 31519. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_hpccatset(uint16_t handle);
-KALEP_EXPORT int16_t KALEP_CALL cnc_hpccattune(uint16_t handle, uint16_t select, uint16_t* level);
-
-/* The level of precision: selected, and in effect. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_hpccselfine(uint16_t handle, uint16_t level);
-KALEP_EXPORT int16_t KALEP_CALL cnc_hpccactfine(uint16_t handle, uint16_t* level);
+KALEP_EXPORT int16_t KALEP_CALL cnc_hpccattune(uint16_t handle, uint16_t select, uint16_t* value);
+KALEP_EXPORT int16_t KALEP_CALL cnc_hpccselfine(uint16_t handle, uint16_t select);
+KALEP_EXPORT int16_t KALEP_CALL cnc_hpccactfine(uint16_t handle, uint16_t* value);
 
 /* ---- The C board -------------------------------------------------------------------------------------- */
 

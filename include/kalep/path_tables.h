@@ -16,7 +16,7 @@
  * What the controller answers takes their place. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_startptcnv(uint16_t handle, uint16_t* paths);
 
-/* How far the conversion is: 10 of each, one for each path. */
+/* What the controller tells about the conversion: 10 of each, one for each path. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdptcnvinfo(uint16_t handle, uint16_t* words1, uint32_t* values,
                                                 uint16_t* words2);
 
@@ -27,10 +27,10 @@ typedef struct {
 } PtConversionInfo2;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdptcnvinfo2(uint16_t handle, PtConversionInfo2* info);
 
-/* What stopped a conversion: an alarm and two texts, which need 242 and 130 bytes. */
+/* The alarm of a conversion, and two texts, which need 242 and 130 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdptcnvalm(uint16_t handle, uint32_t* alarm, char* text1, char* text2);
 
-/* What stopped the distribution of a table that runs. */
+/* Another alarm of path table operation. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdptexedistalm(uint16_t handle, uint32_t* alarm);
 
 /* ---- Tables ------------------------------------------------------------------------------------------- */

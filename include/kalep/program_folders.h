@@ -134,7 +134,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_seqsrch(uint16_t handle, int32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_seqsrch2(uint16_t handle, int32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rewind(uint16_t handle);
 
-/* Answers the controller's question whether to restart. `type` is 0 or 1. RC_CNC_CODE_9: it has not asked. */
+/* Confirms a restart. `type` is 0 or 1. RC_CNC_CODE_9 or RC_REJECTED in states that have none to confirm. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_confirm_restart(uint16_t handle, int16_t type);
 
 /* Always RC_NOT_AVAILABLE. */
@@ -145,7 +145,7 @@ typedef struct {
     uint32_t value2;
 } ScrollWaitMCodeRecord;
 
-/* M codes for which scrolling waits, at most 30. `count` is the room or the codes offered, then those that
+/* The controller's scroll-wait M codes, at most 30. `count` is the room or the codes offered, then those that
  * were read or written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_scrlwaitmcode(uint16_t handle, int16_t number, int16_t* count,
                                                      ScrollWaitMCodeRecord* codes);
@@ -155,9 +155,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_del_scrlwaitmcode(uint16_t handle);
 
 /* ---- Locks -------------------------------------------------------------------------------------------- */
 
-/* A locked program can't be edited by others; with cnc_setpdf_pglockexec it can't be executed either. It
- * stays locked when the handle is freed. Lock without a time-out (LIBOPT_REQUEST_TIMING 0): a call that gives
- * up may open the lock that somebody else has. */
+/* A locked program can't be edited by others; cnc_setpdf_pglockexec locks one for execution. It stays locked
+ * when the handle is freed. Lock without a time-out (LIBOPT_REQUEST_TIMING 0): a call that gives up may open
+ * the lock that somebody else has. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglock(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglockexec(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetpdf_pglock(uint16_t handle, const char* path);
@@ -251,7 +251,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_attr(uint16_t handle, const char* path,
                                                const ProgramAttributeRecord* attribute);
 
-/* Adds an empty program or a folder; the second form for background editing. */
+/* Adds an empty program; the second form for background editing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_add(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_add_bgedt(uint16_t handle, const char* path);
 
@@ -275,7 +275,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_mergeprog(uint16_t handle, int16_t mode,
 /* Condenses the memory of a program. NULL: of all programs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cond(uint16_t handle, const char* path);
 
-/* The main program, which runs when the machine is started. */
+/* Tell, select and release the main program. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdmain(uint16_t handle, char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_slctmain(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_relsmain(uint16_t handle);
@@ -304,9 +304,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdembedf_inf(uint16_t handle, const char* dr
 /* ---- Copying and moving ------------------------------------------------------------------------------- */
 
 /* Copying and moving are jobs of the controller. Start one, poll until it answers something other than
- * RC_BUSY, restart it where its state asks for a decision, and end it in any case. Only the state tells
- * that a job has failed: the poll and the end answer RC_OK all the same. RC_NOT_AVAILABLE: there is no such
- * job. RC_BUSY at the start: another one runs. Paths have at most 256 characters. */
+ * RC_BUSY, restart it when it was interrupted, and end it in any case. Only the state can tell that a job
+ * has failed, in the controller's way: the poll and the end answer RC_OK all the same. RC_NOT_AVAILABLE:
+ * there is no such job. RC_BUSY at the start: another one runs. Paths have at most 256 characters. */
 
 /* `operation` is 0 or 1, `mode` 0, 3 or 4. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_start(uint16_t handle, uint16_t operation, const char* source,

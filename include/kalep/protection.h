@@ -11,13 +11,13 @@
 
 /* ---- Operation levels --------------------------------------------------------------------------------- */
 
-/* The level that holds now. A password of up to 8 characters enters another one, and pswcan leaves it. */
+/* The level that holds now. pswinp enters a password of up to 8 characters, and pswcan cancels it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdope_lvl(uint16_t handle, int16_t* level);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prot_pswinp(uint16_t handle, const char* password);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prot_pswcan(uint16_t handle);
 
-/* Changes the password of a level; the three texts have up to 8 characters. pswinit takes it back to what it
- * was at first. */
+/* Changes the password of an item by three texts of up to 8 characters, which the controller's manual
+ * explains. pswinit initialises it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_prot_pswchg(uint16_t handle, int16_t item, const char* text1,
                                                 const char* text2, const char* text3);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prot_pswinit(uint16_t handle, int16_t item);
@@ -35,7 +35,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdprt_data(uint16_t handle, int16_t item, ui
  * when they aren't locked. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_svr_protcancel(uint16_t handle, const char* text, int32_t code);
 
-/* Sets and resets a protected item by its text, 1 to 32 characters, and reads its status. RC_DATA for other
+/* Sets and resets a PRPS item with a text of 1 to 32 characters, and reads its status. RC_DATA for other
  * texts, with 2 as the detail error (cnc_getdtailerr), and with 4 for a missing status. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_set_prps(uint16_t handle, int16_t number, const char* text,
                                              uint32_t value);

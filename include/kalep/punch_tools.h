@@ -174,7 +174,7 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdacttlzone(uint16_t handle, ActiveToolZone* zone);
 
-/* ---- The active point of the U and V axes ------------------------------------------------------------- */
+/* ---- The U/V active point ----------------------------------------------------------------------------- */
 
 typedef struct {
     char path[248]; /* of the program */

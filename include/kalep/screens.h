@@ -20,15 +20,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_getdspmode(uint16_t handle, uint16_t* mode);
 KALEP_EXPORT int16_t KALEP_CALL cnc_startnccmd(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopnccmd(uint16_t handle);
 
-/* For screens of the operator panel: which one is shown, in 8 bytes that go to the controller as they are,
- * and that it no longer has to tell offset numbers. */
+/* Tell the controller 8 bytes about the current screen, and a value. What they mean is up to it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_panx_setcurscrninfo(uint16_t handle, const uint8_t* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_panx_stopgetofsnumfromvdf(uint16_t handle, int16_t value);
 
 /* ---- The program that shows the screens ---------------------------------------------------------------- */
 
 /* It runs beside the simulator and has a window of its own. RC_NOT_AVAILABLE when it isn't found, or when it
- * doesn't do what it is told within 5 seconds. Where it is docked in a window of yours, call from another
+ * doesn't do what it is told within 5 seconds. Where its window is part of one of yours, call from another
  * thread than that window's: it may need that one to answer. */
 
 enum {
@@ -41,13 +40,13 @@ enum {
 KALEP_EXPORT int16_t KALEP_CALL cnc_vdfstatchg(uint16_t handle, int16_t mode, int16_t screen, int32_t show,
                                                uint32_t seconds);
 
-/* Sends a private message to the program; with another `mode` than 0 rather to the one in which it is docked.
- * `mode` tells the message: 0 or 1, and 2 where the window has a frame. `value` is at most 16383. Waits up to
- * 3 seconds for the program. */
+/* Sends a private message to the program; with another `mode` than 0 rather to the program-control service,
+ * when that runs. `mode` tells the message: 0 or 1, and 2 where the window takes it, else RC_ATTRIBUTE.
+ * `value` is at most 16383. Waits up to 3 seconds for the program. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vdfmnghwnd(uint16_t handle, int16_t mode, uint32_t word, uint32_t value);
 
-/* The file into which the program prints what custom macros write (BPRNT, DPRNT): up to 260 bytes with the
- * terminator. RC_NOT_AVAILABLE while there is none. */
+/* The file for the output of BPRNT and DPRNT: up to 260 bytes with the terminator. RC_NOT_AVAILABLE while
+ * there is none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getprntname(uint16_t handle, char* name);
 
 /* ---- The ladder screen -------------------------------------------------------------------------------- */

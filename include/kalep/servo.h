@@ -141,7 +141,7 @@ typedef struct {
     uint16_t reserved;
 } SmrtlmPoint;
 
-/* How a spindle heats up. What the fields mean is up to the controller. */
+/* The characteristic graph of a spindle. What the fields mean is up to the controller. */
 typedef struct {
     uint16_t select1, select2; /* go to the controller */
     uint32_t value;
@@ -208,7 +208,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsloplot(uint16_t handle, SpindleLoadPlot* 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdipltp(uint16_t handle, uint8_t* type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdipltp_bg(uint16_t handle, uint8_t* type);
 
-/* The two lengths of tool offsets; a word of states; the path that is selected on the panel. */
+/* The two lengths of tool offsets; a word of states; the path that is selected on the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdofslength(uint16_t handle, uint32_t* lengths);
 KALEP_EXPORT int16_t KALEP_CALL cnc_aux_statinfo(uint16_t handle, uint32_t* states);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdselected_path_no(uint16_t handle, uint16_t* path);

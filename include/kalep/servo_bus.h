@@ -235,8 +235,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_almstate(uint16_t handle, uint8_t* first, uint8_t* second);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_sysalm(uint16_t handle, int16_t selector, QvlkSysAlarm* alarm);
 
-/* How the communication with the slaves of a line does: of kind 1 or 2, for the slaves 0 to 32. After a
- * failure `count` is the slaves that were read. */
+/* How the communication on a line does, in details of kind 1 or 2 with the numbers 0 to 32. After a failure
+ * `count` is the details that were read. */
 typedef struct {
     uint32_t values[2];
     uint8_t bytes[2];

@@ -269,7 +269,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_magazinesrch(uint16_t handle, int16_t select
 KALEP_EXPORT int16_t KALEP_CALL cnc_toolsrch(uint16_t handle, int16_t selector, int16_t kind, int16_t item,
                                              uint32_t value, uint32_t range, int16_t* word);
 
-/* Reads the lowest free numbers of eight tables. */
+/* Reads the lowest free numbers of the tool management's tables: eight words. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_tool_srh_free_min_num(uint16_t handle, uint16_t* numbers);
 
 /* Finds a pot for a tool. `mode` is -1, 0, 1 or 100. `pot` belongs to the question; 0 after a failure. What
@@ -282,8 +282,9 @@ typedef struct {
     ToolMngExtRecord tool;
 } SrttlEntry;
 
-/* A list of tools that the controller chooses by two keys: how many there are, and the tools from `first` on.
- * `count` is the room in `entries`, then the entries read, also after a failure. */
+/* A list of tools that the controller chooses by two keys: its number, which the controller's manual
+ * explains, and the tools from `first` on. `count` is the room in `entries`, then the entries read, also
+ * after a failure. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_srttl_getnum(uint16_t handle, int16_t list, uint32_t key1, uint32_t key2,
                                                  uint16_t* number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_srttl_getdata(uint16_t handle, int16_t first, int16_t* count,
@@ -308,7 +309,7 @@ typedef struct {
     } paths[10];
 } SpindleWaitNames;
 
-/* Reads the names of the places where tools wait for a spindle. */
+/* Reads the names of the spindle waiting positions. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlwaitname(uint16_t handle, SpindleWaitNames* names);
 
 /* Reads how customer data are shown: up to 200 words. */
@@ -333,7 +334,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolgeom_tlm(uint16_t handle, int16_t a, i
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlnewstatus(uint16_t handle, uint32_t* status);
 
-/* Reads the state of the interference check: two words. */
+/* Reads the state of interference: two words. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdinterference(uint16_t handle, uint16_t* words);
 
 typedef struct {

@@ -31,7 +31,7 @@ typedef struct {
 } WaveChannel3;
 
 typedef struct {
-    /* 0 none; 1 to 3, 10 to 13, 20, 100 to 103, 111 to 113 and 120 are those of the controller */
+    /* 0 to 3, 10 to 13, 20, 100 to 103, 111 to 113 or 120: what they mean is up to the controller */
     uint16_t condition;
     uint16_t condition_word;
     char signal_letter; /* of the condition's signal; 0: none */
@@ -92,7 +92,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavedata3(uint16_t handle, int16_t channel
 typedef struct {
     uint16_t channel;
     uint8_t reserved[4];
-    WaveTime times[2]; /* of samplings without a condition, and with one */
+    WaveTime times[2]; /* of samplings with the condition 0, and with the others */
     uint16_t reserved2[2];
     uint16_t samples[1]; /* and the others */
 } WaveData2;

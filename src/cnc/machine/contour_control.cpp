@@ -14,22 +14,22 @@ i16 cnc_hpccatset_impl(HandleRecord& record)
     return ask(record, {.command = 0x2055, .type = DATA_WORDS});
 }
 
-i16 cnc_hpccattune_impl(HandleRecord& record, u16 select, u16* level)
+i16 cnc_hpccattune_impl(HandleRecord& record, u16 select, u16* value)
 {
-    *level = 0;
+    *value = 0;
     return ask(record, {.command = 0x2054, .arg1 = select, .type = DATA_WORDS});
 }
 
-i16 cnc_hpccselfine_impl(HandleRecord& record, u16 level)
+i16 cnc_hpccselfine_impl(HandleRecord& record, u16 select)
 {
-    return ask(record, {.command = 0x2053, .arg1 = level, .type = DATA_WORDS});
+    return ask(record, {.command = 0x2053, .arg1 = select, .type = DATA_WORDS});
 }
 
-i16 cnc_hpccactfine_impl(HandleRecord& record, u16* level)
+i16 cnc_hpccactfine_impl(HandleRecord& record, u16* value)
 {
-    u32 levels[MAX_AXES];
-    if (i16 failed = read_param_axis_dwords(record, 31519, levels)) return failed;
-    *level = static_cast<u16>(levels[0]);
+    u32 values[MAX_AXES];
+    if (i16 failed = read_param_axis_dwords(record, 31519, values)) return failed;
+    *value = static_cast<u16>(values[0]);
     return RC_OK;
 }
 
@@ -44,17 +44,17 @@ KALEP_EXPORT i16 KALEP_CALL cnc_hpccatset(u16 handle)
     return framed<cnc_hpccatset_impl, Gate::capability>(handle);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_hpccattune(u16 handle, u16 select, u16* level)
+KALEP_EXPORT i16 KALEP_CALL cnc_hpccattune(u16 handle, u16 select, u16* value)
 {
-    return framed<cnc_hpccattune_impl, Gate::capability>(handle, select, level);
+    return framed<cnc_hpccattune_impl, Gate::capability>(handle, select, value);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_hpccselfine(u16 handle, u16 level)
+KALEP_EXPORT i16 KALEP_CALL cnc_hpccselfine(u16 handle, u16 select)
 {
-    return framed<cnc_hpccselfine_impl, Gate::capability>(handle, level);
+    return framed<cnc_hpccselfine_impl, Gate::capability>(handle, select);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_hpccactfine(u16 handle, u16* level)
+KALEP_EXPORT i16 KALEP_CALL cnc_hpccactfine(u16 handle, u16* value)
 {
-    return framed<cnc_hpccactfine_impl, Gate::capability>(handle, level);
+    return framed<cnc_hpccactfine_impl, Gate::capability>(handle, value);
 }

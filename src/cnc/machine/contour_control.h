@@ -7,8 +7,8 @@ namespace kalep
 {
 
 i16 cnc_hpccatset_impl(HandleRecord& record);
-i16 cnc_hpccattune_impl(HandleRecord& record, u16 select, u16* level); // 0, whatever becomes of it
-i16 cnc_hpccselfine_impl(HandleRecord& record, u16 level);
-i16 cnc_hpccactfine_impl(HandleRecord& record, u16* level);
+i16 cnc_hpccattune_impl(HandleRecord& record, u16 select, u16* value); // 0, whatever becomes of it
+i16 cnc_hpccselfine_impl(HandleRecord& record, u16 select);
+i16 cnc_hpccactfine_impl(HandleRecord& record, u16* value);
 
 } // namespace kalep

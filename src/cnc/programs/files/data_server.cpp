@@ -94,23 +94,23 @@ i16 cnc_dsrename_impl(HandleRecord& record, Text device, Text name, Text new_nam
 namespace
 {
 
-i16 transfer_file(HandleRecord& record, const Question& question, Text source, Text destination)
+i16 transfer_file(HandleRecord& record, const Question& question, Text name1, Text name2)
 {
     constexpr u32 FIELD = 128, GAP = 128;
-    return ask_by_name(record, question, {{source, FIELD, 1}, {{}, GAP}, {destination, FIELD, 2}, {{}, GAP}});
+    return ask_by_name(record, question, {{name1, FIELD, 1}, {{}, GAP}, {name2, FIELD, 2}, {{}, GAP}});
 }
 
 } // namespace
 
-i16 cnc_dsget_req_impl(HandleRecord& record, Text source, Text destination, u16 mode)
+i16 cnc_dsget_req_impl(HandleRecord& record, Text name1, Text name2, u16 mode)
 {
     if (mode > 1) return RC_NUMBER;
-    return transfer_file(record, server_question(0x20D7, mode), source, destination);
+    return transfer_file(record, server_question(0x20D7, mode), name1, name2);
 }
 
-i16 cnc_dsput_req_impl(HandleRecord& record, Text source, Text destination)
+i16 cnc_dsput_req_impl(HandleRecord& record, Text name1, Text name2)
 {
-    return transfer_file(record, server_question(0x20D8), source, destination);
+    return transfer_file(record, server_question(0x20D8), name1, name2);
 }
 
 i16 cnc_rddsdevinfo_impl(HandleRecord& record, u16 selector, u32* values)
@@ -298,9 +298,9 @@ KALEP_EXPORT i16 KALEP_CALL cnc_dsremove(u16 handle, const char* device, const c
     return framed<change_server_files, Gate::capability>(handle, REMOVE_SERVER_FILE, device, path);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_dscopyfile(u16 handle, const char* source, const char* destination)
+KALEP_EXPORT i16 KALEP_CALL cnc_dscopyfile(u16 handle, const char* name1, const char* name2)
 {
-    return framed<change_server_files, Gate::capability>(handle, COPY_SERVER_FILE, source, destination);
+    return framed<change_server_files, Gate::capability>(handle, COPY_SERVER_FILE, name1, name2);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_dsrename(u16 handle, const char* device, const char* name,
@@ -329,14 +329,14 @@ KALEP_EXPORT i16 KALEP_CALL cnc_wrdsdncfile2(u16 handle, const char* device, con
     return framed<write_dnc_file, Gate::capability>(handle, 0x214B, device, name, value);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_dsget_req(u16 handle, const char* source, const char* destination, u16 mode)
+KALEP_EXPORT i16 KALEP_CALL cnc_dsget_req(u16 handle, const char* name1, const char* name2, u16 mode)
 {
-    return framed<cnc_dsget_req_impl, Gate::capability>(handle, source, destination, mode);
+    return framed<cnc_dsget_req_impl, Gate::capability>(handle, name1, name2, mode);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_dsput_req(u16 handle, const char* source, const char* destination)
+KALEP_EXPORT i16 KALEP_CALL cnc_dsput_req(u16 handle, const char* name1, const char* name2)
 {
-    return framed<cnc_dsput_req_impl, Gate::capability>(handle, source, destination);
+    return framed<cnc_dsput_req_impl, Gate::capability>(handle, name1, name2);
 }
 
 KALEP_EXPORT i16 KALEP_CALL cnc_dsmget_req(u16 handle, const char* block)

@@ -45,8 +45,8 @@ i16 ask_data_server(HandleRecord& record, DataServerCommand command);
 
 i16 cnc_wrdsdncfile_impl(HandleRecord& record, Text device, Text name);
 i16 cnc_dsrename_impl(HandleRecord& record, Text device, Text name, Text new_name);
-i16 cnc_dsget_req_impl(HandleRecord& record, Text source, Text destination, u16 mode);
-i16 cnc_dsput_req_impl(HandleRecord& record, Text source, Text destination);
+i16 cnc_dsget_req_impl(HandleRecord& record, Text name1, Text name2, u16 mode);
+i16 cnc_dsput_req_impl(HandleRecord& record, Text name1, Text name2);
 i16 cnc_rddsdevinfo_impl(HandleRecord& record, u16 selector, u32* values);
 
 // With room for `wanted.count` files.
