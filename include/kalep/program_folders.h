@@ -267,8 +267,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rename(uint16_t handle, const char* path
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_copy(uint16_t handle, const char* source, const char* destination);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_move(uint16_t handle, const char* source, const char* destination);
 
-/* Merges two programs. The controller may be at work on programs itself: the call waits for it. Both paths
- * may have 256 characters. */
+/* Merges two programs. While the controller puts it off, the call asks it again. Both paths may have 256
+ * characters. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_mergeprog(uint16_t handle, int16_t mode, const char* path,
                                                   uint32_t value1, uint32_t value2, const char* second_path);
 

@@ -12,7 +12,7 @@
 /* ---- Lines and characters ----------------------------------------------------------------------------- */
 
 /* Lines and columns are counted as the controller does. Texts consist of lines that end with "\n"; a "%" that
- * stands in no comment ends the program. While the controller works on programs itself, these functions wait.
+ * stands in no comment ends the program. While the controller puts them off, these functions ask it again.
  *
  * Reading starts at `line`. `lines` tells how many are wanted, then how many came; `length` is the room for
  * the text, then its length. Both stay as they were when it can't start. The text has no terminator. A last

@@ -4,8 +4,8 @@
 //                        {.command = 0x207B, .queue = program_queue(record), .flags = program.flags()},
 //                        {{program.path(), PROGRAM_FIELD, 1}});
 //
-// The controller refuses them while it works on programs itself: until_free asks again, and ask_quickly does
-// so for commands that have a quicker form, too.
+// The controller may put them off for a while: until_free asks again, and ask_quickly does so for commands
+// that have a quicker form, too.
 #pragma once
 
 #include <initializer_list>
@@ -68,7 +68,7 @@ Reply ask_by_name(HandleRecord& record, const Question& question, std::initializ
 Reply send_by_name(HandleRecord& record, const Question& question, std::initializer_list<NameField> fields,
                    FunctionRef<Reply(const Question& named)> send);
 
-// The controller answers RC_MODE with detail 1 as long as it works on programs itself: it is asked again.
+// The controller answers RC_MODE with detail 1 to put a request off: it is asked again.
 template <typename Ask>
 auto until_free(HandleRecord& record, Ask ask_once)
 {
