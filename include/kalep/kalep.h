@@ -76,7 +76,7 @@
 #include <kalep/learning.h>         /* learning control */
 #include <kalep/machine.h>          /* the controller itself, and functions around the machine */
 #include <kalep/machine_manager.h>  /* its alarm, its data and its parameters */
-#include <kalep/path_tables.h>      /* axes and spindles that move by tables */
+#include <kalep/path_tables.h>      /* tables for axes, spindles and auxiliary functions */
 #include <kalep/protection.h>       /* who may operate the controller */
 #include <kalep/punch_tools.h>      /* tools and zones of punch presses */
 #include <kalep/robot.h>            /* the link to a robot */

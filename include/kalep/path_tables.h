@@ -1,5 +1,5 @@
 /*
- * Path table operation: axes, spindles and auxiliary functions that move by tables instead of a program.
+ * Path table operation: tables for axes, spindles and auxiliary functions.
  *
  * What tables, values and codes mean is up to the controller. Fields that are called reserved are not
  * written. Calls that name no path work on the handle's. All calls but those that clear, select and link

@@ -211,7 +211,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddncdgndt2(uint16_t handle, DncDiagnosisRec
 
 /* ---- Folders ------------------------------------------------------------------------------------------ */
 
-/* How many folders belong to the controller itself. */
+/* How many system folders there are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getsysfolder_num(uint16_t handle, uint16_t* count);
 
 #endif

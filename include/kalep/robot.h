@@ -45,7 +45,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrsignals2(uint16_t handle, int8_t kind
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_clrsignals(uint16_t handle); /* all of them */
 
 /* A selection of 16 signals, of which `number` is the first one that is wanted. The numbers in the records
- * may count from 1: compare a selection that you know before you write one. */
+ * may count from 1: read a selection that you know before you write one. */
 typedef struct {
     int8_t kind; /* 0 to 6 */
     uint8_t byte;

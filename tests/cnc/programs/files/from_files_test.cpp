@@ -126,13 +126,13 @@ TEST_F(FromFiles, HaveNamesThatMayBeFilledWithBlanks)
 
 TEST_F(FromFiles, MayBeginAlike)
 {
-    from.files = {{"PD010.5M", file_of("PD010.5M", 1)},
-                  {"PD011.0M", file_of("PD011.0M", 2)},
-                  {"PD012.0M", file_of("PD012.0M", 1), true}};
+    from.files = {{"PD01MILL", file_of("PD01MILL", 1)},
+                  {"PD01TURN", file_of("PD01TURN", 2)},
+                  {"PD01KEEP", file_of("PD01KEEP", 1), true}};
     from.publish();
-    EXPECT_EQ(read("PD011.0M", 20000).size(), HEAD + 2 * BLOCK);
-    EXPECT_EQ(cnc_fromremove(h, 0, "PD012.0M"), RC_PROTECTED);
-    EXPECT_EQ(cnc_fromgetstart(h, 0, "PD019.0M"), RC_OK) << "four characters are enough";
+    EXPECT_EQ(read("PD01TURN", 20000).size(), HEAD + 2 * BLOCK);
+    EXPECT_EQ(cnc_fromremove(h, 0, "PD01KEEP"), RC_PROTECTED);
+    EXPECT_EQ(cnc_fromgetstart(h, 0, "PD01ELSE"), RC_OK) << "four characters are enough";
 }
 
 TEST_F(FromFiles, HaveCommandsOfTwoForms)
