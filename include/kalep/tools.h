@@ -168,7 +168,7 @@ typedef struct {
     uint32_t field12, field13, field14, field15;
 } ToolEdgeRecord;
 
-/* Puts a tool into the machine. `number` becomes that of its tool data. */
+/* Puts a tool into the machine. `number` becomes the one that the controller answers. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_tool_in(uint16_t handle, uint16_t* number, const ToolMngExtRecord* tool);
 
 /* The same with the tool's edges, on controllers with edge data: as many as the tool's `edges` says, up to 5.
