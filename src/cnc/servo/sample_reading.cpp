@@ -106,10 +106,8 @@ i16 read_records(HandleRecord& record, const Form& form, const Channels& channel
                 course = OVER;
             else if (taken == 0 && read.end == STREAM_FINISHED)
                 return RC_NOT_READY;
-            else if (taken == 0) {
-                platform::sleep(1); // callers ask again at once
+            else if (taken == 0)
                 course = DRY;
-            }
             return RC_OK;
         }
         SampleRecord split =
@@ -194,8 +192,10 @@ i16 read_samples(HandleRecord& record, u16* status, i32 count, const SdReadBuffe
     Course course;
     u16 unused;
     const i16 result = fill_buffers(record, FIRST, count, buffers, course, unused);
-    if (result == RC_OK && count > 0) *status = course;
-    return result;
+    if (result != RC_OK || count <= 0) return result;
+    if (course == DRY) platform::sleep(1); // callers ask again at once
+    *status = course;
+    return RC_OK;
 }
 
 i16 read_samples2(HandleRecord& record, u16* status, i32 count, const SdReadBuffer* buffers)

@@ -363,6 +363,51 @@ TEST(SampleReading, GoesOnWhenAnotherHandleDeclaresChannels)
     EXPECT_EQ(cnc_sdcancelsmpl(h), RC_OK);
 }
 
+// For weeks, until more have come than a total can count.
+TEST(SampleReading, WithoutAnEndGoesOn)
+{
+    SampledMachine machine;
+    const u16 h = machine.handle();
+    const u32 totals[] = {0xFFFFFFFF, 0xFFFFFFFE};
+    machine.declare(h, {{1, 1, {}, totals[0], USED, 5}, {2, 2, {}, totals[1], USED, 5}});
+    machine.start(h);
+    for (u32 i = 0; i < 2; ++i) machine.record().delivered_samples[i] = totals[i] - 6;
+    Buffers buffers(2);
+    u16 status = 77;
+    EXPECT_EQ(cnc_sdreadsmpl(h, &status, 3, buffers.list.data()), RC_OK);
+    EXPECT_EQ(status, 1);
+    EXPECT_EQ(buffers.read(0), samples_of(1, 12));
+    EXPECT_EQ(buffers.read(1), samples_of(2, 6)) << "this one has an end";
+    EXPECT_EQ(cnc_sdcancelsmpl(h), RC_OK);
+}
+
+TEST(SampleReading, LeavesTheProcessorToOthersWhileNothingComes)
+{
+    SampledMachine machine;
+    const u16 h = machine.handle();
+    machine.declare(h, {{1, 1, {}, 1000, USED, 5}});
+    machine.send(0x005C, samples_of(1, 4), 0);
+    machine.start(h);
+    Buffers buffers(1);
+    u16 status;
+    u32 begun = platform::ticks();
+    EXPECT_EQ(cnc_sdreadsmpl(h, &status, 1, buffers.list.data()), RC_OK);
+    EXPECT_EQ(buffers.counts[0], 4u);
+    EXPECT_EQ(platform::ticks(), begun) << "these are there";
+    EXPECT_EQ(cnc_sdreadsmpl(h, &status, 1, buffers.list.data()), RC_OK);
+    EXPECT_EQ(status, 0xFFFF);
+    EXPECT_EQ(platform::ticks(), begun + 1);
+
+    // The server of remote clients serves others meanwhile.
+    begun = platform::ticks();
+    u16 records, room[5];
+    u32 words = 1;
+    EXPECT_EQ(cnc_sdreadsmpl_impl(machine.record(), status, words, records, room), RC_OK);
+    EXPECT_EQ(status, 0xFFFF);
+    EXPECT_EQ(platform::ticks(), begun);
+    EXPECT_EQ(cnc_sdcancelsmpl(h), RC_OK);
+}
+
 // ---- Positions ---------------------------------------------------------------------------------------
 
 TEST(PositionSampling, DeliversWhatHasCome)
