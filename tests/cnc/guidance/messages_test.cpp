@@ -168,7 +168,9 @@ TEST(Guidance, GoesOnAfterShortAnswers)
     Machine machine;
     const u16 h = machine.handle();
     u32 existing = 10, most = 3;
+    bool refuses = false; // numbers behind the last message
     machine.controller.on(0x21E2, [&](const KernelQueueEntry& entry) -> simulator::Answer {
+        if (refuses && entry.arg2 >= existing) return refused(RC_NUMBER);
         std::vector<MdgMessageRecord> messages;
         for (u32 i = entry.arg2; i < existing && messages.size() < most; ++i) {
             messages.push_back({.value = i, .reserved = 9});
@@ -189,6 +191,8 @@ TEST(Guidance, GoesOnAfterShortAnswers)
     };
     read(2, 5, "21E2(1, 2, 4); 21E2(1, 5, 2)", 5);
     read(7, 5, "21E2(1, 7, 4); 21E2(1, 10, 2)", 3);
+    refuses = true;
+    read(7, 5, "21E2(1, 7, 4); 21E2(1, 10, 2)", 3);
     most = 9; // more than it is asked for
     read(0, 5, "21E2(1, 0, 4); 21E2(1, 4, 1)", 5);
 
@@ -196,6 +200,8 @@ TEST(Guidance, GoesOnAfterShortAnswers)
     MdgMessageRecord message;
     i32 count = 5;
     EXPECT_EQ(cnc_mdg_rdmsgordr(h, 1, 0, &count, &message), RC_DATA);
+    machine.controller.answer(0x21E2, refused(RC_NUMBER));
+    EXPECT_EQ(cnc_mdg_rdmsgordr(h, 1, 10, &count, &message), RC_NUMBER) << "there is none at all";
     EXPECT_EQ(count, 5);
     machine.posted();
     machine.expect(cnc_mdg_rdmsgordr(h, 1, -1, &count, &message), "", RC_NUMBER);

@@ -167,7 +167,8 @@ TEST(PunchItems, AreWrittenOneByOne)
         i16 form;
     } wrong[] = {{0, 0, PUNCH_VALUE}, {0, 1, PUNCH_TWO_VALUES}, {0, 2, PUNCH_WORD},
                  {0, 3, PUNCH_WORD},  {0, 4, PUNCH_VALUE},      {1, 0, PUNCH_WORD},
-                 {1, 1, PUNCH_VALUE}, {1, 2, PUNCH_WORD},       {1, 2, PUNCH_TWO_VALUES}};
+                 {1, 1, PUNCH_VALUE}, {1, 2, PUNCH_WORD},       {1, 2, PUNCH_TWO_VALUES},
+                 {1, 3, 0},           {1, 3, READ_VALUE},       {5001, 1, 11}}; // no forms of a write
     for (const auto& [number, item, form] : wrong) machine.expect(write(number, item, form), "", RC_LENGTH);
     for (const u16 number : {0, 1, 5001})
         machine.expect(write(number, 0xFFFF, PUNCH_VALUE), "", RC_ATTRIBUTE);
