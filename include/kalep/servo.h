@@ -234,8 +234,8 @@ enum {
     SVDT_FAILED = 0,
     SVDT_READ = 1,
     SVDT_WRITTEN = 2,
-    SVDT_END_OF_DATA = 3,   /* nothing follows what was read now */
-    SVDT_ENDED_EARLIER = 4, /* the controller takes no more */
+    SVDT_END_OF_DATA = 3,  /* nothing follows what was read now */
+    SVDT_ENDED_EARLIER = 4 /* the controller takes no more */
 };
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtstartrd(uint16_t handle, int16_t number);
