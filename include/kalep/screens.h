@@ -36,7 +36,8 @@ enum {
     DISPLAY_STATE = 2 /* leaves it to the program what it does with `show` */
 };
 
-/* Closes or shows the window. Waits up to `seconds` for a program that is about to start. */
+/* Closes or shows the window. Waits up to `seconds` for a program that is about to start. A window that hangs
+ * is shown once it answers, after the call. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vdfstatchg(uint16_t handle, int16_t mode, int16_t screen, int32_t show,
                                                uint32_t seconds);
 

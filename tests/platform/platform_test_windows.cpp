@@ -4,8 +4,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <atomic>
 #include <chrono>
 #include <csetjmp>
+#include <functional>
+#include <thread>
 
 #include "platform/platform.h"
 #include "support/machine.h"
@@ -77,6 +80,62 @@ TEST(Process, IsFoundByTheTopmostWindow)
         EXPECT_TRUE(comes_true([&] { return platform::find_process(NAMES) == child.id(); }));
     }
     EXPECT_EQ(platform::find_process(NAMES), platform::process_id());
+}
+
+// A window whose thread does something else first.
+class BusyWindow
+{
+public:
+    explicit BusyWindow(std::function<void()> first)
+        : thread_([this, first] {
+              window_ = CreateWindowA("STATIC", "kalep", WS_OVERLAPPED, 0, 0, 1, 1, nullptr, nullptr, nullptr,
+                                      nullptr);
+              first();
+              MSG message;
+              while (GetMessageA(&message, nullptr, 0, 0) > 0) DispatchMessageA(&message);
+          })
+    {
+        while (!window_) std::this_thread::yield();
+    }
+    ~BusyWindow()
+    {
+        PostThreadMessageA(GetWindowThreadProcessId(window_, nullptr), WM_QUIT, 0, 0);
+        thread_.join();
+    }
+
+    void show(i32 command) const { platform::desktop->show(reinterpret_cast<u32>(window_.load()), command); }
+    bool is_visible() const { return IsWindowVisible(window_); }
+
+private:
+    std::atomic<HWND> window_ = nullptr;
+    std::thread thread_;
+};
+
+TEST(Desktop, ShowsWindowsThatHangOnceTheyAnswer)
+{
+    std::atomic<bool> hangs = true;
+    const BusyWindow window([&] {
+        for (int i = 0; i < 2000 && hangs; ++i) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    });
+    window.show(SW_SHOW);
+    EXPECT_FALSE(window.is_visible());
+    hangs = false;
+    EXPECT_TRUE(comes_true([&] { return window.is_visible(); }));
+    window.show(SW_HIDE);
+    EXPECT_FALSE(window.is_visible()) << "all others have done it when the call returns";
+}
+
+TEST(Desktop, AnswersWindowsThatWaitForTheCaller)
+{
+    const HWND own =
+        CreateWindowA("STATIC", "kalep", WS_OVERLAPPED, 0, 0, 1, 1, nullptr, nullptr, nullptr, nullptr);
+    const BusyWindow window([=] {
+        DWORD_PTR answer;
+        SendMessageTimeoutA(own, WM_NULL, 0, 0, SMTO_BLOCK, 20'000, &answer);
+    });
+    window.show(SW_SHOW);
+    EXPECT_TRUE(window.is_visible());
+    DestroyWindow(own);
 }
 
 // Lets nobody open it, like a program of another user.

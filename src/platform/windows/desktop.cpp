@@ -30,8 +30,9 @@ std::optional<u32> send(u32 window, u32 message, u32 first, u32 second, u32 mill
 
 void show(u32 window, i32 command)
 {
-    const bool hangs = !send(window, WM_NULL, 0, 0, 1000); // its program shows it later, or never
-    (hangs ? ShowWindowAsync : ShowWindow)(window_of(window), command);
+    DWORD_PTR answer;
+    const bool answers = SendMessageTimeoutA(window_of(window), WM_NULL, 0, 0, SMTO_NORMAL, 1000, &answer);
+    (answers ? ShowWindow : ShowWindowAsync)(window_of(window), command);
 }
 
 } // namespace
