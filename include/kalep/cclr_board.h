@@ -1,5 +1,5 @@
 /*
- * The controller's CCLR board: its parameters and its state. What they mean is up to the board.
+ * The controller's CCLR board: its parameters and its information. What they mean is up to the board.
  *
  * The simulator has no such board: calls answer RC_REJECTED, or RC_NO_OPTION where the controller lacks the
  * option.
@@ -31,7 +31,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cclr_rdparam(uint16_t handle, CclrParamRecord* parameters);
 KALEP_EXPORT int16_t KALEP_CALL cclr_wrparam(uint16_t handle, const uint8_t* head,
                                              const CclrParamRecord* parameters);
-/* Reads the state. */
+/* Reads the information. */
 KALEP_EXPORT int16_t KALEP_CALL cclr_rdinfo(uint16_t handle, CclrInfoRecord* info);
 
 #endif

@@ -22,7 +22,7 @@ typedef union {
         uint8_t bytes[2];
         uint16_t words2[3];
         uint16_t words3[4]; /* only read */
-    } kind1;                /* of the master; the node is not looked at */
+    } kind1;                /* the node may be any */
     struct {
         uint16_t word1; /* only read */
         uint16_t word2;
@@ -37,11 +37,11 @@ typedef union {
         uint16_t words2[2];
     } kind2; /* of a node */
 } DnmParamRecord;
-/* Reads parameters, or writes them. `selection`: 16 bytes that the board gets with the record. */
+/* Reads parameters, or writes them. `head`: 16 bytes that the board gets with the record. */
 KALEP_EXPORT int16_t KALEP_CALL dnm_rdparam(uint16_t handle, int16_t kind, int16_t node,
                                             DnmParamRecord* params);
-KALEP_EXPORT int16_t KALEP_CALL dnm_wrparam(uint16_t handle, int16_t kind, int16_t node,
-                                            const uint8_t* selection, const DnmParamRecord* params);
+KALEP_EXPORT int16_t KALEP_CALL dnm_wrparam(uint16_t handle, int16_t kind, int16_t node, const uint8_t* head,
+                                            const DnmParamRecord* params);
 
 /* Reads a byte for each of the 64 nodes. */
 KALEP_EXPORT int16_t KALEP_CALL dnm_rdnodetable(uint16_t handle, uint8_t* table);
@@ -69,9 +69,9 @@ typedef struct {
         uint16_t words[2];
     } last_area;
 } DnsParamRecord;
-/* Reads the parameters, or writes them. `selection`: 9 bytes that the board gets with the record. */
+/* Reads the parameters, or writes them. `head`: 9 bytes that the board gets with the record. */
 KALEP_EXPORT int16_t KALEP_CALL dns_rdparam(uint16_t handle, DnsParamRecord* params);
-KALEP_EXPORT int16_t KALEP_CALL dns_wrparam(uint16_t handle, const uint8_t* selection,
+KALEP_EXPORT int16_t KALEP_CALL dns_wrparam(uint16_t handle, const uint8_t* head,
                                             const DnsParamRecord* params);
 
 typedef struct {

@@ -186,11 +186,11 @@ KALEP_EXPORT int16_t KALEP_CALL eth_wrhost(uint16_t handle, int16_t number, uint
 KALEP_EXPORT int16_t KALEP_CALL eth_rdrmdinquiry(uint16_t handle, int16_t number, uint16_t* value);
 KALEP_EXPORT int16_t KALEP_CALL eth_wrrmdinquiry(uint16_t handle, int16_t number, uint16_t value);
 
-/* Backs up the network parameters of a kind (0 to 7, 9 to 15, 26, 27) to a file, which the board opens, or
- * restores them. `file` has at most 511 characters; a longer one answers RC_PROTECTED with the detail errors
- * 18 and 9. */
-KALEP_EXPORT int16_t KALEP_CALL net_backup_param(uint16_t handle, int16_t kind, const char* file);
-KALEP_EXPORT int16_t KALEP_CALL net_restore_param(uint16_t handle, int16_t kind, const char* file);
+/* Backs up the network parameters of a kind (0 to 7, 9 to 15, 26, 27), or restores them. What `text` names is
+ * up to the board. It has at most 511 characters; a longer one answers RC_PROTECTED with the detail errors 18
+ * and 9. */
+KALEP_EXPORT int16_t KALEP_CALL net_backup_param(uint16_t handle, int16_t kind, const char* text);
+KALEP_EXPORT int16_t KALEP_CALL net_restore_param(uint16_t handle, int16_t kind, const char* text);
 
 /* ---- Data server -------------------------------------------------------------------------------------- */
 /* The board gets `number` in place of the handle's path. */
@@ -212,14 +212,15 @@ typedef struct {
 /* The state of a server. RC_PATH: the board answered for another one. */
 KALEP_EXPORT int16_t KALEP_CALL eth_rddsstate(uint16_t handle, uint16_t number, EthServerState* state);
 
-/* Formats the server's store, with the mode 1 or 2; reads the state of the format; checks the disk. */
-KALEP_EXPORT int16_t KALEP_CALL eth_dsformat(uint16_t handle, int16_t mode, uint16_t* state);
-KALEP_EXPORT int16_t KALEP_CALL eth_rddsformat(uint16_t handle, uint16_t* state);
-KALEP_EXPORT int16_t KALEP_CALL eth_dschkdsk(uint16_t handle, uint16_t* state);
+/* Formats the server's disk, with the mode 1 or 2; reads its format; checks it. Each gets a word from the
+ * board. */
+KALEP_EXPORT int16_t KALEP_CALL eth_dsformat(uint16_t handle, int16_t mode, uint16_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL eth_rddsformat(uint16_t handle, uint16_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL eth_dschkdsk(uint16_t handle, uint16_t* answer);
 
-/* The folder and the host of M198 on the data server, and its host on the embedded port. Texts that are read
- * take up to 2016 bytes with their terminator; no more than they need is written. Longer texts than a request
- * carries answer RC_LENGTH. */
+/* The folder and the host of the service dsm198, and the host of embm198. Texts that are read take up to
+ * 2016 bytes with their terminator; no more than they need is written. Longer texts than a request carries
+ * answer RC_LENGTH. */
 KALEP_EXPORT int16_t KALEP_CALL eth_rddsm198dir(uint16_t handle, uint16_t number, char* folder);
 KALEP_EXPORT int16_t KALEP_CALL eth_wrdsm198dir(uint16_t handle, uint16_t number, const char* folder);
 KALEP_EXPORT int16_t KALEP_CALL eth_rddsm198host(uint16_t handle, uint16_t number, uint16_t* value,
@@ -238,7 +239,7 @@ typedef struct {
     uint16_t value;
 } EthUnsolicitedState;
 
-/* The mode in which they are sent, and the state. */
+/* Their mode and their state. */
 KALEP_EXPORT int16_t KALEP_CALL eth_rdunsolicmode(uint16_t handle, int16_t number, uint16_t* mode);
 KALEP_EXPORT int16_t KALEP_CALL eth_wrunsolicmode(uint16_t handle, int16_t number, int16_t mode);
 KALEP_EXPORT int16_t KALEP_CALL eth_rdunsolicstate(uint16_t handle, int16_t number,
@@ -267,8 +268,7 @@ KALEP_EXPORT int16_t KALEP_CALL eth_disconqavclntall(uint16_t handle);
 /* ---- Diagnosis ---------------------------------------------------------------------------------------- */
 /* `kind` names the function of the board: 1 to 5, 17, 18, 31, 34, 41, 42, 46 or 48. */
 
-/* Sends `count` echo requests, up to 10; 0 becomes 3. `address` is a name or an address of at most 63
- * characters. */
+/* Sends `count` echo requests, up to 10; 0 becomes 3. `address` has at most 63 characters. */
 KALEP_EXPORT int16_t KALEP_CALL eth_ping(uint16_t handle, int16_t kind, const char* address, uint32_t* count);
 /* Stops sending them. */
 KALEP_EXPORT int16_t KALEP_CALL eth_ping_cancel(uint16_t handle, int16_t kind);

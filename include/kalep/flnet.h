@@ -53,8 +53,8 @@ typedef struct {
 
 /* Reads the parameters. */
 KALEP_EXPORT int16_t KALEP_CALL flnt_rdparam2(uint16_t handle, int16_t unit, FlnetParamRecord* params);
-/* Writes all but the first text. `selection`: 29 bytes that the board gets with the record. */
-KALEP_EXPORT int16_t KALEP_CALL flnt_wrparam2(uint16_t handle, int16_t unit, const uint8_t* selection,
+/* Writes all but the first text. `head`: 29 bytes that the board gets with the record. */
+KALEP_EXPORT int16_t KALEP_CALL flnt_wrparam2(uint16_t handle, int16_t unit, const uint8_t* head,
                                               const FlnetParamWriteRecord* params);
 
 /* ---- The network -------------------------------------------------------------------------------------- */
@@ -141,7 +141,7 @@ KALEP_EXPORT int16_t KALEP_CALL flnt_clrmsg2(uint16_t handle, int16_t unit);
 
 /* The same without a unit. They always answer RC_NOT_AVAILABLE. */
 KALEP_EXPORT int16_t KALEP_CALL flnt_rdparam(uint16_t handle, void* params);
-KALEP_EXPORT int16_t KALEP_CALL flnt_wrparam(uint16_t handle, const void* selection, const void* params);
+KALEP_EXPORT int16_t KALEP_CALL flnt_wrparam(uint16_t handle, const void* head, const void* params);
 KALEP_EXPORT int16_t KALEP_CALL flnt_rdentry(uint16_t handle, void* entry);
 KALEP_EXPORT int16_t KALEP_CALL flnt_rdnodeinfo(uint16_t handle, uint8_t node, void* info);
 KALEP_EXPORT int16_t KALEP_CALL flnt_rdnetwork(uint16_t handle, void* network);

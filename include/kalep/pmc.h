@@ -81,7 +81,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_common_memory_group(uint16_t handle, int
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdalmmsg(uint16_t handle, int16_t start, uint16_t* count, uint16_t* next,
                                              char (*messages)[128]);
 
-/* The numbers of the pending alarms. `read` is how many the PMC named; at most `count` are written. */
+/* The numbers of the alarms. `read` is how many the PMC named; at most `count` are written. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_alarm_number(uint16_t handle, int32_t count, uint32_t* read,
                                                       uint32_t* numbers);
 
@@ -102,7 +102,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_getdtailerr(uint16_t handle, uint16_t* detai
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_pmc_path(uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_path_types(uint32_t* types);
 
-/* Points to the library's list of fonts that PMC texts need. A zero ends it, and it is empty. */
+/* Points to the library's table of fonts. A zero ends it, and it is empty. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_font_information(const uint32_t** fonts);
 
 /* ---- Work areas --------------------------------------------------------------------------------------- */

@@ -135,10 +135,10 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_system_parameter(uint16_t handle, uint
 
 /* ---- Nonvolatile memory ------------------------------------------------------------------------------- */
 
-/* Blocks with identifiers. What `size`, `mode` and `data` of a new block mean, the PMC knows; RC_DATA for a
+/* Blocks with identifiers. What `value`, `mode` and `data` of a new block mean, the PMC knows; RC_DATA for a
  * mode whose lower byte is 0. */
-KALEP_EXPORT int16_t KALEP_CALL pmc_reserve_nonvolatile_memory(uint16_t handle, uint32_t block, uint32_t size,
-                                                               uint32_t mode, uint32_t data);
+KALEP_EXPORT int16_t KALEP_CALL pmc_reserve_nonvolatile_memory(uint16_t handle, uint32_t block,
+                                                               uint32_t value, uint32_t mode, uint32_t data);
 KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_nonvolatile_memory(uint16_t handle, uint32_t block);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_nonvolatile_memory_status(uint16_t handle, uint32_t block,
                                                                   uint32_t* value, uint8_t* state);
@@ -149,7 +149,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_nonvolatile_memory(uint16_t handle, ui
 
 /* ---- Keep memory -------------------------------------------------------------------------------------- */
 
-/* RC_NO_OPTION: the controllers of this family have none. */
+/* RC_NO_OPTION: the simulator has none. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_kpmsiz(uint16_t handle, uint32_t* size);
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdkpm(uint16_t handle, uint32_t offset, void* bytes, uint16_t length);
 KALEP_EXPORT int16_t KALEP_CALL pmc_wrkpm(uint16_t handle, uint32_t offset, const void* bytes,

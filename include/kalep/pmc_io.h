@@ -166,7 +166,7 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_iochaini_assign_address(uint16_t handle, uint32_t object,
                                                                    PmcIoChainSearch* search);
-/* `address`: where to begin, then what was found. */
+/* `address` is sent, and becomes the one that was found. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_iochaini_assign_free_address(uint16_t handle, uint32_t object,
                                                                         uint32_t value1, uint32_t* address,
                                                                         uint32_t value2, uint32_t value3);
@@ -205,9 +205,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_io_configuration(uint16_t handle, uint32
 KALEP_EXPORT int16_t KALEP_CALL pmc_register_io_configuration(uint16_t handle, uint32_t selector);
 KALEP_EXPORT int16_t KALEP_CALL pmc_clear_io_configuration(uint16_t handle, uint32_t selector);
 
-/* ---- SNP ---------------------------------------------------------------------------------------------- */
+/* ---- The SNP driver ----------------------------------------------------------------------------------- */
 
-/* Its driver. What `channel` and `operation` are, the PMC knows. The parameter is the one that it keeps. */
+/* What `channel` and `operation` are, the PMC knows. The parameter is the one that it keeps. */
 typedef struct {
     uint8_t bytes[64];
 } PmcSnpCommunicationStatus;

@@ -120,7 +120,7 @@ typedef struct {
     uint8_t data[20];
 } PmcTraceOutputStatus;
 
-/* What `value` and `value1` are for a transfer, the PMC knows; perhaps the word that came in `answer`. */
+/* What `value` and `value1` are, the PMC knows. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_transfer_status(uint16_t handle, uint32_t value,
                                                         PmcTransferStatus* status);
 KALEP_EXPORT int16_t KALEP_CALL pmc_abort_transfer(uint16_t handle, uint32_t value);
@@ -133,7 +133,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_abort_auto_trace_output(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_default_filename(uint16_t handle, uint32_t value1, uint32_t value2,
                                                          uint32_t value3, uint32_t* answer);
 
-/* The files of a device, which `value` names. */
+/* Lists of files. Which one `value` means, the PMC knows. */
 typedef struct {
     uint32_t word;
     uint8_t bytes[4];
@@ -161,7 +161,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_program_object(uint16_t handle, uin
                                                             uint32_t length, void* bytes);
 
 /* A write that fails half way deletes the bytes that it has written, also where they have replaced others:
- * take the edit back then (pmc_restore_seq_program_edit), before you write again. */
+ * look at the program before you write again. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_insert_seq_program_space(uint16_t handle, uint32_t object,
                                                              uint32_t offset, uint32_t length);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_seq_program_object(uint16_t handle, uint32_t object,
@@ -171,7 +171,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_delete_seq_program_object(uint16_t handle, u
                                                               uint32_t offset, uint32_t length);
 KALEP_EXPORT int16_t KALEP_CALL pmc_restore_seq_program_edit(uint16_t handle, uint32_t object);
 
-/* The END process makes an edited program ready to run. */
+/* The PMC's END process, for the program that `object` holds. */
 typedef struct {
     uint8_t data[12];
 } PmcEndProcessStatus;
@@ -225,22 +225,22 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_instruction_result(uint16_t handle,
                                                                 uint8_t* bytes);
 
 /* Coils that are written more than once, and instructions that are used more than once. `task` is an object
- * for PMC_MULTIPLE_CHECK. */
-KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_coil_check(uint16_t handle, uint32_t task, uint32_t what,
-                                                              uint16_t value1, uint32_t value2, int32_t count,
-                                                              uint8_t backwards);
-KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_coil_check2(uint16_t handle, uint32_t task, uint32_t what,
-                                                               uint16_t value1, uint32_t value2,
-                                                               int32_t count, uint8_t backwards,
-                                                               uint32_t reserved);
+ * for PMC_MULTIPLE_CHECK. With `negate`, the last value is sent with the other sign. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_coil_check(uint16_t handle, uint32_t task, uint32_t value1,
+                                                              uint16_t value2, uint32_t value3,
+                                                              int32_t value4, uint8_t negate);
+KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_coil_check2(uint16_t handle, uint32_t task,
+                                                               uint32_t value1, uint16_t value2,
+                                                               uint32_t value3, int32_t value4,
+                                                               uint8_t negate, uint32_t reserved);
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_instruction_check(uint16_t handle, uint32_t task,
-                                                                     uint16_t what, uint16_t value1,
-                                                                     uint16_t value2, uint32_t value3,
-                                                                     int32_t count, uint8_t backwards);
+                                                                     uint16_t value1, uint16_t value2,
+                                                                     uint16_t value3, uint32_t value4,
+                                                                     int32_t value5, uint8_t negate);
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_instruction_check2(uint16_t handle, uint32_t task,
-                                                                      uint16_t what, uint16_t value1,
-                                                                      uint16_t value2, uint32_t value3,
-                                                                      int32_t count, uint8_t backwards,
+                                                                      uint16_t value1, uint16_t value2,
+                                                                      uint16_t value3, uint32_t value4,
+                                                                      int32_t value5, uint8_t negate,
                                                                       uint32_t reserved);
 
 typedef struct {

@@ -228,8 +228,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_convert_address_pmc_to_vio(uint16_t handle, 
 KALEP_EXPORT int16_t KALEP_CALL pmc_convret_address_vio_to_pmc(uint16_t handle, uint32_t vio, int32_t path,
                                                                uint32_t* address);
 
-/* Signals of X, F and M have twins in step with the program, under the letters V, U and W: from a signal to
- * its twin, and back. RC_ATTRIBUTE for other letters. */
+/* Signals of X, F and M have a sync form under the letters V, U and W: from a signal to that, and back.
+ * RC_ATTRIBUTE for other letters. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_convert_pmc_address_to_sync(uint16_t handle, uint32_t address,
                                                                 uint32_t* sync);
 KALEP_EXPORT int16_t KALEP_CALL pmc_convert_pmc_address_from_sync(uint16_t handle, uint32_t sync,
@@ -300,8 +300,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_logical_xor_vio_address_uint8(uint16_t handl
 
 /* ---- Overrides ---------------------------------------------------------------------------------------- */
 /*
- * The PMC can get another value than the machine's for single bits of X and Y, byte by byte: bits of a mask
- * are overridden until they are reset, which returning the permission or freeing the handle doesn't do.
+ * Single bits of X and Y can have another value than their signals, byte by byte: bits of a mask are
+ * overridden until they are reset, which returning the permission or freeing the handle doesn't do.
  * RC_ATTRIBUTE for other letters, RC_NUMBER for bytes that can't be overridden. `object` is a permission for
  * PMC_OVERRIDES as a task (pmc_permissions.h), on the path of the address.
  */
@@ -335,7 +335,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_set_timer_type(uint16_t handle, uint16_t fir
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_timer_type(uint16_t handle, uint16_t first, uint16_t last,
                                                    uint16_t* types);
 
-/* How exact a timer is, as a number of the PMC; 0: not known. */
+/* How exact a timer is, as a number of the PMC. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_tmr_instruction_accuracy(uint16_t handle, uint16_t timer,
                                                                  uint32_t* accuracy);
 
@@ -353,7 +353,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_raw_memory(uint16_t handle, uint32_t ad
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_raw_memory(uint16_t handle, uint32_t address, uint32_t length,
                                                      const void* bytes);
 
-/* New memory, and what the PMC calls it. */
+/* What `size` and `memory` mean, the PMC knows. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_allocate_work_memory(uint16_t handle, uint32_t size, uint32_t* memory);
 
 /* ---- Signals of the CNC ------------------------------------------------------------------------------- */

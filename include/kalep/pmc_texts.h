@@ -54,7 +54,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_maximum_size(uint16_t handle, uin
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symbol_object_version(uint16_t handle, uint32_t object,
                                                               uint32_t* version);
 
-/* Comments come in sets, for instance one for each language. */
+/* Comments come in sets. What the values mean, the PMC knows. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_available_comment_set(uint16_t handle, uint32_t object,
                                                               uint32_t* sets);
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_comment_set(uint16_t handle, uint32_t object, uint32_t value1,
@@ -77,8 +77,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_symcmt_entry(uint16_t handle, uint32_t
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_symcmt_entry(uint16_t handle, uint32_t object, int32_t position);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_all_symcmt_data(uint16_t handle, uint32_t object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_symcmt_entry_position(uint16_t handle, uint32_t object,
-                                                                 uint32_t value, int8_t direction,
-                                                                 uint32_t* position, uint8_t* found);
+                                                                 uint32_t value1, int8_t value2,
+                                                                 uint32_t* position, uint8_t* flag);
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_symcmt_entry_by_symbol(uint16_t handle, uint32_t object,
                                                                   const char* symbol, uint32_t* position);
 
@@ -102,13 +102,13 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_scoped_symcmt(uint16_t handle, uint32_t 
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_scoped_symcmt_by_address(uint16_t handle, uint32_t object,
                                                                     uint32_t value1, uint32_t value2,
                                                                     uint32_t value3, uint32_t value4,
-                                                                    uint32_t value5, uint32_t* position,
-                                                                    uint8_t* found);
-/* The search begins at `position`, and tells there where it has found the symbol. */
+                                                                    uint32_t value5, uint32_t* answer,
+                                                                    uint8_t* flag);
+/* `value4` is sent, and becomes the PMC's answer. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_scoped_symcmt_by_symbol(uint16_t handle, uint32_t object,
                                                                    uint32_t value1, uint32_t value2,
                                                                    const char* symbol, uint32_t value3,
-                                                                   uint32_t* position, uint8_t* found);
+                                                                   uint32_t* value4, uint8_t* flag);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_scoped_symcmt(uint16_t handle, uint32_t object, uint32_t value1,
                                                        uint32_t value2, PmcScopedSymcmt* symcmt);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_scoped_symcmt_ext(uint16_t handle, uint32_t object, uint32_t value1,
@@ -117,9 +117,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_scoped_symcmt_ext(uint16_t handle, uint
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_scoped_symcmt(uint16_t handle, uint32_t object, uint32_t value1,
                                                         uint32_t value2, const PmcScopedSymcmt* symcmt,
                                                         uint8_t mode);
-/* `position` follows the entry when it moves. */
-KALEP_EXPORT int16_t KALEP_CALL pmc_change_scoped_symcmt(uint16_t handle, uint32_t object, uint32_t value,
-                                                         uint32_t* position, const PmcScopedSymcmt* symcmt);
+/* `value2` is sent, and becomes the PMC's answer. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_change_scoped_symcmt(uint16_t handle, uint32_t object, uint32_t value1,
+                                                         uint32_t* value2, const PmcScopedSymcmt* symcmt);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_scoped_symcmt(uint16_t handle, uint32_t object, uint32_t value1,
                                                          uint32_t value2);
 
@@ -266,8 +266,8 @@ typedef struct {
     uint32_t words[8];
 } PmcSearchPosition;
 
-KALEP_EXPORT int16_t KALEP_CALL pmc_search_ladder_address(uint16_t handle, uint32_t object, uint32_t value,
-                                                          int8_t direction, PmcSearchPosition* position);
+KALEP_EXPORT int16_t KALEP_CALL pmc_search_ladder_address(uint16_t handle, uint32_t object, uint32_t value1,
+                                                          int8_t value2, PmcSearchPosition* position);
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_ladder_function(uint16_t handle, uint32_t object, uint32_t value,
                                                            PmcSearchPosition* position);
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_symcmt_string(uint16_t handle, uint32_t object, const char* text,

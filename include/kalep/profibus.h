@@ -50,7 +50,7 @@ typedef union {
         uint16_t count1;
         uint8_t data1[201];
         uint8_t reserved3;
-        uint16_t count2; /* these are only read */
+        uint16_t count2; /* this and its data are only read */
         uint8_t data2[128];
         uint16_t count3;
         uint8_t data3[30];

@@ -47,14 +47,14 @@ KALEP_EXPORT i16 KALEP_CALL dnm_rdparam(u16 handle, i16 kind, i16 node, DnmParam
     });
 }
 
-KALEP_EXPORT i16 KALEP_CALL dnm_wrparam(u16 handle, i16 kind, i16 node, const u8* selection,
+KALEP_EXPORT i16 KALEP_CALL dnm_wrparam(u16 handle, i16 kind, i16 node, const u8* head,
                                         const DnmParamRecord* params)
 {
-    return framed<Gate::capability>(handle, {selection, params}, [&](HandleRecord& record) -> i16 {
+    return framed<Gate::capability>(handle, {head, params}, [&](HandleRecord& record) -> i16 {
         if (i16 failed = check_param(record, kind, node)) return failed;
         const ParamKind& fields = PARAM_KINDS[kind - 1];
         return write_records(record, to_master(0x0402, kind, node), fields.length,
-                             {{0, "16*u8"_record, selection}, {16, fields.written, params}});
+                             {{0, "16*u8"_record, head}, {16, fields.written, params}});
     });
 }
 
@@ -91,11 +91,11 @@ KALEP_EXPORT i16 KALEP_CALL dns_rdparam(u16 handle, DnsParamRecord* params)
     return framed<read_record, Gate::capability>(handle, to_field_bus(0x0501), SLAVE_PARAM, params);
 }
 
-KALEP_EXPORT i16 KALEP_CALL dns_wrparam(u16 handle, const u8* selection, const DnsParamRecord* params)
+KALEP_EXPORT i16 KALEP_CALL dns_wrparam(u16 handle, const u8* head, const DnsParamRecord* params)
 {
-    return framed<Gate::capability>(handle, {selection, params}, [&](HandleRecord& record) -> i16 {
+    return framed<Gate::capability>(handle, {head, params}, [&](HandleRecord& record) -> i16 {
         return write_records(record, to_field_bus(0x0502), 48,
-                             {{0, "9*u8"_record, selection}, {16, SLAVE_PARAM, params}});
+                             {{0, "9*u8"_record, head}, {16, SLAVE_PARAM, params}});
     });
 }
 

@@ -45,11 +45,11 @@ i16 write_host(HandleRecord& record, u16 command, u16 number, u16 value, Text na
     return board_request(record, {.command = command, .data = sent, .path = number});
 }
 
-i16 move_params(HandleRecord& record, u16 command, i16 kind, const char* file)
+i16 move_params(HandleRecord& record, u16 command, i16 kind, const char* text)
 {
     const bool has_params = (kind >= 0 && kind <= 15 && kind != 8) || kind == 26 || kind == 27;
     if (!has_params) return refuse(record, RC_DATA, 2, 2);
-    return tell_name(record, {.command = command, .arguments = {kind}, .path = 0}, file);
+    return tell_name(record, {.command = command, .arguments = {kind}, .path = 0}, text);
 }
 
 } // namespace
@@ -150,13 +150,13 @@ KALEP_EXPORT i16 KALEP_CALL eth_wrrmdinquiry(u16 handle, i16 number, u16 value)
     return framed<write_numbered, Gate::capability>(handle, number, request);
 }
 
-KALEP_EXPORT i16 KALEP_CALL net_backup_param(u16 handle, i16 kind, const char* file)
+KALEP_EXPORT i16 KALEP_CALL net_backup_param(u16 handle, i16 kind, const char* text)
 {
-    return framed<move_params, Gate::capability>(handle, u16{0x0021}, kind, Optional{file});
+    return framed<move_params, Gate::capability>(handle, u16{0x0021}, kind, Optional{text});
 }
-KALEP_EXPORT i16 KALEP_CALL net_restore_param(u16 handle, i16 kind, const char* file)
+KALEP_EXPORT i16 KALEP_CALL net_restore_param(u16 handle, i16 kind, const char* text)
 {
-    return framed<move_params, Gate::capability>(handle, u16{0x0022}, kind, Optional{file});
+    return framed<move_params, Gate::capability>(handle, u16{0x0022}, kind, Optional{text});
 }
 
 // ---- Data server -------------------------------------------------------------------------------------
@@ -185,21 +185,21 @@ KALEP_EXPORT i16 KALEP_CALL eth_rddsstate(u16 handle, u16 number, EthServerState
     });
 }
 
-KALEP_EXPORT i16 KALEP_CALL eth_dsformat(u16 handle, i16 mode, u16* state)
+KALEP_EXPORT i16 KALEP_CALL eth_dsformat(u16 handle, i16 mode, u16* answer)
 {
-    return framed<Gate::capability>(handle, {state}, [&](HandleRecord& record) -> i16 {
-        *state = NO_VALUE;
+    return framed<Gate::capability>(handle, {answer}, [&](HandleRecord& record) -> i16 {
+        *answer = NO_VALUE;
         if (mode < 1 || mode > 2) return refuse(record, RC_DATA, 2, 304);
-        return read_word(record, {.command = 0x0019, .arguments = {mode}, .data = mode}, state);
+        return read_word(record, {.command = 0x0019, .arguments = {mode}, .data = mode}, answer);
     });
 }
-KALEP_EXPORT i16 KALEP_CALL eth_rddsformat(u16 handle, u16* state)
+KALEP_EXPORT i16 KALEP_CALL eth_rddsformat(u16 handle, u16* answer)
 {
-    return framed<read_word, Gate::capability>(handle, BoardRequest{.command = 0x0018}, state);
+    return framed<read_word, Gate::capability>(handle, BoardRequest{.command = 0x0018}, answer);
 }
-KALEP_EXPORT i16 KALEP_CALL eth_dschkdsk(u16 handle, u16* state)
+KALEP_EXPORT i16 KALEP_CALL eth_dschkdsk(u16 handle, u16* answer)
 {
-    return framed<read_word, Gate::capability>(handle, BoardRequest{.command = 0x001A}, state);
+    return framed<read_word, Gate::capability>(handle, BoardRequest{.command = 0x001A}, answer);
 }
 
 KALEP_EXPORT i16 KALEP_CALL eth_rddsm198dir(u16 handle, u16 number, char* folder)

@@ -29,14 +29,13 @@ i16 clear_flnet(HandleRecord& record, FlnetClear what, i16 unit)
     return board_request(record, to_field_bus(what, unit));
 }
 
-i16 flnt_wrparam2_impl(HandleRecord& record, i16 unit, const u8* selection,
-                       const FlnetParamWriteRecord* params)
+i16 flnt_wrparam2_impl(HandleRecord& record, i16 unit, const u8* head, const FlnetParamWriteRecord* params)
 {
     constexpr RecordLayout WRITABLE{FLNET_PARAM_FIELDS.runs.subspan(1),
                                     sizeof(FlnetParamWriteRecord)}; // without the first text
     if (i16 failed = check_ranges(record, {{unit, 0, 3, WRONG_UNIT}})) return failed;
     return write_records(record, to_field_bus(0x0302, unit), 180,
-                         {{0, "29*u8"_record, selection}, {48, WRITABLE, params}});
+                         {{0, "29*u8"_record, head}, {48, WRITABLE, params}});
 }
 
 i16 flnt_rdnodeinfo2_impl(HandleRecord& record, i16 unit, u16 node, FlnetNodeRecord* info)
@@ -91,10 +90,10 @@ KALEP_EXPORT i16 KALEP_CALL flnt_rdparam2(u16 handle, i16 unit, FlnetParamRecord
     return framed<read_flnet, Gate::capability>(handle, FLNET_PARAM, unit, params);
 }
 
-KALEP_EXPORT i16 KALEP_CALL flnt_wrparam2(u16 handle, i16 unit, const u8* selection,
+KALEP_EXPORT i16 KALEP_CALL flnt_wrparam2(u16 handle, i16 unit, const u8* head,
                                           const FlnetParamWriteRecord* params)
 {
-    return framed<flnt_wrparam2_impl, Gate::capability>(handle, unit, selection, params);
+    return framed<flnt_wrparam2_impl, Gate::capability>(handle, unit, head, params);
 }
 
 KALEP_EXPORT i16 KALEP_CALL flnt_rdentry2(u16 handle, i16 unit, FlnetEntryRecord* entry)

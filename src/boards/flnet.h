@@ -30,8 +30,7 @@ i16 read_flnet(HandleRecord& record, const FlnetRead& what, i16 unit, void* answ
 enum FlnetClear : u16 { CLEAR_NETWORK = 0x0306, CLEAR_LOG = 0x0308, CLEAR_MESSAGES = 0x030A };
 i16 clear_flnet(HandleRecord& record, FlnetClear what, i16 unit);
 
-i16 flnt_wrparam2_impl(HandleRecord& record, i16 unit, const u8* selection,
-                       const FlnetParamWriteRecord* params);
+i16 flnt_wrparam2_impl(HandleRecord& record, i16 unit, const u8* head, const FlnetParamWriteRecord* params);
 i16 flnt_rdnodeinfo2_impl(HandleRecord& record, i16 unit, u16 node, FlnetNodeRecord* info);
 i16 flnt_rdlog2_impl(HandleRecord& record, i16 unit, FlnetLogRecord* log);
 i16 flnt_rdmsg2_impl(HandleRecord& record, i16 unit, i16 kind, i16 start, i16 count,

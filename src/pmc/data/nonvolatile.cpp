@@ -30,11 +30,11 @@ i16 write_nonvolatile(HandleRecord& record, u32 block, u32 offset, std::span<con
 
 using namespace kalep;
 
-KALEP_EXPORT i16 KALEP_CALL pmc_reserve_nonvolatile_memory(u16 handle, u32 block, u32 size, u32 mode,
+KALEP_EXPORT i16 KALEP_CALL pmc_reserve_nonvolatile_memory(u16 handle, u32 block, u32 value, u32 mode,
                                                            u32 data)
 {
     return pmc_framed(handle, {.code = 0x07,
-                               .params = {PATH, block, size, mode & 0xFF},
+                               .params = {PATH, block, value, mode & 0xFF},
                                .data = Input(data),
                                .wrong = mode & 0xFF ? i16{RC_OK} : i16{RC_DATA}});
 }

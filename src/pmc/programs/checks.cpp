@@ -136,16 +136,16 @@ static_assert(sizeof(CheckAnswer) == PMC_SCRATCH_SIZE);
 enum Check : u32 { COILS = 1, INSTRUCTIONS, COILS2, INSTRUCTIONS2 };
 
 struct CheckStart {
-    u32 what, value;
-    u16 value2, reserved[3];
+    u32 value1, value2;
+    u16 value3, reserved[3];
 };
 
-// With `backwards`, the last value is sent with the other sign.
-i16 start_check(u16 handle, u32 task, Check check, const CheckStart& start, i32 value, u8 backwards)
+// With `negate`, the last value is sent with the other sign.
+i16 start_check(u16 handle, u32 task, Check check, const CheckStart& start, i32 value, u8 negate)
 {
     return pmc_framed(handle, {.code = 0xA6,
                                .guard = running(PMC_MULTIPLE_CHECK, task).at_selected(),
-                               .params = {SCOPE, PERMISSION, u32{check}, backwards ? 0u - value : value},
+                               .params = {SCOPE, PERMISSION, u32{check}, negate ? 0u - value : value},
                                .data = &start});
 }
 
@@ -195,32 +195,32 @@ i16 read_check(HandleRecord& record, u32 task, u32 count, u32 value, PmcMultiple
 
 } // namespace
 
-KALEP_EXPORT i16 KALEP_CALL pmc_start_multiple_coil_check(u16 handle, u32 task, u32 what, u16 value1,
-                                                          u32 value2, i32 count, u8 backwards)
+KALEP_EXPORT i16 KALEP_CALL pmc_start_multiple_coil_check(u16 handle, u32 task, u32 value1, u16 value2,
+                                                          u32 value3, i32 value4, u8 negate)
 {
-    return start_check(handle, task, COILS, {what, value2, value1}, count, backwards);
+    return start_check(handle, task, COILS, {value1, value3, value2}, value4, negate);
 }
 
-KALEP_EXPORT i16 KALEP_CALL pmc_start_multiple_coil_check2(u16 handle, u32 task, u32 what, u16 value1,
-                                                           u32 value2, i32 count, u8 backwards, u32)
+KALEP_EXPORT i16 KALEP_CALL pmc_start_multiple_coil_check2(u16 handle, u32 task, u32 value1, u16 value2,
+                                                           u32 value3, i32 value4, u8 negate, u32)
 {
-    return start_check(handle, task, COILS2, {what, value2, value1}, count, backwards);
+    return start_check(handle, task, COILS2, {value1, value3, value2}, value4, negate);
 }
 
-KALEP_EXPORT i16 KALEP_CALL pmc_start_multiple_instruction_check(u16 handle, u32 task, u16 what, u16 value1,
-                                                                 u16 value2, u32 value3, i32 count,
-                                                                 u8 backwards)
+KALEP_EXPORT i16 KALEP_CALL pmc_start_multiple_instruction_check(u16 handle, u32 task, u16 value1, u16 value2,
+                                                                 u16 value3, u32 value4, i32 value5,
+                                                                 u8 negate)
 {
-    return start_check(handle, task, INSTRUCTIONS, {u32{what} | u32{value1} << 16, value3, value2}, count,
-                       backwards);
+    return start_check(handle, task, INSTRUCTIONS, {u32{value1} | u32{value2} << 16, value4, value3}, value5,
+                       negate);
 }
 
-KALEP_EXPORT i16 KALEP_CALL pmc_start_multiple_instruction_check2(u16 handle, u32 task, u16 what, u16 value1,
-                                                                  u16 value2, u32 value3, i32 count,
-                                                                  u8 backwards, u32)
+KALEP_EXPORT i16 KALEP_CALL pmc_start_multiple_instruction_check2(u16 handle, u32 task, u16 value1,
+                                                                  u16 value2, u16 value3, u32 value4,
+                                                                  i32 value5, u8 negate, u32)
 {
-    return start_check(handle, task, INSTRUCTIONS2, {u32{what} | u32{value1} << 16, value3, value2}, count,
-                       backwards);
+    return start_check(handle, task, INSTRUCTIONS2, {u32{value1} | u32{value2} << 16, value4, value3}, value5,
+                       negate);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_multiple_coil_result(u16 handle, u32 task, u32 count, u32 value,

@@ -138,7 +138,7 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_scoped_symcmt(u16 handle, u32 object, u32* v
 
 KALEP_EXPORT i16 KALEP_CALL pmc_search_scoped_symcmt_by_address(u16 handle, u32 object, u32 value1,
                                                                 u32 value2, u32 value3, u32 value4,
-                                                                u32 value5, u32* position, u8* found)
+                                                                u32 value5, u32* answer, u8* flag)
 {
     const u32 request[] = {value1, value2, value4, value5};
     return pmc_framed_search(handle,
@@ -146,22 +146,22 @@ KALEP_EXPORT i16 KALEP_CALL pmc_search_scoped_symcmt_by_address(u16 handle, u32 
                               .guard = reading_symbols(object),
                               .params = {SCOPE, PERMISSION, value3},
                               .data = Input(request)},
-                             position, found);
+                             answer, flag);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_search_scoped_symcmt_by_symbol(u16 handle, u32 object, u32 value1, u32 value2,
-                                                               const char* symbol, u32 value3, u32* position,
-                                                               u8* found)
+                                                               const char* symbol, u32 value3, u32* value4,
+                                                               u8* flag)
 {
     PmcMessage message;
     message << value1 << value2 << value3 << Text(symbol);
     return pmc_framed_search(handle,
                              {.code = 0x8D,
                               .guard = reading_symbols(object),
-                              .params = {SCOPE, PERMISSION, position ? *position : 0},
+                              .params = {SCOPE, PERMISSION, value4 ? *value4 : 0},
                               .data = message,
                               .wrong = message.fault()},
-                             position, found);
+                             value4, flag);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_read_scoped_symcmt(u16 handle, u32 object, u32 value1, u32 value2,
@@ -195,18 +195,18 @@ KALEP_EXPORT i16 KALEP_CALL pmc_write_scoped_symcmt(u16 handle, u32 object, u32 
     });
 }
 
-KALEP_EXPORT i16 KALEP_CALL pmc_change_scoped_symcmt(u16 handle, u32 object, u32 value, u32* position,
+KALEP_EXPORT i16 KALEP_CALL pmc_change_scoped_symcmt(u16 handle, u32 object, u32 value1, u32* value2,
                                                      const PmcScopedSymcmt* symcmt)
 {
-    return framed(handle, {position, symcmt}, [&](HandleRecord& record) -> i16 {
+    return framed(handle, {value2, symcmt}, [&](HandleRecord& record) -> i16 {
         const PmcEntry entry(record, editing(PMC_SYMBOLS, object));
         if (entry.refused()) return entry.refused();
         if (i16 wrong = check_texts(*symcmt)) return wrong;
         return send_texts(*symcmt, true, [&](const PmcMessage& message) {
             return pmc_ask(
                 record,
-                {.code = 0x99, .params = {entry.scope, entry.permission, value, *position}, .data = message},
-                *position);
+                {.code = 0x99, .params = {entry.scope, entry.permission, value1, *value2}, .data = message},
+                *value2);
         });
     });
 }

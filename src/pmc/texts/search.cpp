@@ -195,13 +195,13 @@ i16 search_ladders(HandleRecord& record, u32 object, i32 mode, PmcMultiLadderSea
 
 } // namespace
 
-KALEP_EXPORT i16 KALEP_CALL pmc_search_ladder_address(u16 handle, u32 object, u32 value, i8 direction,
+KALEP_EXPORT i16 KALEP_CALL pmc_search_ladder_address(u16 handle, u32 object, u32 value1, i8 value2,
                                                       PmcSearchPosition* position)
 {
     return search_ladder(handle,
                          {.code = 0x46,
                           .guard = searching(PMC_SEQUENCE_PROGRAM, object),
-                          .params = {SCOPE, PERMISSION, value, direction},
+                          .params = {SCOPE, PERMISSION, value1, value2},
                           .data = position},
                          position);
 }

@@ -201,14 +201,14 @@ KALEP_EXPORT i16 KALEP_CALL pmc_write_symcmt_entry(u16 handle, u32 object, u32 p
     });
 }
 
-KALEP_EXPORT i16 KALEP_CALL pmc_search_symcmt_entry_position(u16 handle, u32 object, u32 value, i8 direction,
-                                                             u32* position, u8* found)
+KALEP_EXPORT i16 KALEP_CALL pmc_search_symcmt_entry_position(u16 handle, u32 object, u32 value1, i8 value2,
+                                                             u32* position, u8* flag)
 {
     return pmc_framed_search(handle,
                              {.code = 0x37,
                               .guard = searching(PMC_SYMBOLS, object, PmcGuard::not_told),
-                              .params = {SCOPE, PERMISSION, value, direction}},
-                             position, found);
+                              .params = {SCOPE, PERMISSION, value1, value2}},
+                             position, flag);
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_search_symcmt_entry_by_symbol(u16 handle, u32 object, const char* symbol,

@@ -17,12 +17,12 @@ constexpr u32 comment_text(i32 slot)
     return 0x1000u << slot;
 }
 
-// A search answers a number, and whether it has found something.
-inline i16 pmc_framed_search(u16 handle, const PmcGuarded& command, u32* number, u8* found)
+// A search answers a number and a byte.
+inline i16 pmc_framed_search(u16 handle, const PmcGuarded& command, u32* number, u8* flag)
 {
     u32 answer = 0;
-    const i16 result = pmc_framed_numbers(handle, command, {number, found ? &answer : nullptr});
-    if (result == RC_OK) *found = static_cast<u8>(answer);
+    const i16 result = pmc_framed_numbers(handle, command, {number, flag ? &answer : nullptr});
+    if (result == RC_OK) *flag = static_cast<u8>(answer);
     return result;
 }
 
