@@ -19,12 +19,15 @@ constexpr u16 NO_SUCH_NAME = 22, NAME_IS_TAKEN = 26;
 
 using Programs = std::map<u32, std::string>;
 
-// The "%" that ends a text; others stand in comments.
+// The "%" that ends a text; others stand in comments, which end with their line.
 std::size_t find_end(std::string_view text)
 {
     std::size_t end = 0;
-    for (bool comment = false; end < text.size() && (text[end] != '%' || comment); ++end)
-        comment = text[end] == '(' || (comment && text[end] != ')' && text[end] != '\n');
+    for (u32 comments = 0; end < text.size() && (text[end] != '%' || comments > 0); ++end) {
+        if (text[end] == '(') ++comments;
+        if (text[end] == ')' && comments > 0) --comments;
+        if (text[end] == '\n') comments = 0;
+    }
     return end;
 }
 

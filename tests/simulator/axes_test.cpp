@@ -22,19 +22,19 @@ TEST(StandardController, MovesTheAxesOfARunningProgram)
         EXPECT_EQ(cnc_distance(handle, 1, 8, &distance), RC_OK);
         return std::pair(absolute.data[0], distance.data[0]);
     };
-    const auto motion = [&] {
+    const auto state = [&] { // of the run, and of the motion
         StatInfoRecord status;
         EXPECT_EQ(cnc_statinfo(handle, &status), RC_OK);
-        return status.motion;
+        return std::pair<int, int>(status.run_state, status.motion);
     };
     EXPECT_EQ(position(), std::pair(0, 80'000));
-    EXPECT_EQ(motion(), 0);
+    EXPECT_EQ(state(), std::pair(1, 0));
     EXPECT_EQ(cnc_start(handle), RC_OK);
-    EXPECT_EQ(motion(), 1);
+    EXPECT_EQ(state(), std::pair(3, 1));
     EXPECT_EQ(position(), std::pair(20'000, 60'000));
     EXPECT_EQ(position(), std::pair(40'000, 40'000));
     EXPECT_EQ(cnc_reset(handle), RC_OK);
-    EXPECT_EQ(motion(), 0);
+    EXPECT_EQ(state(), std::pair(1, 0));
     EXPECT_EQ(position(), std::pair(40'000, 40'000));
 
     EXPECT_EQ(cnc_setpath(handle, 2), RC_OK);

@@ -364,7 +364,7 @@ TEST(MacroNames, TellTheNumber)
     give_names(machine, 0);
     machine.controller.on(0x112C, [](const KernelQueueEntry& entry) -> Answer {
         if (entry.data[1] != std::byte{'O'}) return {.status = 9, .detail = 3};
-        return answer_of<u16>({5221, 0, static_cast<u16>(entry.arg1)}, DATA_BYTES_4);
+        return answer_of<u16>({7000, 0, static_cast<u16>(entry.arg1)}, DATA_BYTES_4);
     });
     machine.controller.answer(0x2281, answer_of<u32>({777}));
     struct Found {
@@ -385,7 +385,7 @@ TEST(MacroNames, TellTheNumber)
     EXPECT_EQ(find("LAST"), (Found{RC_OK, 549, 0xFFFF, 0}));
     EXPECT_EQ(find("LAS"), (Found{RC_DATA, 0, 0, 1}));
     EXPECT_EQ(find(""), (Found{RC_DATA, 0, 0, 1}));
-    EXPECT_EQ(find("_OFST"), (Found{RC_OK, 5221, 4, 0}));
+    EXPECT_EQ(find("_ONE"), (Found{RC_OK, 7000, 4, 0}));
     EXPECT_EQ(find("_X"), (Found{RC_DATA, 0, 0, 3}));
     EXPECT_EQ(find("_123456789"), (Found{RC_LENGTH, 0, 0, 0}));
     EXPECT_EQ(find("123456789"), (Found{RC_LENGTH, 0, 0, 0}));

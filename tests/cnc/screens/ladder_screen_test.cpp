@@ -61,12 +61,12 @@ TEST_F(LadderScreen, GoesToAPlace)
         PmcladTarget target;
         std::string command;
     } cases[] = {
-        {PMCLAD_ADDRESS, address(1, 0, PMC_G, 8, 4), "\fU1\fPG\fS/G8.4/GWT"},
+        {PMCLAD_ADDRESS, address(1, 0, PMC_G, 20, 3), "\fU1\fPG\fS/G20.3/GWT"},
         {PMCLAD_ADDRESS, address(5, -1, PMC_Z, 0, 0), "\fU5\fPL1\fS/Z0.0/GWT"},
         {PMCLAD_ADDRESS, address(9, -3, PMC_X, 1000, 8), "\fUS\fPL3\fS/X1000/GWT"},
         {PMCLAD_ADDRESS, address(2, 5000, PMC_R, 7, -1), "\fU2\fP5000\fS/R7/GWT"},
         {PMCLAD_ADDRESS, address(2, -4, PMC_D, 7, 7), "\fU2\fPC\fC/D7.7/"},
-        {PMCLAD_TEXT, text(3, -2, "*SP"), "\fU3\fPL2\fS/*SP/GWT"},
+        {PMCLAD_TEXT, text(3, -2, "PUMP"), "\fU3\fPL2\fS/PUMP/GWT"},
         {PMCLAD_TEXT, text(3, 0, "a/b"), "\fU3\fPG\fS!a/b!GWT"},
         {PMCLAD_TEXT, text(3, 0, "!/\""), "\fU3\fPG\fS#!/\"#GWT"},
         {PMCLAD_TEXT, text(3, 0, all.c_str()), "\fU3\fPG\fS\n" + all + "\nGWT"},

@@ -14,15 +14,15 @@ namespace
 simulator::Answer drive_of(std::size_t bytes)
 {
     std::vector<char> drive(bytes, '#');
-    std::memcpy(drive.data(), "SERVO-MOTOR-0123-45X1234", 25);
+    std::memcpy(drive.data(), "THE MOTOR OF AXIS X, NEW", 25);
     return simulator::answer_of(drive);
 }
 
 template <typename Record>
 void expect_texts(const Record& drive)
 {
-    EXPECT_EQ(std::string(drive.text1, sizeof drive.text1), "SERVO-MOTOR-0123-45X");
-    EXPECT_EQ(std::string(drive.text2, sizeof drive.text2), std::string("1234\0\0\0\0\0\0", 10));
+    EXPECT_EQ(std::string(drive.text1, sizeof drive.text1), "THE MOTOR OF AXIS X,");
+    EXPECT_EQ(std::string(drive.text2, sizeof drive.text2), std::string(" NEW\0\0\0\0\0\0", 10));
     EXPECT_EQ(std::string(drive.text8, sizeof drive.text8), "############");
 }
 

@@ -42,10 +42,10 @@ TEST_F(PmcProgramFunctions, MoveDataToDevices)
 {
     pmc.answer_unknown(answer_of<u32>({7}));
     const u32 object = request(1, PMC_SEQUENCE_PROGRAM); // permission 100
-    machine.expect(pmc_mcard_write_seq_program(h, 5, "A.LAD", object, &answer), "PMC 4A(0, 5, 100) A.LAD 00");
+    machine.expect(pmc_mcard_write_seq_program(h, 5, "A.NEW", object, &answer), "PMC 4A(0, 5, 100) A.NEW 00");
     EXPECT_EQ(answer, 7u);
-    machine.expect(pmc_mcard_write_trace_result(h, "A.TRC", 5, 0, &answer), "PMC 4C(0, 5) A.TRC 00");
-    machine.expect(pmc_mcard_write_seq_program(h, 5, "A.LAD", 99, &answer), "", RC_PMC_CODE_19);
+    machine.expect(pmc_mcard_write_trace_result(h, "A.OLD", 5, 0, &answer), "PMC 4C(0, 5) A.OLD 00");
+    machine.expect(pmc_mcard_write_seq_program(h, 5, "A.NEW", 99, &answer), "", RC_PMC_CODE_19);
     machine.expect(pmc_mcard_read_file(h, "", &answer), "", RC_DATA);
     machine.expect(pmc_mcard_read_file(h, nullptr, &answer), "", RC_DATA);
     machine.expect(pmc_disqb_delete_file_by_number(h, 0, &answer), "", RC_NUMBER);

@@ -274,8 +274,8 @@ TEST_F(PmcSymbolTables, BelongToTheSelectedProgram)
 
     // The symbols of an address and its bits: each has the same room, and may be left out.
     const PmcAddress r5 = pmc_address(1, 5, 5);
-    Bytes texts = Bytes() + "MODES";
-    for (const char* bit : {"AUTO", "EDIT", "MDI", "JOG", "REF", "STEP", "DNC", "HANDLE"})
+    Bytes texts = Bytes() + "WHOLE";
+    for (const char* bit : {"ZERO", "ONE", "TWO", "THREE", "FOUR", "FIVE", "SIX", "SEVEN"})
         texts = texts + bit;
     pmc.answer(0x3A, answer_of(texts));
     char room[9][4];
@@ -284,7 +284,7 @@ TEST_F(PmcSymbolTables, BelongToTheSelectedProgram)
     symbols[1] = nullptr;
     machine.expect(pmc_get_all_associated_symbols(h, r5, symbols, 4),
                    "PMC 3A(65537, " + std::to_string(r5) + ")");
-    EXPECT_STREQ(room[0], "MOD");
-    EXPECT_STREQ(room[2], "EDI");
-    EXPECT_STREQ(room[8], "HAN");
+    EXPECT_STREQ(room[0], "WHO");
+    EXPECT_STREQ(room[2], "ONE");
+    EXPECT_STREQ(room[8], "SEV");
 }

@@ -55,7 +55,7 @@ std::string long_program(u32 number)
 
 TEST(ProgramTransfer, BringsProgramsThereAndBack)
 {
-    const std::string first = "O1\nM30\n", second = long_program(1234);
+    const std::string first = "O1(FEED (OR LESS) 50%)\n(OPEN %\nM30\n", second = long_program(1234);
     for (const bool extended : {false, true})
         for (const u32 segment : {1, 100, 100000}) {
             SCOPED_TRACE(testing::Message() << extended << ' ' << segment);
@@ -73,7 +73,7 @@ TEST(ProgramTransfer, BringsProgramsThereAndBack)
             EXPECT_EQ(upload(machine, segment), "%\n" + second + "%");
 
             ASSERT_EQ(cnc_dwnstart4(handle, 0, "//DRIVE/FOLDER/"), RC_OK);
-            EXPECT_EQ(download(machine, "%\nO7\n", segment), RC_OK);
+            EXPECT_EQ(download(machine, "%\nO7\n%LOST\n", segment), RC_OK);
             ASSERT_EQ(cnc_upstart4(handle, 0, "//DRIVE/FOLDER/O7"), RC_OK);
             EXPECT_EQ(upload(machine, segment), "%\nO7\n%");
         }
