@@ -62,6 +62,12 @@ TEST(FolderCommands, Read)
                                 "208A(type 4) //A/O12[212]; 208B(); 20FC(type 4) //A/O12[244]; "
                                 "20FB(6, type 4) //A/O12[244]; 10B5()");
     EXPECT_EQ(client.ask({.command = 178, .a2 = 1, .data = text("//A/", 255)}), Response{});
+
+    controller.on(0x2078, [](KernelQueueEntry& entry) -> std::optional<simulator::Answer> {
+        if (entry.arg2 > 0) return simulator::refused(RC_NUMBER); // there are no more
+        return answer_of(std::vector<SubfolderEntry>(24, {1, "SUB"}));
+    });
+    EXPECT_EQ(client.ask({.command = 178, .a2 = 30, .data = PATH}).data.size(), 24 * 40u);
 }
 
 TEST(FolderCommands, Change)

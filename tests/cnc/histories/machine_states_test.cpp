@@ -88,7 +88,8 @@ TEST(MachineStates, AreListedInPieces)
     u32 last = 1000;
     i16 end = RC_OK;
     machine.controller.on(INFO, [&](const KernelQueueEntry& entry) -> Answer {
-        const u32 n = std::min(entry.arg2, last - std::min(last, entry.arg1));
+        if (entry.arg1 >= last) return refused(RC_NUMBER);
+        const u32 n = std::min(entry.arg2, last - entry.arg1);
         std::vector<MsrInfoRecord> infos(n);
         for (u32 i = 0; i < n; ++i) infos[i].word1 = entry.arg1 + i + 1;
         Answer answer = answer_of(infos);
@@ -106,12 +107,12 @@ TEST(MachineStates, AreListedInPieces)
     EXPECT_EQ(infos[300].byte, 0xEE);
 
     // The last ones come with a mark of the end, or without.
-    for (const i16 mark : {RC_OK, RC_LENGTH}) {
-        last = 150;
+    for (const auto& [records, mark] : {std::pair(150u, RC_OK), {150, RC_LENGTH}, {124, RC_OK}}) {
+        last = records;
         end = mark;
         count = 300;
         EXPECT_EQ(cnc_msr_rdhis_inf(handle, 1, &count, infos.data()), RC_OK);
-        EXPECT_EQ(count, 150);
+        EXPECT_EQ(count, records);
     }
     machine.posted();
     for (const u16 wrong : {0, 0xFFFF}) {

@@ -32,12 +32,15 @@ TEST(McodeGroups, AreReadToTheLastEntry)
         return answer_of(entries);
     });
     MgrpDataRecord read[100];
-    i16 count = 100;
-    EXPECT_EQ(cnc_rdmgrpdata(h, 404, &count, read), RC_OK);
-    EXPECT_EQ(count, 96);
-    EXPECT_STREQ(read[0].name, "COOLANT");
-    EXPECT_EQ(read[95].mcode, 499);
-    EXPECT_EQ(std::string(read[95].name, 20), "COOLANT AND MUCH MOR");
+    i16 count;
+    for (const i16 left : {100, 96}) { // two pieces; exactly one
+        count = 100;
+        EXPECT_EQ(cnc_rdmgrpdata(h, 500 - left, &count, read), RC_OK);
+        EXPECT_EQ(count, left);
+        EXPECT_STREQ(read[0].name, "COOLANT");
+        EXPECT_EQ(read[left - 1].mcode, 499);
+        EXPECT_EQ(std::string(read[left - 1].name, 20), "COOLANT AND MUCH MOR");
+    }
     count = 10;
     machine.posted();
     machine.expect(cnc_rdmgrpdata(h, 495, &count, read), "1069(495, 5)");

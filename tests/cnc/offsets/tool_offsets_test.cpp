@@ -84,10 +84,10 @@ TEST(ToolOffsets, EndWithTheLastOffsetOfThePath)
         i16 first, type, last;
         i16 result, end;
     } cases[] = {
-        {389, 0, 500, RC_OK, 390},     {7, 0, 400, RC_OK, 390},     {384, -3, 400, RC_OK, 390},
-        {391, 0, 391, RC_NUMBER, 0},   {0, 0, 5, RC_NUMBER, 0},     {-5, 0, 5, RC_NUMBER, 0},
-        {5, 0, 4, RC_NUMBER, 0},       {1, -5, 1, RC_ATTRIBUTE, 0}, {1, 100, 1, RC_ATTRIBUTE, 0},
-        {1, 1099, 1, RC_ATTRIBUTE, 0},
+        {389, 0, 500, RC_OK, 390},    {1, 0, 400, RC_OK, 390},       {7, 0, 400, RC_OK, 390},
+        {384, -3, 400, RC_OK, 390},   {391, 0, 391, RC_NUMBER, 0},   {0, 0, 5, RC_NUMBER, 0},
+        {-5, 0, 5, RC_NUMBER, 0},     {5, 0, 4, RC_NUMBER, 0},       {1, -5, 1, RC_ATTRIBUTE, 0},
+        {1, 100, 1, RC_ATTRIBUTE, 0}, {1, 1099, 1, RC_ATTRIBUTE, 0},
     };
     for (const auto& c : cases) {
         Range range;

@@ -93,6 +93,7 @@ TEST(ProgramFolders, TellTheirFolders)
     count = 130;
     EXPECT_EQ(cnc_rdpdf_subdir(h, &count, &all, folders), RC_OK);
     EXPECT_EQ(count, 130);
+    EXPECT_EQ(folders[129].value, 129);
     EXPECT_EQ(cnc_rdpdf_subdir(h, &count, &none, folders), RC_NUMBER);
     EXPECT_EQ(count, 130);
     count = 0;

@@ -82,6 +82,7 @@ TEST(ServoBusSettings, EndWhereTheControllerHasNoMoreRows)
         u32 body_count;
     } cases[] = {{30, RC_NUMBER, RC_OK, 30, RC_OK, 30},
                  {44, RC_NUMBER, RC_OK, 44, RC_OK, 44},
+                 {73, RC_NUMBER, RC_OK, 73, RC_OK, 73},
                  {0, RC_NUMBER, RC_NUMBER, 90, RC_NUMBER, 0},
                  {44, RC_DATA, RC_DATA, 90, RC_DATA, 44}};
     for (const auto& c : cases) {

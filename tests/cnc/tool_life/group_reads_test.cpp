@@ -295,10 +295,12 @@ TEST_F(ToolLifeGroups, WithToolsAreListedInBothDirections)
     for (u32 group = 1; group <= 200; ++group)
         groups.set(group, {TLIFE_REGISTERED, 0, group, 0, 0, {{1, 1}}});
     std::vector<TlifeUsedGroup> all(250);
-    EXPECT_EQ(cnc_rdgrpinfo4(handle, 109, 1, 250, &count, all.data()), RC_OK);
-    EXPECT_EQ(count, 109);
-    EXPECT_EQ(all[108].group, 1);
-    EXPECT_EQ(all[108].life, 1);
+    for (const i16 start : {199, 109}) { // two pieces; exactly one
+        EXPECT_EQ(cnc_rdgrpinfo4(handle, start, 1, 250, &count, all.data()), RC_OK);
+        EXPECT_EQ(count, start);
+        EXPECT_EQ(all[start - 1].group, 1);
+        EXPECT_EQ(all[start - 1].life, 1);
+    }
 }
 
 TEST_F(ToolLifeGroups, TellTheirState)
@@ -331,10 +333,12 @@ TEST_F(ToolLifeGroups, TellTheirState)
             EXPECT_EQ(states[0].notice, exactly ? c.notice_exactly : c.notice) << c.count;
         }
     }
-    count = 101;
     groups.set_switches(0, 0);
-    EXPECT_EQ(cnc_rdtlgrp(handle, 116, &count, states), RC_OK);
-    EXPECT_EQ(count, 85);
+    for (const i16 left : {11, 85}) { // 85 are exactly a piece
+        count = 101;
+        EXPECT_EQ(cnc_rdtlgrp(handle, 201 - left, &count, states), RC_OK);
+        EXPECT_EQ(count, left);
+    }
     EXPECT_EQ(cnc_rdtlgrp(handle, 201, &count, states), RC_NUMBER);
     EXPECT_EQ(count, 85);
     EXPECT_EQ(cnc_rdtlgrp(handle, 0, &count, states), RC_NUMBER);
@@ -395,8 +399,10 @@ TEST(ToolLifeGroupsOfAPath, DueForExchangeMayBeMany)
     constexpr i16 ALL = 400;
     Machine machine;
     ToolGroups(machine, ALL, 1);
-    machine.controller.on(0x10AF, [](const KernelQueueEntry& entry) {
-        std::vector<u32> groups(std::min<u32>(entry.arg2, ALL + 1 - entry.arg1));
+    u32 last = ALL;
+    machine.controller.on(0x10AF, [&](const KernelQueueEntry& entry) {
+        if (entry.arg1 > last) return refused(RC_NUMBER);
+        std::vector<u32> groups(std::min(entry.arg2, last + 1 - entry.arg1));
         std::iota(groups.begin(), groups.end(), entry.arg1);
         return simulator::answer_of(groups);
     });
@@ -408,6 +414,11 @@ TEST(ToolLifeGroupsOfAPath, DueForExchangeMayBeMany)
         EXPECT_EQ(cnc_rdexchgtgrp(handle, &count, due), RC_OK);
         EXPECT_EQ(count, ALL) << busy;
     }
+    last = 384; // exactly a piece
+    TlifeExchangeGroup due[ALL];
+    i16 count = ALL;
+    EXPECT_EQ(cnc_rdexchgtgrp(handle, &count, due), RC_OK);
+    EXPECT_EQ(count, 384);
 }
 
 TEST_F(ToolLifeGroups, KeepToTheRoomOfBodies)
