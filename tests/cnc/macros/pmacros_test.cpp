@@ -70,9 +70,11 @@ struct Range {
 TEST(Pmacros, AreAskedForInRanges)
 {
     PcodeMachine machine;
-    machine.controller.on(0x105D, [](const KernelQueueEntry& entry) {
+    u32 there = 9999; // the last one
+    machine.controller.on(0x105D, [&](const KernelQueueEntry& entry) {
+        if (entry.arg1 > there) return simulator::refused(RC_NUMBER);
         Values values;
-        for (u32 number = entry.arg1; number <= entry.arg2; ++number)
+        for (u32 number = entry.arg1; number <= std::min(entry.arg2, there); ++number)
             values.push_back(number == 101 ? MacroValue{0, 1} : MacroValue{static_cast<i32>(number * 10), 1});
         return answer_of(values, DATA_PAIRS);
     });
@@ -86,6 +88,12 @@ TEST(Pmacros, AreAskedForInRanges)
     EXPECT_EQ(asked(machine, 0x105D).back(), (std::pair<u32, u32>{132, 150}));
     EXPECT_EQ(range[1].decimals, -1); // empty
     EXPECT_EQ(range[50].value, 1500);
+    for (const auto& [first, last] : {std::pair(100, 131), {500, 883}}) { // a request; a work area
+        there = last;
+        EXPECT_EQ(cnc_rdpmacror(machine.handle(), first, 999, sizeof range.memory, range.get()), RC_OK);
+        EXPECT_EQ(range->last, last);
+    }
+    there = 9999;
 
     PmacroRecord macro{};
     EXPECT_EQ(cnc_rdpmacro(machine.handle(), 1234, &macro), RC_OK);

@@ -56,6 +56,9 @@ TEST(RtmVariables, AreReadUpToTheLastOne)
     EXPECT_EQ(machine.asked(0x10A1), (Asked{{60, 91}, {92, 100}}));
     EXPECT_EQ(values[39], 99);
     EXPECT_EQ(values[40], -1);
+    count = 200;
+    EXPECT_EQ(cnc_rdrtmrvars(machine.handle(), 68, &count, values.data()), RC_OK);
+    EXPECT_EQ(count, 32u) << "exactly a piece";
     EXPECT_EQ(cnc_rdrtmrvars(machine.handle(), 101, &count, values.data()), RC_NUMBER);
     EXPECT_EQ(cnc_rdrtmrvar(machine.handle(), 6, &count, values.data()), RC_NUMBER);
     count = 0;
