@@ -67,14 +67,8 @@ TEST_F(Devices, GetDataByTheirTypes)
         {false, true, 0, ""},
         {false, false, 2, "20A2(0, 0, 1, type 4) DEV 00"},
         {true, true, 0, "3073(0, 0, 1, type 4) DEV 00"},
-        {true, true, 2, "301E(0, 0, 1, type 4) DEV 00"},
-        {true, true, 3, "3024(0, 0, 1, type 4) DEV 00"},
-        {true, true, 4, "3022(0, 0, 1, type 4) DEV 00"},
-        {true, true, 5, "3026(0, 0, 1, type 4) DEV 00"},
         {true, false, 2, "301D(0, 0, 1, flags 40, type 4) DEV 00"},
-        {true, false, 3, "3023(0, 0, 1, type 4) DEV 00"},
         {true, false, 4, "3021(0, 0, 1, flags 40, type 4) DEV 00"},
-        {true, false, 5, "3025(0, 0, 1, type 4) DEV 00"},
         {true, true, 78, "3073(78, 1, 1, type 4) DEV 00"},
         {true, true, 7, "3027(1, 0, 1, type 4) DEV 00"},
         {true, true, 55, "3070(2, 0, 1, type 4) DEV 00"},
@@ -105,6 +99,46 @@ TEST_F(Devices, GetDataByTheirTypes)
     EXPECT_EQ(cnc_punch_data_end(h, &value1, &value2, &status), RC_OK);
     EXPECT_EQ(value2, 8u);
     EXPECT_EQ(machine.posted("2*u32 t234 6*x8"_record), "3066(5, 0, 1) 1 2 BLOCK");
+}
+
+TEST_F(Devices, HaveARequestForEachTypeOfData)
+{
+    const struct {
+        i16 type;
+        u16 punches[2], reads[2]; // the older one and the extended one; 0: refused
+    } rows[] = {
+        {1, {0x20A5, 0x3020}, {0x20A4, 0x301F}},  {2, {0x20A3, 0x301E}, {0x20A2, 0x301D}},
+        {3, {0x20A9, 0x3024}, {0x20A8, 0x3023}},  {4, {0x20A7, 0x3022}, {0x20A6, 0x3021}},
+        {5, {0x20AB, 0x3026}, {0x20AA, 0x3025}},  {7, {0x20AC, 0x3027}, {0, 0x3074}},
+        {8, {0x20AD, 0x3028}, {0x2133, 0x3042}},  {10, {0x2139, 0x3046}, {0x2138, 0x3045}},
+        {12, {0x20C2, 0x302A}, {0x20C1, 0x3029}}, {17, {0x20E1, 0x302E}, {0x20E0, 0x302D}},
+        {18, {0x20EA, 0x3030}, {0x20E9, 0x3074}}, {22, {0x2102, 0x303A}, {0x2101, 0x3039}},
+        {23, {0x20EC, 0x3031}, {0, 0x3074}},      {24, {0x210E, 0x303E}, {0x210D, 0x303D}},
+        {27, {0x20C2, 0x302A}, {0, 0x3074}},      {29, {0x2127, 0x303F}, {0, 0x3074}},
+        {30, {0x2131, 0x3040}, {0, 0x3074}},      {32, {0x2137, 0x3044}, {0, 0x3074}},
+        {33, {0x213B, 0x3048}, {0x213A, 0x3047}}, {34, {0x2151, 0x304A}, {0x2150, 0x3049}},
+        {35, {0x213E, 0x304B}, {0x213F, 0x304C}}, {36, {0x215C, 0x3052}, {0x215B, 0x3051}},
+        {43, {0, 0x3055}, {0, 0x3054}},           {44, {0, 0x3059}, {0, 0x3074}},
+        {45, {0, 0x3073}, {0, 0x3058}},           {46, {0, 0x305D}, {0, 0x305E}},
+        {47, {0, 0x305F}, {0, 0x3060}},           {48, {0, 0x3064}, {0, 0x3065}},
+        {49, {0, 0x3062}, {0, 0x3063}},           {53, {0, 0x3070}, {0, 0x3074}},
+        {56, {0, 0x306E}, {0, 0x3074}},           {69, {0, 0x3079}, {0, 0x307A}},
+        {72, {0, 0x307D}, {0, 0x3074}},           {73, {0, 0x3075}, {0, 0x3074}},
+        {99, {0, 0x3093}, {0, 0x3074}},
+    };
+    controller.answer_unknown({});
+    for (const auto& row : rows)
+        for (const bool extended : {false, true}) {
+            controller.set<u16>(MODE, 0, extended);
+            const auto expect = [&](auto call, u16 command) {
+                controller.posted.clear();
+                EXPECT_EQ(call(h, row.type, "DEV"), command ? RC_OK : RC_ATTRIBUTE) << row.type;
+                const u16 asked = controller.posted.empty() ? 0 : controller.posted.back().entry.command;
+                EXPECT_EQ(asked, command) << row.type;
+            };
+            expect(cnc_punch_data, row.punches[extended]);
+            expect(cnc_read_data, row.reads[extended]);
+        }
 }
 
 TEST_F(Devices, GetPrograms)
@@ -161,6 +195,15 @@ TEST_F(Devices, GetPrograms)
     machine.expect(cnc_pdf_punch(h, 3, "A", "B"), "", RC_ATTRIBUTE);
     machine.expect(cnc_pdf_punch(h, 2, "A", std::string(235, 'B').c_str()), "", RC_DATA);
     EXPECT_EQ(machine.record().detail_error, 2);
+
+    controller.set<u16>(MODE, 0, 1);
+    answer({0x3018, 0x301A, 0x301B, 0x301C, 0x3034, 0x3035});
+    machine.expect(cnc_punch_prog(h, 12), "3018(12, 0, 1, type 4) 00");
+    machine.expect(cnc_punch_prog3(h, "O10,O20", "DEV"), "301A(10, 20, 1, type 4) DEV 00");
+    machine.expect(cnc_punch_prog3(h, "//A/O12", "DEV"), "3034(0, 0, 1, type 4) //A/O12,\"DEV\" 00");
+    machine.expect(cnc_read_prog(h, 12), "301B(12, 0, 1, type 4) 00");
+    machine.expect(cnc_read_prog(h, 0xFFFFFFFF), "301C(0, 0, 1, type 4) 00");
+    machine.expect(cnc_read_prog3(h, "A", "B"), "3035(0, 0, 1, type 4) <A>\"B\" 00");
 }
 
 TEST_F(Devices, AreNotWaitedForWhereWanted)
