@@ -209,6 +209,27 @@ TEST_F(RemoteTransfers, AskForThePrograms)
     EXPECT_EQ(remote.receive_all(), "%\nO7\nM30\n%");
 }
 
+TEST_F(RemoteTransfers, BringFilesByTheirNames)
+{
+    machine.controller.on(0x3082, simulator::stream_of("READ"));
+    ASSERT_EQ(remote.start_upload(0x8009, "0:FILE"), "ok");
+    EXPECT_EQ(machine.posted(), "3082(queue 1, type 4) FILE");
+    EXPECT_EQ(remote.receive_all(), "READ");
+
+    std::string written;
+    machine.controller.on(0x3083, [&](KernelQueueEntry& entry) {
+        const auto answer = test::open_stream(entry);
+        char piece[64];
+        written.append(piece, stream_ring_read(entry, std::as_writable_bytes(std::span(piece))));
+        return answer;
+    });
+    ASSERT_EQ(remote.start_download(0x8009, "70000:FILE"), "ok");
+    EXPECT_EQ(machine.posted(), "3083(0, 7, queue 1, type 4) FILE");
+    EXPECT_EQ(remote.send("WRITTEN"), "ok");
+    EXPECT_EQ(remote.end(), "ok");
+    EXPECT_EQ(written, "WRITTEN");
+}
+
 TEST_F(RemoteTransfers, BringFilesOfTheFlashRomToTheirLastByte)
 {
     simulator::From& from = machine.controller.from();
