@@ -211,6 +211,10 @@ TEST(Directory, IsWrittenAsAText)
         EXPECT_EQ(cnc_rdprogdir(h, c.type, c.start, c.end, c.length, text.data()), c.result);
         EXPECT_EQ(std::string(text.data()), c.text);
     }
+    machine.controller.on(0x2071, simulator::stream_of(item(1, "OF NOTHING"))); // no program
+    char text[9] = {};
+    EXPECT_EQ(cnc_rdprogdiro8(h, 0, 1, 9999, sizeof text, text), RC_OK);
+    EXPECT_STREQ(text, "%");
 }
 
 TEST(Directory, KnowsTheNumbersThatRun)

@@ -60,7 +60,7 @@ TEST(StatInfo, TranslatesTheKernelsState)
         const std::vector<i16> expected(&c.expected.state_word0, &c.expected.edit_state + 1);
         EXPECT_EQ(got, expected) << "mode " << c.state.operation_mode << ", edit code " << c.state.edit_code;
     }
-    path_block(machine.record()).cmd_cache.enabled = 1; // a lathe that can also mill, and does
+    path_block(machine.record()).cmd_cache.enabled = 1;
     EXPECT_EQ(statinfo(machine).state_word1, 1);
 }
 
