@@ -106,25 +106,45 @@ TEST_F(Devices, HaveARequestForEachTypeOfData)
     const struct {
         i16 type;
         u16 punches[2], reads[2]; // the older one and the extended one; 0: refused
+        u32 argument = 0;
     } rows[] = {
-        {1, {0x20A5, 0x3020}, {0x20A4, 0x301F}},  {2, {0x20A3, 0x301E}, {0x20A2, 0x301D}},
-        {3, {0x20A9, 0x3024}, {0x20A8, 0x3023}},  {4, {0x20A7, 0x3022}, {0x20A6, 0x3021}},
-        {5, {0x20AB, 0x3026}, {0x20AA, 0x3025}},  {7, {0x20AC, 0x3027}, {0, 0x3074}},
-        {8, {0x20AD, 0x3028}, {0x2133, 0x3042}},  {10, {0x2139, 0x3046}, {0x2138, 0x3045}},
-        {12, {0x20C2, 0x302A}, {0x20C1, 0x3029}}, {17, {0x20E1, 0x302E}, {0x20E0, 0x302D}},
-        {18, {0x20EA, 0x3030}, {0x20E9, 0x3074}}, {22, {0x2102, 0x303A}, {0x2101, 0x3039}},
-        {23, {0x20EC, 0x3031}, {0, 0x3074}},      {24, {0x210E, 0x303E}, {0x210D, 0x303D}},
-        {27, {0x20C2, 0x302A}, {0, 0x3074}},      {29, {0x2127, 0x303F}, {0, 0x3074}},
-        {30, {0x2131, 0x3040}, {0, 0x3074}},      {32, {0x2137, 0x3044}, {0, 0x3074}},
-        {33, {0x213B, 0x3048}, {0x213A, 0x3047}}, {34, {0x2151, 0x304A}, {0x2150, 0x3049}},
-        {35, {0x213E, 0x304B}, {0x213F, 0x304C}}, {36, {0x215C, 0x3052}, {0x215B, 0x3051}},
-        {43, {0, 0x3055}, {0, 0x3054}},           {44, {0, 0x3059}, {0, 0x3074}},
-        {45, {0, 0x3073}, {0, 0x3058}},           {46, {0, 0x305D}, {0, 0x305E}},
-        {47, {0, 0x305F}, {0, 0x3060}},           {48, {0, 0x3064}, {0, 0x3065}},
-        {49, {0, 0x3062}, {0, 0x3063}},           {53, {0, 0x3070}, {0, 0x3074}},
-        {56, {0, 0x306E}, {0, 0x3074}},           {69, {0, 0x3079}, {0, 0x307A}},
-        {72, {0, 0x307D}, {0, 0x3074}},           {73, {0, 0x3075}, {0, 0x3074}},
-        {99, {0, 0x3093}, {0, 0x3074}},
+        {1, {0x20A5, 0x3020}, {0x20A4, 0x301F}, 1},
+        {2, {0x20A3, 0x301E}, {0x20A2, 0x301D}},
+        {3, {0x20A9, 0x3024}, {0x20A8, 0x3023}},
+        {4, {0x20A7, 0x3022}, {0x20A6, 0x3021}},
+        {5, {0x20AB, 0x3026}, {0x20AA, 0x3025}},
+        {7, {0x20AC, 0x3027}, {0, 0x3074}},
+        {8, {0x20AD, 0x3028}, {0x2133, 0x3042}},
+        {10, {0x2139, 0x3046}, {0x2138, 0x3045}},
+        {12, {0x20C2, 0x302A}, {0x20C1, 0x3029}, 12},
+        {17, {0x20E1, 0x302E}, {0x20E0, 0x302D}},
+        {18, {0x20EA, 0x3030}, {0x20E9, 0x3074}},
+        {22, {0x2102, 0x303A}, {0x2101, 0x3039}},
+        {23, {0x20EC, 0x3031}, {0, 0x3074}},
+        {24, {0x210E, 0x303E}, {0x210D, 0x303D}},
+        {27, {0x20C2, 0x302A}, {0, 0x3074}, 27},
+        {29, {0x2127, 0x303F}, {0, 0x3074}},
+        {30, {0x2131, 0x3040}, {0, 0x3074}},
+        {32, {0x2137, 0x3044}, {0, 0x3074}},
+        {33, {0x213B, 0x3048}, {0x213A, 0x3047}},
+        {34, {0x2151, 0x304A}, {0x2150, 0x3049}},
+        {35, {0x213E, 0x304B}, {0x213F, 0x304C}},
+        {36, {0x215C, 0x3052}, {0x215B, 0x3051}},
+        {43, {0, 0x3055}, {0, 0x3054}},
+        {44, {0, 0x3059}, {0, 0x3074}},
+        {45, {0, 0x3073}, {0, 0x3058}},
+        {46, {0, 0x305D}, {0, 0x305E}},
+        {47, {0, 0x305F}, {0, 0x3060}},
+        {48, {0, 0x3064}, {0, 0x3065}},
+        {49, {0, 0x3062}, {0, 0x3063}},
+        {53, {0, 0x3070}, {0, 0x3074}},
+        {54, {0, 0x3070}, {0, 0x3074}, 1},
+        {55, {0, 0x3070}, {0, 0x3074}, 2},
+        {56, {0, 0x306E}, {0, 0x3074}},
+        {69, {0, 0x3079}, {0, 0x307A}},
+        {72, {0, 0x307D}, {0, 0x3074}},
+        {73, {0, 0x3075}, {0, 0x3074}},
+        {99, {0, 0x3093}, {0, 0x3074}, 2},
     };
     controller.answer_unknown({});
     for (const auto& row : rows)
@@ -133,8 +153,12 @@ TEST_F(Devices, HaveARequestForEachTypeOfData)
             const auto expect = [&](auto call, u16 command) {
                 controller.posted.clear();
                 EXPECT_EQ(call(h, row.type, "DEV"), command ? RC_OK : RC_ATTRIBUTE) << row.type;
-                const u16 asked = controller.posted.empty() ? 0 : controller.posted.back().entry.command;
-                EXPECT_EQ(asked, command) << row.type;
+                const bool of_all_types = command == 0x3073 || command == 0x3074;
+                const u32 argument = of_all_types ? row.type : command == 0x3027 ? 1 : row.argument;
+                ASSERT_EQ(controller.posted.size(), command ? 1u : 0u) << row.type;
+                if (!command) return;
+                EXPECT_EQ(controller.posted[0].entry.command, command) << row.type;
+                EXPECT_EQ(controller.posted[0].entry.arg1, argument) << row.type;
             };
             expect(cnc_punch_data, row.punches[extended]);
             expect(cnc_read_data, row.reads[extended]);
