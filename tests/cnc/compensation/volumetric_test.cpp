@@ -29,7 +29,7 @@ TEST(VolumetricCompensation, ReadsFromAComponentToAnother)
     answer_points(machine);
     i32 values[78] = {};
     VolcRecord range{.start_point = 1, .start_component = 2, .count = 3};
-    EXPECT_EQ(cnc_rdvolc(h, &range, values), RC_OK);
+    machine.expect(cnc_rdvolc(h, &range, values), "100D(0, 1, 2) 0 0");
     EXPECT_EQ(range.end_point, 2);
     EXPECT_EQ(range.end_component, 1);
     EXPECT_EQ(std::vector<i32>(values, values + 4), (std::vector<i32>{12, 13, 21, 0}));
