@@ -25,6 +25,7 @@
 #include "core/handle/handles.h"
 #include "core/handle/path.h"
 #include "core/link/ask.h"
+#include "core/link/taking.h"
 #include "core/records.h"
 #include "platform/platform.h"
 #include "simulator/controller.h"
@@ -57,6 +58,7 @@ public:
     {
         u16 handle = 0;
         EXPECT_EQ(cnc_allclibhndl2(node_, &handle), RC_OK);
+        if (handles_.empty()) pay_debts(*get_handle_record(handle)); // of the process, from the last machine
         handles_.push_back(handle);
         posted();
         return handle;
