@@ -153,6 +153,8 @@ i16 allocate_handle(i32 node, u16* handle)
     if (i16 failed = initialisation_error()) return failed;
     if (node < 0 || node >= MAX_NODES) return RC_NO_SHARED_MEMORY;
     if (!handle) return RC_DATA;
+    volatile u16& room = *handle;
+    room = u16{room}; // a wrong pointer shows before anything is taken
 
     HandleRecord* record = nullptr;
     const auto connect = [&](bool last_turn) {
@@ -162,8 +164,8 @@ i16 allocate_handle(i32 node, u16* handle)
     read_libopt_registry(*record);
     record->call.handle_value = static_cast<u16>(record - table.data() + 1);
     record->call.capability = record->node_work_area->system.capability_word & 1;
+    *handle = record->call.handle_value;
     record->call.busy = false;
-    *handle = record->call.handle_value; // last: the pointer may be wrong
     return RC_OK;
 }
 

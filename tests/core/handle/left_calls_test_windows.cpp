@@ -9,6 +9,7 @@
 
 #include <kalep/kalep.h>
 
+#include "core/handle/nodes.h"
 #include "remote/client.h"
 #include "support/machine.h"
 #include "support/mortal_machine.h"
@@ -67,9 +68,11 @@ TEST(LeftCalls, KeepNothingFromOthers)
     Client client, other_client;
     ASSERT_GT(client.open(), 0);
     const Bytes packet = packet_of({{.command = 288}});
+    const i32 open = node_open_count(0);
+    EXPECT_TRUE(is_left([&] { cnc_allclibhndl2(0, NUMBER); }));
+    EXPECT_EQ(node_open_count(0), open);
     const std::function<void()> calls[] = {
         [&] { cnc_wrtimer(handle, 0, NUMBER); },
-        [&] { cnc_allclibhndl2(0, NUMBER); },
         [&] { eth_init(other_client.area(), NUMBER, 0, nullptr, nullptr, nullptr); },
         [&] { eth_remotecontrol(client.area(), packet.data(), NUMBER, 0, nullptr, nullptr, nullptr); },
     };
