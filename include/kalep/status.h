@@ -54,8 +54,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_sysinfo_ex(uint16_t handle, SysInfoExRecord* info);
 
 /* Components of the controller's software and hardware. `count` is the records asked for from number `start`
- * on, then the records written; it is 0 after a failure. What stands in which field is up to the controller.
- */
+ * on, then the records written; it is 0 after a failure. What the fields hold is up to the controller. */
 typedef struct {
     uint16_t kind;
     char text[10];
