@@ -2,7 +2,7 @@
  * What the controller tells its operator: alarms and messages. And its analog values.
  *
  * Everything here speaks of the handle's path (cnc_setpath). Texts are padded with zeros; one that fills its
- * field has no terminator.
+ * field has no terminator. The `length` of a text in UTF-16 counts characters.
  */
 #ifndef KALEP_ALARMS_H
 #define KALEP_ALARMS_H
@@ -25,7 +25,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_alarm(uint16_t handle, AlarmRecord* alarm);
 
 /* In all that follow, `type` is a kind of alarms, or -1 for all kinds. Kind 14 can't be asked for alone: 14
  * is RC_ATTRIBUTE, and stands for the kinds 16 to 31 with LIBOPT_AXIS_LIMIT_8. Alarms that find no room are
- * left out, with RC_OK. */
+ * left out, with RC_OK. A record's `length` is that of its text, without a terminator. */
 
 typedef struct {
     int32_t number;
@@ -91,7 +91,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmmsg3_w(uint16_t handle, int16_t type, i
 
 /* With form 0: alarms without their texts. */
 typedef struct {
-    uint32_t axis; /* its bit */
+    uint32_t axis; /* bit 0 stands for axis 1; 0: of no axis, or of one above 32 */
     uint16_t number;
     uint16_t reserved; /* not written */
 } AlarmInfoShortRecord;
@@ -151,18 +151,21 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_clralm(uint16_t handle, int16_t kind);
 /* Asks the controller for an alarm by two numbers, which go to it as they are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_req_alarm(uint16_t handle, int16_t first, int16_t second);
 
-/* The same with 0 and 0. */
+/* The power-off alarm: the same with 0 and 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pwoff_alarm(uint16_t handle);
 
-/* The text of a system alarm, from number 1 on and of kind 1 or 2, in a field of `length` bytes. */
+/* The text of a system alarm, from number 1 on and of kind 1 or 2, in a field of `length` bytes, of which
+ * 1724 are always enough. What finds no room is cut off. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsysalm(uint16_t handle, int16_t kind, int16_t number, int16_t length,
                                              char* text);
+
+/* Deletes system alarms. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_delsysalm(uint16_t handle);
 
 /* ---- Operator messages -------------------------------------------------------------------------------- */
 
-/* There is one message of each type. Types are 0 to 4, and on some controllers 0 to 16. `length` counts a
- * terminator that follows the text, and is that of the whole text where the field is shorter. */
+/* There is one message of each type. Types are 0 to 4, or 0 to 16 with bit 1 of parameter 11931. `length`
+ * counts a terminator that follows the text, and is that of the whole text where the field is shorter. */
 typedef struct {
     int16_t number; /* -1: no message of this type */
     int16_t type;
@@ -219,8 +222,7 @@ typedef struct {
     int16_t value;
 } AdcnvRecord;
 
-/* An analog input by its number from 0 on (kind 0), or the load of an axis by its number from 1 on (kind 2).
- */
+/* An analog input, 0 or 1 (kind 0), or the load of an axis by its number from 1 on (kind 2). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_adcnv(uint16_t handle, int16_t kind, int16_t number, AdcnvRecord* value);
 
 #endif

@@ -21,7 +21,8 @@ typedef struct {
     uint16_t values[3];
 } AuxStartRecord;
 
-/* Values that the controller refuses have the detail error 2 here. */
+/* Starts the operation; cnc_canaux cancels it. Values that the controller refuses have the detail error 2
+ * here. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_startaux(uint16_t handle, const AuxStartRecord* start);
 KALEP_EXPORT int16_t KALEP_CALL cnc_canaux(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_getstsaux(uint16_t handle, uint16_t* state);
@@ -54,10 +55,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_getauxregnum(uint16_t handle, AuxRegNumRecor
 KALEP_EXPORT int16_t KALEP_CALL cnc_getauxdatar(uint16_t handle, int16_t kind, uint16_t start,
                                                 uint16_t* count, AuxDataRecord* records);
 
-/* Reads the records that overflowed, at most 20. */
+/* Reads the records that overflowed. RC_LENGTH for a `count` above 20. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getauxoverdatar(uint16_t handle, uint16_t* count, AuxOverRecord* records);
 
-/* Deletes data: 0 those of the kinds 0 and 2, 1 those of kind 1, 2 all. */
+/* Deletes data: 0 those of the kinds 0 and 2, 1 those of kind 1, 2 those of the kinds 0 to 2. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_delallauxdata(uint16_t handle, uint16_t kind);
 
 /* ---- Extended data ------------------------------------------------------------------------------------ */
@@ -70,6 +71,8 @@ typedef struct {
 } ExAuxRecord;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_getexauxregnum(uint16_t handle, uint16_t* number);
+
+/* Reads them as cnc_getauxdatar does the others. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getexauxr(uint16_t handle, int16_t kind, uint16_t start, uint16_t* count,
                                               ExAuxRecord* records);
 

@@ -26,7 +26,7 @@ typedef struct {
     char name[4];
 } ExAxisNameRecord;
 
-/* The axes or the spindles of the path. */
+/* The axes or the spindles of the path. The last two answer the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdaxisname(uint16_t handle, int16_t* count, AxisNameRecord* names);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlname(uint16_t handle, int16_t* count, SpindleNameRecord* names);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlnamem(uint16_t handle, int16_t* count, SpindleNameRecord* names);
@@ -51,10 +51,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_axisnum(uint16_t handle, int16_t type, uint1
 KALEP_EXPORT int16_t KALEP_CALL cnc_axisnum2(uint16_t handle, int16_t type, int16_t scope, uint16_t* number);
 
 /* From the controller's numbers to those of the paths and back, for one axis or all with axis -1. `numbering`
- * is 1 for the standard one and 0 for the alternative one that some controllers have. `count` is the room,
- * then the axes written: none when they don't all have room (RC_LENGTH). */
+ * is 1 for the standard one and 0 for the alternative one that some controllers have. `count` is how many
+ * axes have room, then those written: none when they don't all have room (RC_LENGTH). */
 
-/* Two words for each axis of the controller: its path and its number there. */
+/* Two words for each axis of the controller, its path and its number there: room for twice `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrelaxis(uint16_t handle, int16_t numbering, int16_t axis,
                                               int16_t* count, uint16_t* axes);
 
@@ -70,10 +70,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdabsaxis(uint16_t handle, int16_t numbering
  *   5           positions of each axis, as parameter 3104 wants them shown
  *   6           positions of the path's reference axis
  *   1, 4        tool offsets, feed
- *   2           other values, which the controller's manual tells
+ *   2           other values: 8 digits where bit 0 of parameter 6008 is 1, else 12
  * Type 6 can tell one place more than positions have; 0 tells theirs. Machine positions have decimal places
  * of their own; types 1, 2 and 4 leave them alone. Types 0, 3 and 5 write an element for each axis of the
- * path, so the arrays need max_axes (cnc_sysinfo) elements. */
+ * path, so `decimals` and `machine_decimals` need max_axes (cnc_sysinfo) elements. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getfigure(uint16_t handle, int16_t type, uint16_t* digits,
                                               uint16_t* decimals, uint16_t* machine_decimals);
 

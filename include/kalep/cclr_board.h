@@ -1,5 +1,6 @@
 /*
- * The controller's CCLR board: its parameters and its information. What they mean is up to the board.
+ * The controller's CCLR board: its parameters and its information, whatever path the handle addresses. What
+ * they mean is up to the board.
  *
  * The simulator has no such board: calls answer RC_REJECTED, or RC_NO_OPTION where the controller lacks the
  * option.

@@ -32,7 +32,8 @@
 /* ---- Starting and ending ------------------------------------------------------------------------------ */
 
 /* What the two words mean is up to the controller. RC_BUSY when the handle has started already. Reads before
- * a start answer RC_NOT_AVAILABLE. */
+ * a start answer RC_NOT_AVAILABLE. A start forgets for all programs how far slots and events have been read:
+ * old ones may come again, and unread ones may be lost. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start(uint16_t handle, int16_t first, int16_t second);
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start2(uint16_t handle);
 /* After a failure the handle can't read any more, nor start before an end has succeeded. */
@@ -68,8 +69,9 @@ enum {
     CHK3D_SLOTS_SKIPPED = 4 /* there were more slots than room: only the newest were read */
 };
 
-/* The newest slot: the number of its paths, then a Chk3dPathData for each. There has to be room for max_paths
- * of them, whose words[0] have a bit 6 of 0 here. RC_NOT_READY while there is no slot. */
+/* The newest slot, even when it has been read before: the number of its paths, then a Chk3dPathData for each.
+ * There has to be room for max_paths of them, whose words[0] have a bit 6 of 0 here. All slots count as read
+ * then. RC_NOT_READY while there is no slot. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata(uint16_t handle, uint32_t* data);
 
 /* ---- ... with the new events, by path ----------------------------------------------------------------- */
@@ -112,14 +114,17 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata4(uint16_t handle, uint32_t* slo
  * has 16 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_getprginfo(uint16_t handle, const uint8_t* key, char* text,
                                                      uint32_t* value);
-/* The words by which the controller stops the machine: two for each path that the check knows. Nothing is
- * written before the node's first start. */
+/* The words by which the controller stops the machine: two for each path that a slot has. Start the check in
+ * the same program first, and keep a handle open: else nothing is written, and the answer is RC_OK all the
+ * same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_mchn_stop(uint16_t handle, const uint32_t* words);
 
 /* ---- Settings ----------------------------------------------------------------------------------------- */
 
 /* These calls and those for shapes work on the handle's path. What has no name in them, and arguments called
- * `a`, `b` and `c`, mean what the controller's check says. */
+ * `a`, `b` and `c`, mean what the controller's check says. Texts are in the controller's own coding: keep to
+ * ASCII. When cnc_wrtdimoveaxis or the write of a list answers RC_DATA, `error` of cnc_getdtailerr is the
+ * controller's reason. */
 
 typedef struct {
     int32_t state;
@@ -132,7 +137,8 @@ typedef struct {
 } TdiInfo;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdiinfo(uint16_t handle, TdiInfo* info);
 
-/* Single numbers. Those that are read are 0 after a failure, but for the blank figure's. */
+/* The figure number, that of the blank figure, the initial view, the effect shape, the current shape and the
+ * selected tool. What is read is 0 after a failure, but for the number of the blank figure. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdifignum(uint16_t handle, uint16_t* number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdifignum(uint16_t handle, uint16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdiblankfigno(uint16_t handle, uint16_t* number);
@@ -175,9 +181,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdicomment(uint16_t handle, uint16_t* leng
 
 /* ---- Shapes ------------------------------------------------------------------------------------------- */
 
-/* Shapes are numbered from 1 in groups. Mode 1: those of the machine's objects, in 3 or 6 groups of 10. Mode
- * 2: others, in a group for each of up to 4 paths. Mode -1: both, one behind the other. A list goes on in the
- * next group. */
+/* Shapes are numbered from 1 in groups. Mode 1: those of the machine's objects, in 3 groups of 10; in 6 where
+ * there are several paths, or bit 6 of parameter 10930 is 1. Mode 2: others, in a group for each of up to 4
+ * paths, with as many as the path's parameter 10972 says; if they are 0 or more than 120 together, the paths
+ * share 120 equally. Mode -1: both, one behind the other. A list goes on in the next group. */
 typedef struct {
     uint16_t words[9]; /* the first two are only read */
     uint8_t reserved[10];

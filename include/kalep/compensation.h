@@ -8,8 +8,9 @@
 
 /* ---- Pitch errors ------------------------------------------------------------------------------------- */
 
-/* Corrections along the axes, a value for each compensation point. Points have numbers, in up to eight
- * ranges: a read or write ends where its range ends. Controllers with high resolution have 16 bits for each
+/* Corrections along the axes, a value for each compensation point. The points have numbers, in up to eight
+ * ranges, and are the same for all paths. A read or write ends where its range ends, with RC_OK: `last` or
+ * `count` tells, but after cnc_wrpitchr nothing does. Controllers with high resolution have 16 bits for each
  * value; the functions with 8 bits answer RC_NO_OPTION there. */
 typedef struct {
     int16_t first; /* point */
@@ -45,7 +46,8 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpitchblkinfo(uint16_t handle, PitchBlockInfoRecord* info);
 
-/* Points of their own with 32 bits for each value, where the controller has that option. `count` as above. */
+/* Points of their own with 32 bits for each value, where the controller has that option (bit 1 of parameter
+ * 9872). `count` as above. `info` is a word of the controller about them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhipitchr(uint16_t handle, int32_t first, uint32_t* count,
                                                uint32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrhipitchr(uint16_t handle, int32_t first, int32_t* count,
@@ -56,7 +58,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhipitchinfo(uint16_t handle, uint32_t* inf
 
 /* Corrections over the working volume: points from 1 to 15625 with three components each, for the linear
  * axes. A range goes from a component of a point to one of another, and has at most 78 values. RC_DATA for a
- * range that can't be; the detail word tells which field is wrong. */
+ * range that can't be; `error` of cnc_getdtailerr tells the wrong field, from 1 on, and 7 for the values. */
 typedef struct {
     int32_t start_point;
     int32_t start_component; /* 1 to 3 */
@@ -69,8 +71,9 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdvolc(uint16_t handle, VolcRecord* range, int32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrvolc(uint16_t handle, VolcRecord* range, const int32_t* values);
 
-/* For rotary axes, points from 1 to 7812 with six values each. `count` is the points wanted or given, at most
- * 13; 80 with cnc_wrrotvolc2. */
+/* For rotary axes, points from 1 to 7812 with six values each. Each has the place of two points above, the
+ * first one that of 1 and 2: writing one kind overwrites the other. `count` is the points wanted or given, at
+ * most 13, or 80 with cnc_wrrotvolc2; a read tells how many it has read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrotvolc(uint16_t handle, int32_t start, uint32_t* count,
                                               int32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrotvolc(uint16_t handle, int32_t start, uint32_t* count,

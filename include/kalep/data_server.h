@@ -1,8 +1,9 @@
 /*
  * The controller's data server: a file store that it reaches over the network.
  *
- * `device` is "DATA_SV", "DTSVR_HOST" or "EMB_ETHER". What is changed is never named by a text that was cut:
- * a text that is too long answers RC_DATA, and the detail word tells which one it was.
+ * `device` is "DATA_SV", "DTSVR_HOST" or "EMB_ETHER". Where something is changed, a text that is too long
+ * answers RC_DATA, and the detail word tells which one it was. Result 14: the data server has failed, and the
+ * detail word says why.
  */
 #ifndef KALEP_DATA_SERVER_H
 #define KALEP_DATA_SERVER_H
@@ -39,8 +40,9 @@ typedef struct {
     char name[164];
 } DsFileEntry;
 
-/* Changes the current folder and reads what is there; of its files only the names. Only "DATA_SV" takes more
- * than 32 files. `files` may be NULL when none are wanted. */
+/* Changes the current folder and reads what is there: of the folder only `value2`, `files` and its name, of
+ * its files only the names. Only "DATA_SV" takes more than 32 files. `files` may be NULL when none are
+ * wanted. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dschdir(uint16_t handle, const char* device, const char* path,
                                             const DsFolderRecord* wanted, DsFolderEntry* folder,
                                             DsFileEntry* files);
@@ -84,17 +86,19 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dsmkdir(uint16_t handle, const char* device,
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsrmdir(uint16_t handle, const char* device, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsremove(uint16_t handle, const char* device, const char* path);
 
-/* Which of the two names is the source, the controller's manual tells: here, and in the transfers below. */
+/* Which of the two names is the source is up to the controller, here and in the transfers below: try it with
+ * files that can be lost. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dscopyfile(uint16_t handle, const char* name1, const char* name2);
 
 /* The new name has at most 128 characters. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsrename(uint16_t handle, const char* device, const char* name,
                                              const char* new_name);
 
-/* Four values of what each byte of the selector names, 0 to 3. */
+/* Four values of what the selector names by its two bytes, each of them 0 to 3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdevinfo(uint16_t handle, uint16_t selector, uint32_t* values);
 
-/* The file for DNC operation. `name` has room for 256 bytes. */
+/* The file for DNC operation. `name` has room for 256 bytes. With bit 7 of parameter 24309, a new one goes to
+ * the Ethernet board, but for "EMB_ETHER": RC_REJECTED where there is no board. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdncfile(uint16_t handle, const char* device, uint16_t* value,
                                                 char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrdsdncfile(uint16_t handle, const char* device, const char* name);
@@ -103,7 +107,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrdsdncfile2(uint16_t handle, const char* de
 
 /* ---- Transfers ---------------------------------------------------------------------------------------- */
 
-/* Ask the data server to get a file, or to put one. Names have at most 128 characters; `mode` is 0 or 1. */
+/* Ask the data server to get a file, or to put one. RC_OK only means that the request is queued. Names have
+ * at most 128 characters; `mode` is 0 or 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsget_req(uint16_t handle, const char* name1, const char* name2,
                                               uint16_t mode);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsput_req(uint16_t handle, const char* name1, const char* name2);
@@ -115,20 +120,19 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dslistget_req(uint16_t handle, const char* b
 KALEP_EXPORT int16_t KALEP_CALL cnc_dslistput_req(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dslistdel_req(uint16_t handle, const char* name);
 
-/* The result of the transfers tells how they go; cancelling ends them. */
+/* The result of the first one tells how the transfers go. The second one cancels them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsftpstat(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsftpcancel(uint16_t handle);
 
 /* ---- Streams ------------------------------------------------------------------------------------------ */
 
-/* A handle reads or writes one file at a time: RC_BUSY while another is open. RC_UNKNOWN on controllers whose
- * data server has no streams. */
+/* Today's controllers have no streams: RC_NO_OPTION without bit 3 of parameter 9990, else RC_UNKNOWN. A
+ * handle reads or writes one file at a time: RC_BUSY while another is open. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsrdopen(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dswropen(uint16_t handle, uint32_t value, const char* path);
 
 /* `size` is the bytes wanted or offered, then those that were moved. RC_NOT_READY: none yet, try again.
- * RC_END_OF_DATA: everything has been read. Result 14: the data server has failed, and the detail word says
- * why. */
+ * RC_END_OF_DATA: everything has been read. RC_NOT_AVAILABLE: no such file is open. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsread(uint16_t handle, int32_t* size, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dswrite(uint16_t handle, int32_t* size, const void* buffer);
 

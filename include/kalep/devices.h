@@ -3,7 +3,10 @@
  *
  * A device is a text that the controller understands. A transfer can take long. Functions with "async" in
  * their names only start it, and others collect it: RC_BUSY while it runs, RC_NOT_AVAILABLE when nothing was
- * started. `result` is what became of the transfer. One transfer at a time; RC_BUSY for a second one.
+ * started. `result` is what became of the transfer, a code of types.h.
+ *
+ * There is one transfer at a time, those of programs.h included. Until it has been collected or ended, a
+ * second one answers RC_BUSY or waits, as told there.
  *
  * An end collects what any handle of the process has started. Call it only when your own start succeeded:
  *
@@ -18,8 +21,8 @@
 
 /* ---- Data --------------------------------------------------------------------------------------------- */
 
-/* Parameters, offsets, macro variables and many more, by a type that the controller knows. RC_ATTRIBUTE for a
- * type that it can't send or read. */
+/* Parameters (type 2), offsets, macro variables and many more, by the data types of programs.h. RC_ATTRIBUTE
+ * for one that the controller can't send or read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data(uint16_t handle, int16_t type, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_data(uint16_t handle, int16_t type, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_data_punch(uint16_t handle, int16_t type, const char* device);
@@ -33,7 +36,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_start(uint16_t handle, int16_t ty
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_end(uint16_t handle, uint32_t* value1, uint32_t* value2,
                                                    int16_t* result);
 
-/* Stops a transfer of programs that was started; RC_NOT_AVAILABLE when there is none. */
+/* Stops a transfer of programs that was started, also by cnc_pdf_read_start. Its end still has to be called.
+ * RC_NOT_AVAILABLE when there is none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stop_async_read_punch(uint16_t handle);
 
 /* ---- Programs ----------------------------------------------------------------------------------------- */
@@ -64,8 +68,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_punch_prog3_bg(uint16_t handle, co
                                                              int16_t* result);
 
 /* Read programs from the file or device `name` into a folder. The asynchronous functions also take NULL for
- * it, which reads all programs; the end takes the same as the start. With "bg", `read_name` gets the name of
- * what was read, and needs 256 bytes. */
+ * the folder: then they read all programs from the device `name`. The end takes the same as the start. With
+ * "bg", `read_name` gets the name of what was read, and needs 256 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog3(uint16_t handle, const char* folder, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog3_bg(uint16_t handle, const char* folder, const char* name,
                                                   char* read_name);
@@ -102,10 +106,19 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_read(uint16_t handle, const 
                                                          const char* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_read(uint16_t handle, int16_t* result);
 
-/* One file after the other. A poll tells which one is read; it can go on from another folder, and has to be
- * ended. Any handle may do so, and begin anew once the one that began has closed. `background`: 1 for the
- * memory of background editing, else 0. `type`: 0, 3 or 4; `mode`: 1 to 4, and 8 where the controller knows
- * it. `folder` of a poll needs 246 bytes, and `file` 244. */
+/* One file after the other. The read is polled, can be restarted from another folder, and has to be ended:
+ * all three answer RC_BUSY while it runs. Any handle may do so, and begin anew once the one that began has
+ * closed.
+ *
+ * Start: `background` is 1 for the memory of background editing, else 0; `type` is 0, 3 or 4. `file` may be
+ * NULL: then only the folder is named. The other paths are held as above, but only with bit 7 of parameter
+ * 11364, for `type` 0 and `background` 0.
+ *
+ * Poll: `status` is the result, and `folder` (246 bytes) and `file` (244) name the file. This is told once:
+ * RC_NOT_AVAILABLE after it, until a restart.
+ *
+ * Restart: RC_BUSY before a poll has told the result. `mode` is 1 to 4, and 8 where the controller knows it,
+ * with a `folder` that differs from the last poll's only behind its last "/". */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_start(uint16_t handle, int16_t background, const char* file,
                                                    const char* folder, int16_t type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_poll(uint16_t handle, int16_t* status, char* folder, char* file);

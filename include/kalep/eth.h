@@ -59,7 +59,8 @@ KALEP_EXPORT int32_t KALEP_CALL eth_exit(void* session, uint32_t reserved, int16
  *     request: length, class, path, command, 4 arguments, flags, length of the data, data
  *     answer:  length, class, path, command, result, detail, detail2, length of the data, data
  *
- * The first length is that of the whole request, at most 5000, or of the whole answer.
+ * The first length is that of the whole request, at most 5000, or of the whole answer. Requests of class 2 go
+ * to a PMC: the high byte of their `path` is its unit type, the low byte the number of a program (pmc.h).
  */
 
 /* Executes the requests one after the other. The library follows their lengths: the server checks before that

@@ -5,7 +5,10 @@
  * RC_NO_OPTION where the controller lacks the option.
  *
  * An argument that is refused answers RC_DATA with the detail errors 2 and a code of its own
- * (cnc_getdtailerr). What the numbers of the board's records mean is told in its manual.
+ * (cnc_getdtailerr). What the fields of the records mean is up to the board.
+ *
+ * After a failure, single words that are read are 0xFFFF and single texts empty; records stay as they are. A
+ * `number` of type int16_t is one from 1 to 5; only writes check it.
  */
 #ifndef KALEP_ETHERNET_BOARD_H
 #define KALEP_ETHERNET_BOARD_H
@@ -170,8 +173,6 @@ KALEP_EXPORT int16_t KALEP_CALL eth_wrparam(uint16_t handle, int16_t kind, const
                                             const EthParam* param);
 
 /* ---- Settings ----------------------------------------------------------------------------------------- */
-/* After a failure, single words are 0xFFFF and single texts empty; records stay as they are. A `number` of
- * type int16_t is one from 1 to 5; only writes check it. */
 
 /* The embedded device, from 1 to 5, and its restart. */
 KALEP_EXPORT int16_t KALEP_CALL eth_rdembdev(uint16_t handle, uint16_t* value);
@@ -219,8 +220,8 @@ KALEP_EXPORT int16_t KALEP_CALL eth_rddsformat(uint16_t handle, uint16_t* answer
 KALEP_EXPORT int16_t KALEP_CALL eth_dschkdsk(uint16_t handle, uint16_t* answer);
 
 /* The folder and the host of the service dsm198, and the host of embm198. Texts that are read take up to
- * 2016 bytes with their terminator; no more than they need is written. Longer texts than a request carries
- * answer RC_LENGTH. */
+ * 2016 bytes with their terminator; no more than they need is written. Texts of up to 2013 characters can be
+ * sent; RC_LENGTH when one is too long. */
 KALEP_EXPORT int16_t KALEP_CALL eth_rddsm198dir(uint16_t handle, uint16_t number, char* folder);
 KALEP_EXPORT int16_t KALEP_CALL eth_wrdsm198dir(uint16_t handle, uint16_t number, const char* folder);
 KALEP_EXPORT int16_t KALEP_CALL eth_rddsm198host(uint16_t handle, uint16_t number, uint16_t* value,
@@ -328,7 +329,7 @@ typedef struct {
  * 660, 671, 1000 or 1100. */
 KALEP_EXPORT int16_t KALEP_CALL eth_rdlog(uint16_t handle, int16_t kind, int16_t start, int16_t count,
                                           EthLog* log);
-/* Clears a log. */
+/* Clears a log, but only of a kind at the head of this section. */
 KALEP_EXPORT int16_t KALEP_CALL eth_clrlog(uint16_t handle, int16_t kind);
 
 typedef struct {

@@ -8,8 +8,9 @@
 
 /* ---- FROM --------------------------------------------------------------------------------------------- */
 
-/* The controller's flash ROM. `device` is 0 or -1. Names that are read may end with blanks, names that are
- * given need none. RC_DATA with detail 5 for a file that is not there, RC_PROTECTED for a protected one. */
+/* The controller's flash ROM, with its system files and the user's. `device` is 0 or -1, which mean the same.
+ * Names that are read may end with blanks, names that are given need none. RC_DATA with detail 5 for a file
+ * that is not there, RC_PROTECTED for a protected one. */
 typedef struct {
     int32_t device;
     char device_name[12];
@@ -36,13 +37,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromremove(uint16_t handle, int16_t device, 
  *     cnc_fromgetend(handle);
  *
  * The end answers RC_DATA with detail 144 when there was more to read. A handle reads or writes one file at a
- * time. Others wait until it has ended, but those of the same thread answer RC_REJECTED. */
+ * time: until the end, it answers RC_BUSY to all else in FROM. Other handles wait until then, also for files
+ * on the memory card, but those of the same thread answer RC_REJECTED. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetstart(uint16_t handle, int16_t device, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromget(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetend(uint16_t handle);
 
 /* Writes a file as it was read. Its own data tell its name and its length. RC_DATA with detail 146 when it is
- * no file for this controller.
+ * no file for this controller. A call takes all of `count`, and the file is written as it comes, not only at
+ * the end.
  *
  * The end fills up a file that is not complete with 0xFF, and answers RC_OK. To give up instead, first call
  * cnc_fromput with a `count` of 0, which answers RC_LENGTH: then the end adds nothing, and answers
@@ -76,7 +79,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_getsraminfo(uint16_t handle, SramInfoRecord* info);
 
 /* Reads it in segments, as a file in FROM, but the controller sends them: RC_NOT_READY means that nothing has
- * come yet, try again. RC_REJECTED when nothing comes at all.
+ * come yet, try again. RC_REJECTED when nothing comes at all. Other transfers wait or answer RC_BUSY until
+ * the end, as told in programs.h.
  *
  * Look at the result of the end, too. It is RC_DATA when you have not read everything, and another failure
  * when the controller broke off: what came until then can look complete. */
@@ -88,14 +92,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetstart2(uint16_t handle, uint32_t rese
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramget2(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetend2(uint16_t handle);
 
-/* Files in SRAM have numbers. RC_DATA for one that is not there. */
+/* Files in SRAM have numbers: 24, 35 to 40, 53, 75, 90, 100, 130, 134 to 136, 140, 141, 143, 148, 156, 157
+ * and 159. RC_DATA for one that is not there. */
 typedef struct {
     uint32_t reserved;
     uint32_t size; /* bytes */
 } SramFileRecord;
 typedef struct {
     uint32_t reserved;
-    uint32_t address; /* by which the controller knows it */
+    uint32_t address; /* for cnc_rdfbusmem (memory.h): the area in its highest 6 bits, then the offset */
     uint32_t size;
 } SramFileAddressRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfsraminfo(uint16_t handle, uint32_t file, SramFileRecord* info);
@@ -111,7 +116,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrfile_sram(uint16_t handle, uint32_t file, 
 
 /* The data files on the memory card, which the controller reads and writes itself. Their names have 1 to 19
  * characters; RC_DATA for others and for a file that is not there. RC_REJECTED when the card is in use, the
- * controller refuses or it does not answer: the detail word is -1, the card's status or -2. */
+ * controller refuses or it does not answer: the detail word is -1, the card's status or -2. RC_NOT_READY is a
+ * failure here, too: don't try for ever. */
 
 typedef struct {
     uint32_t size;

@@ -7,7 +7,7 @@
  * come without the number of their places: compare them with the controller's screen first.
  *
  * Everything here speaks of the handle's path (cnc_setpath). All calls answer RC_NO_OPTION where the
- * controller lacks the option.
+ * controller lacks the option (5-axis machining: bit 6 of parameter 9908 is 0).
  */
 #ifndef KALEP_FIVE_AXIS_H
 #define KALEP_FIVE_AXIS_H
@@ -38,8 +38,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dpulse(uint16_t handle, Pulse3D* pulses);
 /* How much the offset has changed: two values. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dofschg(uint16_t handle, int32_t* changes);
 
-/* Clears a value of cnc_rd3dpulse: 1 to 5 of the first kind, 6 to 10 of the second, or all with -1. When the
- * controller refuses those of the second kind, it has cleared the first. */
+/* Clears a value of cnc_rd3dpulse, by its place: 1 to 5 of the first kind, 6 to 10 of the second, or all with
+ * -1. When the controller refuses those of the second kind, it has cleared the first. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clr3dplsmov(uint16_t handle, int16_t which);
 
 /* ---- 5-axis machining --------------------------------------------------------------------------------- */
@@ -53,9 +53,9 @@ typedef struct {
     uint16_t reserved;
 } Axis5Value;
 
-/* Where the tip of the tool is, for three axes, and how far the machine has moved, for five. `count` becomes
- * the records written: 0 when the call fails. Where there is no axis, `axis` is 0xFFFF, `dec` is -1, and the
- * rest 0. */
+/* Where the tip of the tool is, in three records, and how far the machine has moved, in five. There must be
+ * room for them; `count` only tells how many were written, 0 when the call fails. Where there is no axis,
+ * `axis` is 0xFFFF, `dec` is -1, and the rest 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dtooltip(uint16_t handle, int16_t* count, Axis5Value* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dmacmov(uint16_t handle, int16_t* count, Axis5Value* values);
 
@@ -68,7 +68,7 @@ typedef struct {
 } Pulse5Entry;
 
 /* How far pulses have moved the path. `type` is 0 for TD, R1 and R2, 1 for C1 and C2, 2 for VR, H1 and H2.
- * `count` becomes the records written: 0 when the call fails. */
+ * There must be room for these; `count` only tells how many were written, 0 when the call fails. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dpulse(uint16_t handle, int16_t type, int16_t* count,
                                               Pulse5Entry* pulses);
 
@@ -87,10 +87,10 @@ typedef struct {
 } Manual5Axis;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5axmandt(uint16_t handle, Manual5Axis* manual);
 
-/* How much movements overlap, with the decimal places of cnc_rd5dmacmov: of one axis, from 1 on, or with -1
- * of all axes that the controller can have. With LIBOPT_AXIS_LIMIT_8 these are the axes of the path, at
- * most 8. `length` is the room at `overlaps` in bytes: RC_LENGTH when the values don't fit; all of it is
- * written. */
+/* The values of cnc_rd5dmacmov, which tells their decimal places, and 0 for axes that it leaves out: of one
+ * axis, from 1 on, or with -1 of all that the controller can have. With LIBOPT_AXIS_LIMIT_8 these are the
+ * axes of the path, at most 8. `length` is the room at `overlaps` in bytes: RC_LENGTH when the values don't
+ * fit; all of it is written. */
 typedef struct {
     int16_t reserved;
     int16_t axis; /* as it was asked for */
@@ -99,9 +99,9 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5axovrlap(uint16_t handle, int16_t axis, int16_t length,
                                                 Overlap5Axis* overlaps);
 
-/* Both clear one of eight pulses, or all with -1. The controller knows which pulse has which number. They
- * number them differently: 1 to 5 of the first are 4, 5, 3, 1 and 2 of the second, and 6 to 8 are 7, 8 and
- * 6. */
+/* Both clear one of eight pulses, or all with -1. 1 to 5 of the first are those of cnc_clr3dplsmov; only the
+ * controller knows which names of cnc_rd5dpulse belong to them. The two number them differently: 1 to 5 of
+ * the first are 4, 5, 3, 1 and 2 of the second, and 6 to 8 are 7, 8 and 6. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clr5dplsmov(uint16_t handle, int16_t which);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clr5axpls(uint16_t handle, int16_t which);
 

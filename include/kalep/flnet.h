@@ -4,9 +4,9 @@
  * The simulator has no such boards: calls whose arguments are right answer RC_REJECTED, and all of them
  * RC_NO_OPTION where the controller lacks the option.
  *
- * `unit` is the number of the board, from 0 to 3. What the fields of the records mean is up to the board. A
- * value out of its range answers RC_DATA, and the second detail word (cnc_getdtailerr) tells which: 601 the
- * unit, 201 the node, 301 the kind, 302 the start, 303 the count.
+ * `unit` is the number of the board, from 0 to 3, whatever path the handle addresses. What the fields of the
+ * records mean is up to the board. A value out of its range answers RC_DATA, and the second detail word
+ * (cnc_getdtailerr) tells which: 601 the unit, 201 the node, 301 the kind, 302 the start, 303 the count.
  */
 #ifndef KALEP_FLNET_H
 #define KALEP_FLNET_H

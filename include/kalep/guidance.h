@@ -2,7 +2,7 @@
  * What the controller advises to its alarms, its maintenance data and its remote diagnosis.
  *
  * What the unnamed fields and arguments mean is up to the controller. All but the remote diagnosis answers
- * RC_NO_OPTION where the controller lacks the option.
+ * RC_NO_OPTION where the controller lacks the option. A text that fills its field has no terminator.
  */
 #ifndef KALEP_GUIDANCE_H
 #define KALEP_GUIDANCE_H
@@ -23,7 +23,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdalmnum(uint16_t handle, uint32_t* coun
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdalminfo(uint16_t handle, int32_t start, int32_t* count,
                                                   MdgMessageKey* keys);
 
-/* A message. A text that fills its field has no terminator. */
+/* A message. */
 typedef struct {
     uint32_t value;
     uint16_t attribute;
@@ -123,7 +123,7 @@ typedef union {
     } type107;
     struct {
         uint32_t value;
-        char text[36]; /* without a terminator when it is full */
+        char text[36];
         uint8_t bytes[6];
     } type201;
 } MdgAlarmView;
@@ -132,7 +132,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdalminfoview2(uint16_t handle, uint16_t
 
 /* ---- Data behind the guidance ------------------------------------------------------------------------- */
 
-/* A recorded wave of kind 0 or 1, by its number from 0 on. */
+/* A recorded wave of kind 0 or 1, by its number from 0 on. When the controller refuses a wave, the result can
+ * be RC_OK with a sample_count of 0. */
 typedef struct {
     uint32_t samples[500];
     uint16_t word;
@@ -166,7 +167,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdsysinfo(uint16_t handle, int16_t a, vo
 /* ---- Maintenance data --------------------------------------------------------------------------------- */
 
 /* They are locked by a password of up to 16 characters; what follows isn't sent. `selector` tells which data
- * are meant. */
+ * are meant. After RC_DATA, the detail error (cnc_getdtailerr) often has the controller's reason. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdd_unlock(uint16_t handle, int16_t selector, const char* password);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdd_lock(uint16_t handle, int16_t selector);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdd_setpassword(uint16_t handle, int16_t selector, const char* password);

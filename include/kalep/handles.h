@@ -44,15 +44,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_freelibhndl(uint16_t handle);
 /* The path that the handle addresses, from 1, and how many the controller has. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getpath(uint16_t handle, uint16_t* path, uint16_t* path_count);
 
-/* Addresses another path; 0 means path 1. RC_PATH when there is none of that number. */
+/* Addresses another path; 0 means path 1. RC_PATH when there is none of that number, and RC_BUSY while the
+ * handle feeds its path in DNC operation (programs.h). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpath(uint16_t handle, int16_t path);
 
 /* ---- Detail errors ------------------------------------------------------------------------------------ */
 
 /* Why the last refused call was refused. A call that succeeds may leave the old reason. */
 typedef struct {
-    uint16_t error;  /* what was wrong; its meaning belongs to the function that failed */
-    uint16_t detail; /* where: the number or index of the faulty item */
+    uint16_t error;  /* "the detail" or "the first detail word": what was wrong, in codes of the function */
+    uint16_t detail; /* "the second detail word": mostly the number or index of the faulty item */
 } DetailErrorRecord;
 
 /* The first two do the same. */
@@ -62,7 +63,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setdtailerr(uint16_t handle, const DetailErr
 
 /* ---- Macro types -------------------------------------------------------------------------------------- */
 
-/* How custom macro variables and P-code macro variables are exchanged. */
+/* How custom macro variables and P-code macro variables are exchanged: 0 with decimal places, else with
+ * binary ones (macros.h). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getmactype(uint16_t handle, uint16_t* type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setmactype(uint16_t handle, uint16_t type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_getpmactype(uint16_t handle, uint16_t* type);
@@ -80,9 +82,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
  * repeat it. Set the seconds, too: 0 stands for some 10, after which the answer is RC_BUSY, and may mean the
  * same. cnc_pdf_copy and cnc_copyprog never give up. */
 
-/* Controllers may number the axes of a path in a second way. With LIBOPT_ALT_AXIS_MODE an axis is the one
- * whose name cnc_rdaxisname shows at its place, in what calls take, tell and do. Some actions can't reach an
- * axis that belongs to another path in the standard numbering: RC_ATTRIBUTE.
+/* Controllers may number the axes of a path in a second way, for instance with bit 0 of parameter 11561. With
+ * LIBOPT_ALT_AXIS_MODE an axis is the one whose name cnc_rdaxisname shows at its place, in what calls take,
+ * tell and do. Some actions can't reach an axis that belongs to another path in the standard numbering:
+ * RC_ATTRIBUTE.
  *
  * These keep to the standard numbering in all that they take and tell; cnc_rdabsaxis and cnc_rdrelaxis lead
  * from one to the other:
@@ -137,7 +140,7 @@ enum {
     LIBOPT_REQUEST_NOFLAG10 = 32,
     LIBOPT_PROG_LEDT_SPUP = 36,   /* edit programs by quicker requests, where the controller has them */
     LIBOPT_ASYNC_SEARCHWORD = 38, /* long searches of cnc_searchword go on after the call */
-    LIBOPT_MA_OPT = 39,           /* sets options 28, 36, 38, 39 and 44 */
+    LIBOPT_MA_OPT = 39,           /* sets options 28, 36, 38, 39 and 44, but not to 0 */
     LIBOPT_ENABLE_KALEP_DMA = 40, /* not available */
     LIBOPT_SEARCHWORD_PNTR = 44,
     LIBOPT_PROG_UPLD_PROT = 45,
@@ -148,7 +151,7 @@ enum {
     LIBOPT_QUEUE_FLAG_BIT2 = 62,
     LIBOPT_ALARM_HISTORY_LIVE = 65, /* read alarms without stopping their history, where the machine allows */
     LIBOPT_HISTORY_REQUEST_FLAG = 66,
-    LIBOPT_WIDE_TEXT = 69 /* texts carry their code pages, for the wide-character functions */
+    LIBOPT_WIDE_TEXT = 69 /* texts carry their code pages; functions with UTF-16 set it, and leave it at 0 */
 };
 
 /* `size` is the room at `value`, at least 4 bytes; it is set to 4. */

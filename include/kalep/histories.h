@@ -19,23 +19,28 @@
 /* ---- Recording ---------------------------------------------------------------------------------------- */
 
 /* Stops and starts all of these histories: those of operations and of messages have no switch of their own.
- * RC_BUSY when the handle has stopped them already, RC_NOT_AVAILABLE when there is nothing to start. */
+ * A stop also answers RC_BUSY when the handle has stopped them already, a start RC_NOT_AVAILABLE when it has
+ * not. Repeat a start that fails otherwise, or they stay stopped. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopophis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopomhis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_startophis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_startomhis(uint16_t handle);
 
-/* Deletes the records of a history; cnc_clearomhis those of the messages. What the kinds mean is up to the
- * controller. */
+/* Deletes the records of a history: with kind 2 those of the messages, as cnc_clearomhis does. What the other
+ * kinds delete is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clearophis(uint16_t handle, int16_t kind);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clearomhis(uint16_t handle);
 
 /* Has the controller back up its operation history. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_backupophis(uint16_t handle);
 
-/* How many records there are, modulo 65536. Those with a 3 count for the functions with a 3 in their names,
- * as these may number the records in another way. cnc_rdomhisno answers RC_CNC_CODE_9 where messages have no
- * history. */
+/* How many records there are, modulo 65536, for the functions that read them:
+ *
+ *   cnc_rdophisno     cnc_rdophistry4, but not on all controllers
+ *   cnc_rdophisno3    cnc_rdophistry3
+ *   cnc_rdalmhisno    cnc_rdalmhistry5
+ *   cnc_rdalmhisno3   cnc_rdalmhistry3 and 4
+ *   cnc_rdomhisno     cnc_rdomhistry2; RC_CNC_CODE_9 without bit 2 of parameter 3112 */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdophisno(uint16_t handle, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdophisno3(uint16_t handle, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhisno(uint16_t handle, uint16_t* count);
@@ -51,9 +56,9 @@ typedef struct {
     uint16_t year, month, day, hour, minute, second;
 } HistoryTime;
 
-/* A record of the operation history. Those that a function reads stand side by side, each with the length of
- * its type, so the next one begins `length` bytes behind the start of this one. What the unnamed fields mean
- * is up to the controller. */
+/* A record of the operation history. They come in the order in which things happened and stand side by side,
+ * each with the length of its type, so the next one begins `length` bytes behind the start of this one. What
+ * the unnamed fields mean is up to the controller. */
 typedef struct {
     uint16_t length; /* bytes of this record */
     uint16_t type;   /* 65535: the controller has a type that the library doesn't know */
@@ -200,8 +205,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry(uint16_t handle, uint32_t, uint32
 
 /* These histories are read while they are stopped, from entry `first` to entry `last`, which count from 1.
  * `length` is the buffer's, in bytes. It receives a HistoryRange and the records behind it; a range that
- * reaches beyond the history ends with its last entry. RC_LENGTH when the buffer is too small; part of it may
- * have been written. */
+ * reaches beyond the history ends with its last entry. RC_NUMBER when there is none from `first` on, as in an
+ * empty history. RC_LENGTH when the buffer is too small; part of it may have been written. */
 typedef struct {
     uint16_t first, last; /* entries that were read */
 } HistoryRange;
@@ -233,7 +238,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhistry3(uint16_t handle, uint16_t first
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhistry4(uint16_t handle, uint16_t first, uint16_t last,
                                                  uint16_t length, void* buffer);
 
-/* What the controller knows about an alarm besides. */
+/* What the controller knows about an alarm besides. When it knows nothing, values1 and values2 are
+ * 0xFFFFFFFF, their bytes 255, and all others 0. */
 typedef struct {
     uint32_t values1[10];
     uint8_t bytes1[10];
@@ -258,7 +264,8 @@ typedef struct {
     AlarmHistoryDetails details;
 } AlarmHistoryRecord5;
 
-/* With LIBOPT_ALARM_HISTORY_LIVE some controllers need not be stopped for it. */
+/* This function and cnc_rdalmhisno need no stop on some controllers, with LIBOPT_ALARM_HISTORY_LIVE and bit 1
+ * of parameter 24362. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhistry5(uint16_t handle, uint16_t first, uint16_t last,
                                                  uint16_t length, void* buffer);
 
@@ -278,7 +285,7 @@ typedef struct {
     uint16_t number;
     uint16_t axis;
     HistoryTime time;
-    uint16_t length;
+    uint16_t length; /* characters */
     uint16_t word;
     uint16_t reserved;
     uint16_t text[64];
@@ -345,8 +352,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhissgnl3(uint16_t handle, HistorySignals3*
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrhissgnl3(uint16_t handle, const HistorySignals3* list);
 
 /* Presses a key, as the operator would. `key` is its code; RC_DATA for one that may not be pressed from here,
- * RC_NOT_READY when the controller has not taken the last 255 keys yet, and RC_CNC_CODE_9 when it takes
- * none. */
+ * RC_NOT_READY when the controller has not taken the last 255 keys yet, and RC_CNC_CODE_9 while bit 5 of
+ * parameter 3195 forbids it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrkeyhistry(uint16_t handle, int16_t key);
 
 /* ---- Recorded machine states -------------------------------------------------------------------------- */
@@ -358,6 +365,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrkeyhistry(uint16_t handle, int16_t key);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_start_sample(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_stop_sample(uint16_t handle);
 
+/* How many samples there are. The second function deletes them all. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdhis_allnum(uint16_t handle, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_delhis_all(uint16_t handle);
 
@@ -469,8 +477,8 @@ typedef struct {
  * a text, and types 3 to 7 have 20. An item of type 8 has 8 bytes in all behind its head.
  *
  * `size` is the room in bytes, of which 1984 are always enough, then what was written. `tries` is how often
- * the call asks again while the controller is busy, then how often it did; RC_END_OF_DATA when that was not
- * enough: call again. */
+ * the call asks again while the controller is busy, each time after 8 ms, then how often it did;
+ * RC_END_OF_DATA when that was not enough: call again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vassist_getdata(uint16_t handle, uint16_t* size, uint16_t* tries,
                                                     void* data);
 

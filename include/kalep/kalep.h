@@ -3,8 +3,14 @@
  *
  * Begin with handles.h and status.h. The head of each header tells what holds for all of its functions.
  *
- * Codes and fields that no header explains belong to the controller: look into its manual, and don't guess
- * what you write. Texts for people, such as alarms, are in the ANSI code page of the PC, if not in UTF-16.
+ * After a failure, don't use what the call has left in your variables, unless its header tells what it is.
+ * Counts and sizes may be 0 then: set them anew before each call. Arguments without a name are not read:
+ * pass 0.
+ *
+ * The controller's manual explains parameters, diagnoses, alarms and signals by their numbers, but not this
+ * library's codes and fields. Compare those that no header explains with what the controller's screens show,
+ * and don't guess what you write. Texts for people, such as alarms, are in the ANSI code page of the PC, if
+ * not in UTF-16.
  */
 #ifndef KALEP_KALEP_H
 #define KALEP_KALEP_H

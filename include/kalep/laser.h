@@ -2,7 +2,7 @@
  * The laser of a path: what its unit does and has recorded, and its settings.
  *
  * RC_NOT_AVAILABLE: the controller isn't one for lasers. RC_NO_OPTION: it lacks the option. RC_CNC_CODE_9:
- * the path has no laser unit.
+ * the path has no laser unit (diagnosis 2548 is 0).
  *
  * What the unnamed fields mean is up to the controller; those that are called `mask` tell which fields are
  * valid, a bit for each.
@@ -32,10 +32,10 @@ typedef struct {
 } LaserCmdRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcmddat(uint16_t handle, LaserCmdRecord* data);
 
-/* The power and the path's feed, in units of its last decimal place. */
+/* The power and the path's actual feed, in units of its last decimal place. */
 typedef struct {
-    uint16_t mask; /* 0: the feed can't be read, RC_UNKNOWN */
-    int16_t words[3];
+    uint16_t mask;    /* 0: the feed can't be read, RC_UNKNOWN */
+    int16_t words[3]; /* the last one is the unit's diagnosis 906 */
     int32_t feed;
     uint8_t feed_decimals;
     uint8_t reserved[7];
@@ -50,8 +50,8 @@ typedef struct {
 } LaserActNumRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlactnum(uint16_t handle, LaserActNumRecord* numbers);
 
-/* Its comment, 25 bytes with the terminator. RC_LENGTH when it is longer than 24 characters, which are there
- * all the same. */
+/* Its comment in the controller's own coding, 25 bytes with the terminator. RC_LENGTH when it is longer than
+ * 24 characters, which are there all the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcmmt(uint16_t handle, char* comment);
 
 /* Both answer RC_BUSY when the controller keeps changing the data. */
@@ -123,11 +123,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddischrgalm(uint16_t handle, uint32_t first
                                                  DischargeAlarmEntry* entries);
 
 /* The history of the laser's alarms. It is read like the others (histories.h): while the handle has stopped
- * them, from entry `first` to entry `last`, which count from 1. The buffer receives a HistoryRange and the
- * entries behind it. */
+ * them, else RC_NOT_AVAILABLE, from entry `first` to entry `last`, which count from 1. RC_NUMBER when there
+ * is no `first`, as in an empty history. The buffer receives a HistoryRange and the entries behind it. */
 typedef struct {
-    uint16_t kind; /* 1: has a message */
-    uint16_t words[8];
+    uint16_t kind;          /* 1: has a message */
+    uint16_t group, number; /* of the alarm, with kind 1 */
+    uint16_t words[6];
     uint16_t length; /* of the message, in bytes */
     char text[64];   /* without a terminator when it is full */
     uint8_t reserved[8];
@@ -137,8 +138,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdlalmhistry(uint16_t handle, uint16_t first
 
 /* ---- Trend data --------------------------------------------------------------------------------------- */
 
-/* How the unit records them, in three words. RC_NO_OPTION or RC_CNC_CODE_9 where it doesn't, RC_PATH: the
- * path has no laser unit, RC_REJECTED: they can't be read now. */
+/* RC_NO_OPTION: the unit doesn't record them. RC_CNC_CODE_9: parameters 29900 and 29901 switch that off.
+ * RC_PATH: the path has no laser unit. RC_REJECTED: bit 0 of diagnosis 8774 was 0 when the program opened its
+ * first handle. It is looked at again only after all handles have been freed. */
+
+/* How the unit records them, in three words. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendrec(uint16_t handle, uint16_t* state);
 
 /* What it recorded of processes, and what it measured. `count` is the records wanted, then those that were
@@ -174,15 +178,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendamsr(uint16_t handle, uint16_t start
 
 /* ---- Settings ----------------------------------------------------------------------------------------- */
 
-/* They are parameters of the controller. Reads set the mask to the items that they fill, the others are 0.
- * Writes take the items of the mask, one after the other: one that is refused answers RC_DATA with its number
- * as the detail error (cnc_getdtailerr), and those before it are written. */
+/* They are parameters of the controller. Reads set the mask to the items that they fill, bit 0 for item1; the
+ * others are 0. Writes take the items of the mask, one after the other: one that is refused answers RC_DATA
+ * with its number as the detail error (cnc_getdtailerr), and those before it are written. RC_DATA also while
+ * parameters are protected. */
 
 /* The duty of the power. */
 typedef struct {
     uint16_t mask;
-    int16_t item1; /* only written */
-    int16_t item2; /* up to 100 */
+    int16_t item1; /* parameter 15093; only written */
+    int16_t item2; /* parameter 15092: up to 100 */
     uint16_t reserved[6];
 } LaserDutyRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpwrdty(uint16_t handle, LaserDutyRecord* duty);
@@ -191,9 +196,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrlpwrdty(uint16_t handle, const LaserDutyRe
 /* How edges are processed. */
 typedef struct {
     uint16_t mask;
-    int16_t item1; /* up to 9999 or 32767, as the controller has it */
-    int16_t item2; /* 1 to 32767 */
-    int16_t item3; /* up to 100 or 10000 */
+    int16_t item1; /* parameter 15040: up to 9999 or 32767, as the controller has it */
+    int16_t item2; /* parameter 15041: 1 to 32767 */
+    int16_t item3; /* parameter 15042: up to 100, or 10000 when bit 5 of parameter 15017 is 1 */
     uint16_t reserved[5];
 } LaserEdgeProcRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdledgprc(uint16_t handle, LaserEdgeProcRecord* edges);
@@ -202,10 +207,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrledgprc(uint16_t handle, const LaserEdgePr
 /* How the material is pierced. */
 typedef struct {
     uint16_t mask;
-    int16_t item1; /* up to 9999 or 32767 */
-    int16_t item2; /* 1 to 32767 */
-    int16_t item3; /* up to 100 */
-    int32_t item4; /* up to 99999999 */
+    int16_t item1; /* parameter 15080: up to 9999 or 32767 */
+    int16_t item2; /* parameter 15081: 1 to 32767 */
+    int16_t item3; /* parameter 15083: up to 100 */
+    int32_t item4; /* parameter 15087: up to 99999999 */
     uint32_t reserved[2];
 } LaserPierceProcRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlprcprc(uint16_t handle, LaserPierceProcRecord* piercing);
@@ -214,21 +219,21 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrlprcprc(uint16_t handle, const LaserPierce
 /* The gas. */
 typedef struct {
     uint16_t mask;
-    int16_t item1; /* up to 15 */
+    int16_t item1; /* parameter 15100: up to 15 */
     int16_t item2; /* can't be written */
-    int16_t item3; /* up to 9999 */
-    int16_t item4; /* up to 32767 */
+    int16_t item3; /* parameter 15136: up to 9999 */
+    int16_t item4; /* parameter 15135: up to 32767 */
     uint16_t reserved[4];
 } LaserGasSelectRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagslt(uint16_t handle, LaserGasSelectRecord* gas);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlagslt(uint16_t handle, const LaserGasSelectRecord* gas);
 
 /* The displacement sensor; also of a path without a laser unit. A write takes the value when bit 0 of the
- * mask is set, within the limits that the controller has for it, and sets `sensor` to 0xFF. */
+ * mask is set, within the limits in parameters 15531 and 15532, and sets `sensor` to 0xFF. */
 typedef struct {
     uint16_t mask;
     uint16_t reserved;
-    int32_t value;    /* in units of its last decimal place */
+    int32_t value;    /* parameter 15530, in units of its last decimal place */
     int16_t decimals; /* of the value */
     uint8_t sensor;   /* its state; 0xFF where the controller doesn't tell */
     uint8_t reserved2;
@@ -237,7 +242,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdldsplc2(uint16_t handle, LaserDisplacementRecord* displacement);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrldsplc2(uint16_t handle, LaserDisplacementRecord* displacement);
 
-/* Which power is selected, and whether it is controlled: 0 or 1. */
+/* Power selection and power control, 0 or 1: bit 6 of parameter 15002, and bit 0 of parameter 15000. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpwrslt(uint16_t handle, uint16_t* selection);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlpwrslt(uint16_t handle, int16_t selection);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpwrctrl(uint16_t handle, uint16_t* on);
@@ -252,22 +257,23 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrldsplc(uint16_t handle, const void* displa
 /* The mode of aging. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlagingmode(uint16_t handle, int16_t mode);
 
-/* One of the 30 management times, from 0. RC_CNC_CODE_9: the controller takes only entries whose first value
- * is 0xFFFFFFFF. */
+/* One of the 30 management times, from 0. RC_CNC_CODE_9: while bit 1 of parameter 15160 is 0, the controller
+ * takes only entries whose first value is 0xFFFFFFFF. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmngtime(uint16_t handle, uint32_t number,
                                               const ManagementTimeEntry* entry);
 
-/* Two words about the work. */
+/* Two words about the work. When the controller refuses them or a management time, `error` of cnc_getdtailerr
+ * is its reason. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlswork(uint16_t handle, const uint16_t* words);
 
 /* Data of a fiber laser, of a kind from 1 to 6; the controller knows what `number` selects. `count` is how
- * many are wanted, then how many were read; 0 when the call fails. RC_CNC_CODE_9 also where the unit has
- * none. */
+ * many are wanted, then how many were read; 0 when the call fails. RC_CNC_CODE_9 also where bits 0 and 1 of
+ * parameter 29900 aren't both 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlfiberdata(uint16_t handle, int16_t kind, int16_t number,
                                                  int16_t* count, int32_t* data);
 
-/* The two names that belong to a pair of selectors, of up to 6 characters. Reads add a terminator, so each
- * needs room for 7. Writing two empty ones clears them. */
+/* The two names that belong to a pair of selectors, of up to 6 ASCII characters. Reads add a terminator, so
+ * each needs room for 7. Writing two empty ones clears them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_lctcdcstm(uint16_t handle, uint16_t selector1, uint16_t selector2,
                                               const char* name1, const char* name2);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcstmname(uint16_t handle, uint16_t selector1, uint16_t selector2,

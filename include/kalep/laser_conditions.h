@@ -7,7 +7,9 @@
  *         feed = cutting[0].feed / pow(10, cutting[0].feed_decimals);
  *
  * RC_NOT_AVAILABLE: the controller isn't one for lasers. RC_NO_OPTION: it lacks the option, or the path has
- * no such conditions. RC_CNC_CODE_9: the path has no laser unit, or no power feedback.
+ * no such conditions. RC_CNC_CODE_9: the path has no laser unit (diagnosis 2548 is 0), or no power feedback
+ * (bit 0 of parameter 29000 is 0). When the controller refuses a write, `error` of cnc_getdtailerr is its
+ * reason.
  */
 #ifndef KALEP_LASER_CONDITIONS_H
 #define KALEP_LASER_CONDITIONS_H
@@ -16,8 +18,8 @@
 
 /* ---- Processing conditions ---------------------------------------------------------------------------- */
 
-/* All functions read or write `count` conditions from number `first` on. They have these numbers, where the
- * larger range is that of paths of the second generation:
+/* All functions read or write `count` conditions from number `first` on. They have these numbers, up to the
+ * larger one where bit 2 of parameter 9980 is 1:
  *
  *     cutting         1 to 10 or 30
  *     piercing        101 to 103 or 110
@@ -33,9 +35,10 @@
  * back. A length and its short_length are both sent: change both. What the other fields mean is up to the
  * controller.
  *
- * `mask` tells which fields are valid, a bit for each, and on writing which ones to take. With a bit of an
- * extension that the laser unit lacks nothing is written: RC_DATA, and the detail error (cnc_getdtailerr) is
- * the record's place in the call, from 0, and the item's number, from 1. */
+ * `mask` tells which fields are valid, a bit for each, and on writing which ones to take. Only the controller
+ * knows which bit is whose, except for extensions: write a condition with the mask that it was read with.
+ * With a bit of an extension that the laser unit lacks nothing is written: RC_DATA, and the detail error
+ * (cnc_getdtailerr) is the record's place in the call, from 0, and the item's number, from 1. */
 #define LASER_NOT_REPRESENTABLE 0xFF
 
 /* Cutting. */

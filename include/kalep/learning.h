@@ -1,7 +1,7 @@
 /*
  * Learning control: the controller keeps what it has learned as numbered data. Everything here speaks of the
- * handle's path (cnc_setpath). Numbers that are called `a` and `b`, and all texts, mean what the controller's
- * learning function says.
+ * handle's path (cnc_setpath). What is called `a`, `b` and `text` means what the controller's learning
+ * function says.
  */
 #ifndef KALEP_LEARNING_H
 #define KALEP_LEARNING_H
@@ -51,7 +51,7 @@ typedef struct {
 } LearnProfileComment;
 
 /* `count` is the room in records, then how many of those that were read are in use. The others stand between
- * them: look at the state of each. */
+ * them, and nothing tells how many were read: set all states to 0xFF before, and look at each afterwards. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlrnprfcmnt(uint16_t handle, int16_t first, int16_t b, int16_t* count,
                                                  LearnProfileComment* comments);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlrnprf(uint16_t handle, int16_t a, int16_t b, const char* text);
@@ -63,11 +63,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_clrlrncrnt(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_backuplrn(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_restorlrn(uint16_t handle);
 
-/* It punches the current data out and reads them in again. The transfer runs by itself: the last three stop
- * it, answer its state as their result, and read its three words, of kind 0 to 2. The words are 0 on a
- * controller that doesn't tell them. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_punchlrncrnt(uint16_t handle, const char* text);
-KALEP_EXPORT int16_t KALEP_CALL cnc_readlrncrnt(uint16_t handle, const char* text);
+/* It punches the current data out to a device or file, named as for cnc_punch_data (devices.h), and reads
+ * them in again. The transfer runs by itself: the last three stop it, answer its state as their result, and
+ * read its three words, of kind 0 to 2. The words are 0 on a controller that doesn't tell them. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_punchlrncrnt(uint16_t handle, const char* device);
+KALEP_EXPORT int16_t KALEP_CALL cnc_readlrncrnt(uint16_t handle, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stoplrntrns(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_statlrntrns(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlrntrnsdata(uint16_t handle, int16_t kind, uint16_t* words);

@@ -32,13 +32,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_validate_opt(uint16_t handle, uint16_t mode)
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpalaxis(uint16_t handle, int16_t axis, int32_t* value);
 
 /* Gives axes another work zero. As cnc_prstwkcd, but the values go to parameter 7182 or 17003 first, and stay
- * there when the controller then refuses to use them. */
+ * there when the controller then refuses to use them. With library option 13 the parameters stay as they are,
+ * and the values aren't used. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_workzero(uint16_t handle, int16_t length, const AxisPresetRecord* zeros);
 
-/* Both arguments go to the controller as they are. */
+/* Writes a signal. Both arguments go to the controller as they are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrsignal_f(uint16_t handle, int16_t a, uint32_t b);
 
-/* Have the controller set its extended values of cutting conditions, or those of SMTH. */
+/* Have the controller set its extended values of cutting conditions, as cnc_cdautoset (params.h) does, or
+ * those of SMTH. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_set_cutcnd_exval(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_set_smth_exval(uint16_t handle);
 
@@ -55,8 +57,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_tpl_read(uint16_t handle, TplStateRecord* st
  * read: at most 10. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getpaxispath(uint16_t handle, int16_t* count, uint16_t* paths);
 
-/* The first `count` of 18 update counters of the path. What they count is up to the controller. RC_UNKNOWN
- * when it doesn't have so many. */
+/* The first `count` of 18 update counters. counts[2], 5, 7, 8 and 14 to 16 are those of the controller, the
+ * others those of the path. What they count is up to the controller. RC_UNKNOWN: it only has 17 of them, or
+ * none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getupdcount(uint16_t handle, int16_t count, uint32_t* counts);
 
 /* The number of the VC program. */
@@ -123,7 +126,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_allowcnd(uint16_t handle, int16_t axis, int16_t length,
                                              AllowCndRecord* conditions);
 
-/* The message that belongs to the T code: 27 bytes, without a terminator when it fills them. */
+/* The message that belongs to the path's T code: 27 bytes in the controller's own coding, without a
+ * terminator when it fills them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtcodemsg(uint16_t handle, char* message);
 
 /* ---- Safety functions --------------------------------------------------------------------------------- */
@@ -136,8 +140,9 @@ typedef struct {
     double values[2];
 } SafetyStsRecord;
 
-/* Two safety values of each servo axis (`type` 1) or spindle (2). `kind` is 1 to 3; spindles only have 1.
- * `count` is the room, then the records written. */
+/* Two safety values of each servo axis (`type` 1) or spindle (2) of the path. `kind` is 1 to 3; spindles only
+ * have 1. `count` is the room, then the records written. The values are whole numbers; only those of axes
+ * with kind 1 may have decimal places, as the controller decides for each axis: 12.345 instead of 12345. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_get_safetysts(uint16_t handle, int16_t kind, int16_t type, int16_t* count,
                                                   SafetyStsRecord* values);
 
@@ -147,7 +152,7 @@ typedef struct {
     uint8_t reserved[4];
 } SafetySts2Record;
 
-/* The same as the controller answers it. `kind` is 1 to 4; spindles have 1 and 4. */
+/* The same as the controller answers it. `kind` is 1 to 4; spindles have 1 and 4, which are the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_get_safetysts2(uint16_t handle, int16_t kind, int16_t type,
                                                    int16_t* count, SafetySts2Record* values);
 
@@ -211,6 +216,7 @@ typedef struct {
     int16_t groups[1]; /* and the others */
 } MgrpWriteRecord;
 
+/* RC_DATA: `detail` of cnc_getdtailerr is the entry that was refused. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmgrpdata(uint16_t handle, const MgrpWriteRecord* groups);
 
 /* Always RC_NOT_AVAILABLE. */
@@ -219,9 +225,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdrstrmcode(uint16_t handle, uint32_t, uint3
 
 /* ---- Interference check ------------------------------------------------------------------------------- */
 
-/* The check's data: entries from 1 on, with 8 values each on a lathe's path and 6 on others, in units of the
- * last decimal place of their axes. `type` is one of these values from 0 on, or -1 for all. RC_NOT_AVAILABLE
- * on a controller with one path. */
+/* The check's data of the path: entries from 1 on, with 8 values each on a lathe's path and 6 on others, in
+ * units of the last decimal place of their axes: in turn those whose parameter 1022 is 1 and 3 on a lathe's
+ * path, and 1, 2 and 3 on others. `type` is one of the values from 0 on, or -1 for all. RC_NOT_AVAILABLE on a
+ * controller with one path. */
 typedef struct {
     int16_t first; /* entry */
     int16_t type;
@@ -231,7 +238,8 @@ typedef struct {
 } IntChkRecord;
 
 /* `length` is the size of the record in bytes: 8, and 4 for each value. A range ends with the last entry that
- * there is: after a read `last` tells, after a write nothing does. */
+ * there is: after a read `last` tells, after a write nothing does. When a write of type -1 answers RC_DATA,
+ * the detail error (cnc_getdtailerr) is the entry and the type of the value that was refused. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdintchk(uint16_t handle, int16_t first, int16_t type, int16_t last,
                                              int16_t length, IntChkRecord* entries);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrintchk(uint16_t handle, int16_t length, const IntChkRecord* entries);
@@ -280,8 +288,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrcbprm(uint16_t handle, int16_t* length, co
 
 /* ---- The EDM memory ----------------------------------------------------------------------------------- */
 
-/* 128 KB, from byte `start` on, in bytes, words or two-words (`type` 0 to 2). `count` is the items wanted,
- * then those that were read or written. RC_LENGTH also when the memory ends before; RC_NO_OPTION or
+/* 128 KB, from any byte `start` on, in bytes, words or two-words (`type` 0 to 2). `count` is the items
+ * wanted, then those that were read or written. RC_LENGTH also when the memory ends before; RC_NO_OPTION or
  * RC_NOT_AVAILABLE where there is none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdedmcram(uint16_t handle, uint32_t start, int16_t type, int32_t* count,
                                               void* items);
@@ -302,11 +310,12 @@ typedef struct {
     uint8_t data[20];
 } FctsMsgIdRecord;
 typedef struct {
-    uint16_t words[16]; /* the first one stays as it is when the controller need not be asked */
+    uint16_t words[16]; /* on some controllers a read leaves the first one as it is; a write sends it */
 } FctFssInfoRecord;
 
 /* FCTS: its state; up to 55 items and 99 identifiers of messages. `count` is the records wanted or written,
- * after a read those that were answered. */
+ * after a read those that were answered. RC_DATA and RC_ATTRIBUTE: `error` of cnc_getdtailerr is the
+ * controller's reason. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfctsstat(uint16_t handle, FctsStatRecord* state);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfctsitem(uint16_t handle, int16_t* count, FctsItemRecord* items);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrfctsitem(uint16_t handle, const int16_t* count,
@@ -333,7 +342,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdnutatortofs_vect(uint16_t handle, int16_t 
                                                        OffsetVectorRecord* vector);
 
 /* What the parameters of SU offsets are called: `index` 0 to 27, or -1 for all. `length` is the room, 12
- * bytes for each name, then what was answered. */
+ * bytes for each name and at most 336 (else RC_LENGTH), then what was answered. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsuo_prm_name(uint16_t handle, int16_t index, char* names,
                                                    int16_t* length);
 

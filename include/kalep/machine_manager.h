@@ -15,12 +15,10 @@
 
 #include <kalep/types.h>
 
-/* Starts a unit. `values` has room for 9 numbers: it gets how many values follow, at most 8, and the values.
- */
+/* Starts a unit. `values` needs room for 9 numbers: how many values follow, at most 8, and these. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmminit(uint16_t handle, int32_t unit, int32_t* values);
 
-/* Reads the state of the alarm, which all units share. RC_UNKNOWN when the controller has no machine manager.
- */
+/* Reads the state of the alarm, which all units share. RC_UNKNOWN when there is no machine manager. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmchkalm(uint16_t handle, int32_t unit, uint32_t* state);
 
 typedef struct {
@@ -44,8 +42,8 @@ typedef struct {
 } MachineManagerRecord;
 
 /* Between cnc_kmmgetstart and cnc_kmmgetend, the controller shows the data that cnc_kmmget reads: those of
- * the last start, whatever its unit and program. `words` are 2. RC_UNKNOWN when the controller has no machine
- * manager. */
+ * the last start, whatever its unit and program. While it changes them, a read can mix old and new ones.
+ * `words` are 2. RC_UNKNOWN when the controller has no machine manager. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmgetstart(uint16_t handle, int32_t unit, int32_t a, int32_t b,
                                                 const uint32_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmget(uint16_t handle, int32_t unit, int32_t a, int32_t kind,

@@ -2,7 +2,7 @@
  * Macro variables: custom macros, P-code macros and real-time macros.
  *
  * Everything here speaks of the handle's path (cnc_setpath). `count` is the room or the values given, then
- * those that were read or written.
+ * those that were read or written: fewer where a block of variables ends, as with #499, though with RC_OK.
  */
 #ifndef KALEP_MACROS_H
 #define KALEP_MACROS_H
@@ -35,7 +35,8 @@ typedef struct {
     MacroEntry values[5]; /* or as many as there are */
 } MacroRangeRecord;
 
-/* `length` is 10. The local variables (below #100) can't be written on most machines. */
+/* `length` is 10. On most machines, local variables (below #100) can be written only by cnc_wrmacror2, and
+ * not where bit 3 of parameter 24306 is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacro(uint16_t handle, int16_t number, int16_t length,
                                             MacroRecord* macro);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro(uint16_t handle, int16_t number, int16_t length, int32_t value,
@@ -43,12 +44,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro(uint16_t handle, int16_t number, int
 
 /* `length` is the size of the record, at least 6 bytes and 8 for each variable. A range ends with #99, #499
  * or #999, and where the path has no more variables: after a read `last` tells, after a write nothing does.
- * Most variables from #1000 on have to be named alone. */
+ * Most variables from #1000 on have to be read and written one by one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror(uint16_t handle, int16_t first, int16_t last, int16_t length,
                                              MacroRangeRecord* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror(uint16_t handle, int16_t length, const MacroRangeRecord* range);
 
-/* The same for what runs in the background. */
+/* The same for background editing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacro_bg(uint16_t handle, int16_t number, int16_t length,
                                                MacroRecord* macro);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro_bg(uint16_t handle, int16_t number, int16_t length, int32_t value,
@@ -56,14 +57,18 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro_bg(uint16_t handle, int16_t number, 
 
 /* ---- Custom macro variables as doubles ---------------------------------------------------------------- */
 
-/* An empty variable is not a number. Variables of another path have its number * 10,000,000 added. A write
- * that fails doesn't tell how many it has written: write all of them again. */
+/* An empty variable is not a number: all of its bits are 1, or all but the lowest one. Most variables from
+ * #1000 on have to be read and written one by one here, too, unless bit 4 of parameter 11369 is 1. Variables
+ * of another path have its number * 10,000,000 added. A write that fails doesn't tell how many it has
+ * written: write all of them again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror2(uint16_t handle, uint32_t start, uint32_t* count,
                                               double* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror2(uint16_t handle, uint32_t start, uint32_t* count,
                                               const double* values);
 
-/* With their names, which end with a NUL when they are shorter than their field. */
+/* With their names, which end with a NUL when they are shorter than their field. Where bits 1 and 2 of
+ * parameter 9847 are 0, cnc_rdmacror4 has no names, and cnc_rdmacror3 only those of #500 to #549. Begin
+ * another call with #550, or the names that follow can be missing. */
 typedef struct {
     double value;
     char name[32];
@@ -84,11 +89,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror3(uint16_t handle, uint32_t start, u
                                               MacroName32Record* macros);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror4(uint16_t handle, uint32_t start, uint32_t* count,
                                               MacroName64Record* macros);
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror2_name(uint16_t handle, uint32_t start, uint32_t* count,
-                                                   MacroShortNameRecord* macros); /* #500 to #549 */
 
-/* The number of a variable by its name. Names of system variables begin with "_": for them, `index` goes to
- * the controller, too. `attribute` is 0xFFFF for all others. */
+/* Only #500 to #549, else RC_NUMBER. RC_NO_OPTION where names are longer: use cnc_rdmacror3 there. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror2_name(uint16_t handle, uint32_t start, uint32_t* count,
+                                                   MacroShortNameRecord* macros);
+
+/* The number of a variable by its name; RC_DATA when none has it. Names of system variables begin with "_":
+ * for them, `index` goes to the controller, too. `attribute` is 0xFFFF for all others. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacronum(uint16_t handle, const char* name, uint32_t index,
                                                uint32_t* number, uint16_t* attribute);
 
@@ -113,16 +120,20 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacroinfo(uint16_t handle, MacroInfoRecord* info);
 
-/* The level of calls that runs, and the local variables #1 to #33 of a level from 0 to 10. */
+/* The level of calls that runs, and the local variables #1 to #33 of a level from 0 to 10, as doubles like
+ * those above. Level 0 is the same for both, but level n of the first is 11 - n for the second: compare the
+ * variables with the controller's screen before you rely on it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacrolclevel(uint16_t handle, uint16_t* level);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacrolcval(uint16_t handle, uint16_t level, int16_t first, int16_t last,
                                                  double* values);
 
 /* ---- P-code macro variables --------------------------------------------------------------------------- */
 
-/* Of the first kind of P-code macros that the path has. Integers and word variables (see cnc_rdpmacroinfo2)
- * are whole numbers whatever the macro type. A word variable takes the lower 16 bits of `value` and ignores
- * `decimals`. Local variables (below #100) can't be written here. */
+/* Variables from #1000 to #9999 and from #100000 to #199999 have to be read and written one by one. */
+
+/* Of the lowest kind of P-code macros (0 to 2) that the path has. Integers and word variables (see
+ * cnc_rdpmacroinfo2) are whole numbers whatever the macro type. A word variable takes the lower 16 bits of
+ * `value` and ignores `decimals`. Local variables (below #100) can't be written here. */
 typedef struct {
     int32_t number;
     int32_t reserved;
@@ -141,14 +152,17 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacro(uint16_t handle, int32_t number, Pm
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacro(uint16_t handle, int32_t number, int32_t value,
                                              int16_t decimals);
 
-/* `length` is the size of the record, at least 10 bytes and 8 for each variable. `last` tells where the range
- * ended. */
+/* `length` is the size of the record, at least 10 bytes and 8 for each variable. A range ends with #99, #499,
+ * #999, #19999 or #99999, and where the path has no more variables: after a read `last` tells, after a write
+ * nothing does. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacror(uint16_t handle, int32_t first, int32_t last, uint16_t length,
                                               PmacroRangeRecord* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacror(uint16_t handle, uint16_t length,
                                               const PmacroRangeRecord* range);
 
-/* As doubles, of any kind of P-code macros: 0, 1 or 2. */
+/* As doubles like those of custom macros, of any kind of P-code macros: 0, 1 or 2. Local variables can be
+ * written here, unless bit 3 of parameter 24306 is 1. When the controller refuses a value, `count` tells how
+ * many it has taken. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacror2(uint16_t handle, uint32_t start, uint32_t* count,
                                                uint16_t kind, double* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacror2(uint16_t handle, uint32_t start, uint32_t* count,
@@ -161,7 +175,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacror_bg(uint16_t handle, uint32_t start
                                                  const double* values);
 
 /* How many variables there are from #10000 and from #20000 on, and how many word variables. Their types: 0
- * doubles, 1 integers, 2 word variables. */
+ * doubles, 1 integers, 2 word variables. Word variables are numbered from #200000 on, and the same ones also
+ * from #2000000 on, and from #20000 on where these have type 2. */
 typedef struct {
     uint16_t from_10000;
     uint16_t from_20000; /* of word variables the high half of their count */
@@ -193,7 +208,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacvalflag(uint16_t handle, PmacroValFlag
 
 /* ---- Real-time macro variables ------------------------------------------------------------------------ */
 
-/* There are two sets of them, each numbered for itself. */
+/* There are two sets of them, each numbered for itself: from 0 to the count that the first function of each
+ * set tells. RC_NO_OPTION where the path has no real-time macros. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getrtmrvars(uint16_t handle, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmrvars(uint16_t handle, uint32_t start, uint32_t* count,
                                                double* values);

@@ -8,8 +8,10 @@
 
 /* ---- Maintenance items -------------------------------------------------------------------------------- */
 
-/* The controller keeps ten items, from 1 on. `count` is the items wanted, then those that were read; a range
- * that reaches beyond the last one is cut. */
+/* The controller keeps two lists of ten, numbered from 1 on: the names of machine items, and maintenance
+ * items, which have a name and four values. `count` is the items wanted, then those that were read; a range
+ * that reaches beyond the last one is cut. Names have up to 61 characters and a zero; those of machine
+ * items can be written empty, too. */
 typedef struct {
     char name[62];
 } MaintItemName;
@@ -28,9 +30,10 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpm_item(uint16_t handle, int16_t first, int16_t* count,
                                               MaintItemRecord* items);
 
-/* Writes what `kind` names: 0 clears the items, 1 writes the names, 3 and 4 the second and the third value,
- * and 65535 everything. RC_DATA for a name that is empty or too long, or a negative value: the detail words
- * (cnc_getdtailerr) are its field, numbered alike, and its item. Nothing is written then. */
+/* Writes what `kind` names: 0 clears the items, whatever `items` holds, 1 writes the names, 3 and 4 the
+ * second and the third value, and 65535 everything. RC_DATA for a name that is empty or too long, or when the
+ * second or the third value is negative: the detail words (cnc_getdtailerr) are its field, numbered alike,
+ * and the item's number in the list. Nothing is written then. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpm_item(uint16_t handle, int16_t first, uint16_t kind, int16_t count,
                                               const MaintItemRecord* items);
 

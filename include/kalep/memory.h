@@ -2,7 +2,7 @@
  * The controller's memory, and the work setting error.
  *
  * Memory is read and written in items of a type: 0 bytes, 1 words of 16 bits, 2 double words; RC_ATTRIBUTE
- * for others. `count` counts items. They are not converted.
+ * for others. `count` counts items; offsets and addresses count bytes. Items are not converted.
  */
 #ifndef KALEP_MEMORY_H
 #define KALEP_MEMORY_H
@@ -11,8 +11,9 @@
 
 /* ---- Memory ------------------------------------------------------------------------------------------- */
 
-/* In an area that the simulator shares. RC_NUMBER for an area that it doesn't, and for an offset outside of
- * it; RC_LENGTH for more items than follow there. */
+/* In an area that the simulator shares; cnc_rdfsraminfo2 (files.h) tells where a file in SRAM lies. RC_NUMBER
+ * for an area that it doesn't share, and for an offset outside of it; RC_LENGTH for more items than follow
+ * there. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfbusmem(uint16_t handle, int16_t type, uint32_t area, int32_t offset,
                                               int32_t count, void* items);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrfbusmem(uint16_t handle, int16_t type, uint32_t area, int32_t offset,

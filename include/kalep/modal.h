@@ -11,10 +11,13 @@
 
 /* ---- Modal data --------------------------------------------------------------------------------------- */
 
+/* Values of axes are in units of the axis's last decimal place, although their `decimals` are 0;
+ * cnc_getfigure tells the places, with library option 11. Without bit 7 in `flags`, the axis has no value.
+ * Other flags are as the controller has them. */
 typedef struct {
     int32_t value;
-    uint8_t flags;   /* bits 0 to 3: digits of the value; 5 to 7: as the controller has them */
-    int8_t decimals; /* decimal places */
+    uint8_t flags;   /* bits 0 to 3: digits; for M, S, T and B those of parameters 3030 to 3033 */
+    int8_t decimals; /* decimal places; -1 means tens, of values with more than 9 digits */
     uint8_t reserved[2];
 } ModalValue;
 
@@ -37,7 +40,7 @@ typedef struct {
  *   -3          the values of all axes, of paths with up to 8 axes
  *   200 to 207  the value of one axis
  *
- * What the controller does not have is 0. */
+ * What the controller does not have is 0. cnc_rdgcode tells G codes by their names. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_modal(uint16_t handle, int16_t type, int16_t block, ModalRecord* modal);
 
 /* The same of the program that is edited in the background. Types -1 and -5 are the same there. */
@@ -54,8 +57,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmodalval(uint16_t handle, int16_t type, in
 
 /* ---- G codes and commanded values --------------------------------------------------------------------- */
 
-/* Here `block` is one more than for cnc_modal: 1 is the current one, and so is any below 0. `count` is the
- * room, then the records written. */
+/* Here `block` is 0 to 2, one more than for cnc_modal: 1 is the current one, and so is any below 0. `count`
+ * is the room, then the records written; the rest is left out. There are at most 50 G codes, and 20 values or
+ * one for each axis. */
 
 typedef struct {
     int16_t group; /* from 100 on: of G codes that hold in this block only */
@@ -79,19 +83,20 @@ typedef struct {
     uint8_t number; /* of the M code in its block, the second letter of the address, or the axis from 1 on */
     uint16_t flags; /* as the controller has them */
     int32_t value;
-    int32_t decimals; /* decimal places */
+    int32_t decimals; /* decimal places; below 0 as in ModalValue */
 } CommandRecord;
 
 typedef struct {
     uint8_t letter;
-    uint8_t number;
+    uint8_t number; /* as above, but 6 and 7 for some that have 2 and 3 there */
     uint16_t flags;
     int32_t decimals;
     double value;
 } Command64Record;
 
 /* The values of all addresses, commanded or not (`type` -1), of those that stay in force (-2) or of the axes
- * that are commanded (-3). One of them:
+ * that are commanded (-3). While bit 0 of parameter 3401 is 0, an axis's value without bit 4 in `flags` is in
+ * units of the axis's last decimal place, whatever `decimals` tells. One of them:
  *
  *   0 to 25     the letter A to Z; 26 to 29 the second to the fifth M code, 30 the address with two letters
  *   100 to 130  the same of those that stay in force; the count is 0 when there is none
@@ -111,7 +116,7 @@ typedef struct {
 } BlockStatusRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_block_status(uint16_t handle, BlockStatusRecord* status);
 
-/* Two words of the next block. */
+/* Two words of the next block. RC_BUSY for ever where the controller doesn't tell them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhdnxt(uint16_t handle, int32_t* first, int32_t* second);
 
 /* The values of the canned cycle. RC_MODE while none is active. */
@@ -202,7 +207,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_twp_rdfcoord(uint16_t handle, int32_t kind, TwpFeatureRecord* feature);
 
 /* The matrix that belongs to a plane, which is described in one of five formats: 0 to 4. The description goes
- * to the controller as it is; in format 3 without its first six values. */
+ * to the controller as it is; in format 3 without its first six values. Its items are numbers of 32 bits;
+ * before them stand two of 16 bits in format 1, seven doubles in format 2, and three doubles in format 3. */
 typedef struct {
     double values[6];
     uint8_t items[96]; /* as the format has them */

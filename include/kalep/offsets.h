@@ -7,7 +7,9 @@
  *
  * Values are whole numbers in units of their last decimal place; cnc_getfigure tells how many places there
  * are. They are mm, inches or degrees as absolute positions are, whose `unit` cnc_rdaxisdata tells. Save it
- * with them: written back when the path has changed to inches, 25.400 mm become 2.5400 inches.
+ * with them: written back when the path has changed to inches, 25.400 mm become 2.5400 inches. In inches,
+ * work offsets and shifts can read one unit too near to 0: to write them back, read them with the functions
+ * that have a 64 in their names, and round.
  *
  * On some machines cnc_getfigure tells one place more for axes with library option 11 than without. There,
  * work offsets and shifts of 32 bits are read with the fewer places, but those of background editing with
@@ -19,9 +21,9 @@
 
 #include <kalep/types.h>
 
-/* A value with decimal places of its own; negative ones mean those that the axis has. Not every controller
- * can be sent such values: RC_NO_OPTION. They are sent by the standard numbers of the axes, also with
- * LIBOPT_ALT_AXIS_MODE. */
+/* A value with decimal places of its own; negative ones mean those that the axis has. Every controller tells
+ * such values, but not every one takes them: RC_NO_OPTION. They are sent by the standard numbers of the axes,
+ * also with LIBOPT_ALT_AXIS_MODE. */
 typedef struct {
     double value; /* in units of its last decimal place */
     int32_t decimals;
@@ -46,10 +48,10 @@ typedef struct {
 
 /* ---- Tool offsets ------------------------------------------------------------------------------------- */
 
-/* Offsets count from 1. `type` tells which of an offset's values are meant; the controller's manual explains
- * which is a length, a radius or a wear. Don't guess: a wrong one breaks tools. Types from 0 on stand for one
- * value each, negative types for several that are exchanged side by side. Which types a path has depends on
- * its offset_type (RC_ATTRIBUTE for others):
+/* Offsets count from 1. `type` tells which of an offset's values are meant. Which is a length, a radius or a
+ * wear, only the controller's own screen shows: compare its values with those that you read. Don't guess: a
+ * wrong one breaks tools. Types from 0 on stand for one value each, negative types for several that are
+ * exchanged side by side. Which types a path has depends on its offset_type (RC_ATTRIBUTE for others):
  *
  *            offset_type   types
  *   mills    0             0                      -1: 0            -4: 9, 0
@@ -58,13 +60,16 @@ typedef struct {
  *   lathes   0             0 to 4, 12, 14         -1: 0 to 4       -12: 12, none     -14: 14, none
  *            1, 10         0 to 8, 12 to 15       -2: 0 to 8       -13: 12, 13       -15: 14, 15
  *
- * and on its feature_bits. Values that are missing among several read 0 and are not written.
+ * and on its feature_bits: the types below are there only with their bit, also where the table has them.
+ * Values that are missing among several read 0 and are not written.
  *
- *   0x05   the types are those of lathes, also on a mill
+ *   0x05   the types are those of lathes, also on a mill; both bits come together
  *   0x02   2 and 6 of lathes
- *   0x10   0, 4 and 8 of lathes, 9 of mills
+ *   0x10   0, 4 and 8 of lathes, where 0x08 comes with it; 9 of mills
  *   0x20   100 to 102 of lathes (101 needs 0x02, too)        -100: 100 to 102
  *   0x40   10, 11 (of mills only with offset_type 2)         -10: 10, 11
+ *   0x80   no types; on lathes, bit 7 of parameter 5040 is 0
+ *   0x100  no types; on lathes, bit 1 of parameter 11400 is 1
  *
  * Lathes have second copies of 0 to 8 and 100 to 102, which are 20 to 28 and 120 to 122, and together -21,
  * -22 and -120. */
@@ -82,7 +87,9 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsinfo(uint16_t handle, ToolOffsetInfoRecord* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsinfo2(uint16_t handle, ToolOffsetInfo2Record* info);
 
-/* Values are whole numbers in units of the path's last decimal place. */
+/* Values are whole numbers in units of the path's last decimal place; those of the types with `words` have no
+ * decimal places, also among several. Each offset has all of its values, in the order above, before the next
+ * one follows. */
 typedef struct {
     int16_t first; /* number */
     int16_t type;
@@ -95,8 +102,9 @@ typedef struct {
 } ToolOffsetRangeRecord;
 
 /* `length` is the size of the record in bytes: 8, and what the values take. A range ends with the last offset
- * that the path has: after a read range->last tells, after a write nothing does. Several types are written
- * one after the other, each to all offsets: a failure can leave every offset half new. */
+ * that the path has: after a read range->last tells, after a write nothing does, and RC_NUMBER can come
+ * although all that exist are written. Several types are written one after the other, each to all offsets: a
+ * failure can leave every offset half new. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsr(uint16_t handle, int16_t first, int16_t type, int16_t last,
                                             int16_t length, ToolOffsetRangeRecord* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsr(uint16_t handle, int16_t length,
@@ -150,7 +158,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsms(uint16_t handle, int32_t value1, in
 /* ---- Measured tool offsets, and further data of tools ------------------------------------------------- */
 
 /* The tool offset (1 to 2000) and the work offset (0, 54 to 59 or 1001 to 1300) that the path's quick setting
- * changes. RC_DATA for other numbers; RC_MODE when there is none now. */
+ * changes. RC_DATA for other numbers. The reads answer RC_MODE while there is none, and RC_BUSY for ever
+ * where the controller has no such numbers. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_settolnum_qset(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setzofsnum_qset(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_gettolnum_qset(uint16_t handle, uint16_t* number);
@@ -174,8 +183,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsdrctinp(uint16_t handle, int16_t numbe
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsdrctinp64(uint16_t handle, int16_t number, uint16_t kind,
                                                     const MeasuredValue64* value);
 
-/* Machine offsets 1 to 10 of a mill; other machines answer RC_NOT_AVAILABLE. Types are 0 to 7. The values are
- * in units of the path's last decimal place. `option` goes to the controller as it is. */
+/* Machine offsets 1 to 10 of a mill; other machines answer RC_NOT_AVAILABLE. The values have the decimal
+ * places of tool offsets. A read tells five values of a type from 0 to 7: 0, 1 and 3 mean the same ones, and
+ * so do 2 and 4. A write gives one; `type` and `option` go to the controller as they are. Write a harmless
+ * value and see which one has changed before you rely on it. */
 typedef struct {
     int32_t values[5];
 } MachineOffsetRecord;
@@ -185,8 +196,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmofs(uint16_t handle, int16_t number, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmofs(uint16_t handle, int16_t number, int16_t type, int16_t option,
                                            int32_t value);
 
-/* Clears the offsets of a type from 0 to 4, or with type -1 of all types. RC_ATTRIBUTE for one that the path
- * doesn't have. `first` goes to the controller as it is. */
+/* Clears the offsets of a type from 0 to 4, or with type -1 of all types. These need not be the types of
+ * cnc_rdmofs. RC_ATTRIBUTE for one that the path doesn't have. `first` goes to the controller as it is. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrmofs(uint16_t handle, int16_t first, int16_t type);
 
 /* Both arguments go to the controller as they are. */
@@ -235,7 +246,9 @@ typedef struct {
 } AnmToolRadiusRecord;
 
 /* Looks at `count` places of the list from `start` (1 to 24) on. `count` becomes the number of records: there
- * is one for each place with a tool of the path. */
+ * is one for each place with a tool of the path. The controller keeps the tools of path 2 with 1000 added to
+ * their numbers, of path 3 with 2000, and so on. A read takes that away, but a write doesn't add it: on these
+ * paths, read back what you have written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_anmtlradius(uint16_t handle, uint16_t kind, int16_t start,
                                                    int16_t* count, AnmToolRadiusRecord* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr_anmtlradius(uint16_t handle, uint16_t kind, const int16_t* count,
@@ -244,8 +257,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wr_anmtlradius(uint16_t handle, uint16_t kin
 /* ---- Work zero offsets -------------------------------------------------------------------------------- */
 
 /* Where the origins of the work coordinate systems lie. The numbers begin with 0; cnc_rdzofsinfo tells how
- * many there are, and the controller's manual which system each of them moves. 10000 and the numbers behind
- * it stand for the alternative offsets, on controllers that have them. */
+ * many there are. Which system each of them moves, only the controller's own screen shows: compare its values
+ * with those that you read. 10000 and the numbers behind it stand for the alternative offsets, on controllers
+ * that have them. */
 
 /* With axis -1, one offset has a value for each axis that cnc_absolute would report. Axes beyond them keep
  * their values, here and below. */
@@ -269,7 +283,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrzofs64(uint16_t handle, int16_t length,
                                              const WorkOffset64Record* offset);
 
 /* Several offsets, one after the other. A range ends with the last offset that there is: after a read `last`
- * tells, after a write nothing does.
+ * tells, after a write nothing does, and RC_NUMBER can come although all that exist are written.
  *
  * With axis -1, each offset has a value for each axis that the controller can have (cnc_sysinfo), or 8 with
  * LIBOPT_AXIS_LIMIT_8: those of axes that the path doesn't have are 0. What was read fits only where that
@@ -305,7 +319,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofsr_bg(uint16_t handle, int16_t first, i
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofsinfo(uint16_t handle, int16_t* count);
 
-/* The decimal places are those of the first limit. */
+/* For one axis. The decimal places are those of the first limit. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_zofs_rnge(uint16_t handle, int16_t number, int16_t axis,
                                               OffsetLimitRecord* limits);
 KALEP_EXPORT int16_t KALEP_CALL cnc_zofs_rnge64(uint16_t handle, int16_t number, int16_t axis,
@@ -314,8 +328,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_zofs_rnge64(uint16_t handle, int16_t number,
 /* ---- Work coordinate shift ---------------------------------------------------------------------------- */
 
 /* Lathes can shift the work coordinates: RC_NOT_AVAILABLE on other machines. There are two kinds of shifts,
- * and two sets of each: 0, which those without a `set` mean, and 1. With axis -1, a shift has a value for
- * each axis that cnc_absolute would report. */
+ * and two sets of each: 0, which those without a `set` mean, and 1. Only the controller's own screen shows
+ * which is which: compare its values with those that you read. With axis -1, a shift has a value for each
+ * axis that cnc_absolute would report. */
 typedef struct {
     int16_t reserved;
     int16_t axis;
@@ -404,7 +419,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtldata(uint16_t handle, uint32_t a, uint32
 typedef WorkOffsetRecord FixtureOffsetRecord;
 typedef WorkOffsetRangeRecord FixtureOffsetRangeRecord;
 
-/* The active one. */
+/* The active one, with its number. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdactfixofs(uint16_t handle, int16_t axis, FixtureOffsetRecord* offset);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdactdofs(uint16_t handle, int16_t axis, FixtureOffsetRecord* offset);
 

@@ -1,6 +1,7 @@
 /*
- * The software operator panel: signals that would otherwise come from switches at the machine, and up to 16
- * general switches with names of their own.
+ * The software operator panel: signals that would otherwise come from switches at the machine (operation
+ * mode, overrides, jog and handle selections and the like), and up to 16 general switches with names of their
+ * own.
  *
  * The bits of a mask select signals or switches. What is not selected stays as it is, in the controller and
  * in the caller's record.
@@ -16,10 +17,15 @@ typedef struct {
     int16_t values[13];
 } OpnlSignalRecord;
 
-/* Signal 0 is the operation mode (0 to 7, or -1), 5 and 6 are in units of 10. 4 is an override in steps from
- * 0 to 24, which stand for 0, 10, 14, 20, 27, 37, 52, 72, 100, 140, 200 ... 20000: seven steps are ten times
- * as much. When the controller refuses a value, the answer is RC_DATA and the detail error (cnc_getdtailerr)
- * the signal's number; those before it have been written. */
+/* The panel offers the signals whose bit of parameter 7200 is 1:
+ *
+ *   signals   0   1, 2   3 to 6   7 to 10   11   12
+ *       bit   0      2        3         4    5    6
+ *
+ * Signal 0 is the operation mode (0 to 7, or -1), not always in the codes of cnc_statinfo. 5 and 6 are in
+ * units of 10. 4 is an override in steps from 0 to 24, which stand for 0, 10, 14, 20, 27, 37, 52, 72, 100,
+ * 140, 200 ... 20000: seven steps are ten times as much. When the controller refuses a value, the answer is
+ * RC_DATA and the detail error (cnc_getdtailerr) the signal's number; those before it have been written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopnlsgnl(uint16_t handle, int16_t mask, OpnlSignalRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlsgnl(uint16_t handle, int16_t mask, const OpnlSignalRecord* record);
 
@@ -30,7 +36,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlsgnl(uint16_t handle, int16_t mask, co
 typedef struct {
     int16_t reserved;
     uint16_t mask;
-    int8_t switches; /* one bit each; bit 7 also stands for the switches above it */
+    int8_t switches; /* one bit each, 1 for on; bit 7 also stands for the switches above it */
 } OpnlGeneralRecord;
 
 typedef struct {
@@ -49,7 +55,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlgnrl2(uint16_t handle, const OpnlGener
 typedef struct {
     int16_t reserved;
     uint16_t mask;
-    char names[8][9]; /* 8 characters and a zero */
+    char names[8][9]; /* up to 8 characters, then zeros */
 } OpnlNameRecord;
 
 typedef struct {

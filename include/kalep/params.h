@@ -4,6 +4,9 @@
  *
  * A number has one value, or one for each axis or spindle of the path: `axis` is 1 to n for one of them and
  * -1 for all. It is 0 for a number with one value; -1 reads that, too.
+ *
+ * While the controller locks its parameters, they can't even be read: RC_PROTECTED, until cnc_svr_protcancel
+ * (protection.h).
  */
 #ifndef KALEP_PARAMS_H
 #define KALEP_PARAMS_H
@@ -51,9 +54,10 @@ typedef struct {
 } ParamDataRecord;
 
 /* `length` is the size of the record in bytes: 4, and what the values take; the whole record is always
- * enough. With `common` 1, the values are those of the whole controller instead of the path. With axis -1,
- * one number then still has only as many as the path has axes or spindles; cnc_rdparar3 and cnc_wrparas3 know
- * all of them. Functions that know `common` leave LIBOPT_PARAM_COMMON at 0, whatever it was. */
+ * enough. With `common` 1, the values are those of the whole controller instead of the path, and `axis`
+ * counts all its axes, spindles, paths or groups. With axis -1, one number then still has only as many values
+ * as the path has axes or spindles; cnc_rdparar3 and cnc_wrparas3 know all of them. Functions that know
+ * `common` leave LIBOPT_PARAM_COMMON at 0, whatever it was. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam(uint16_t handle, int16_t number, int16_t axis, int16_t length,
                                             ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam3(uint16_t handle, int16_t number, int16_t axis, int16_t length,
@@ -63,15 +67,18 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdset(uint16_t handle, int16_t number, int16
 KALEP_EXPORT int16_t KALEP_CALL cnc_diagnoss(uint16_t handle, int16_t number, int16_t axis, int16_t length,
                                              ParamDataRecord* record);
 
-/* All numbers from `start` to `end`. Each begins with this record, its values follow; the next one begins at
- * a multiple of 4 bytes. With axis -1, there are as many values as the controller can have axes. */
+/* All numbers from `start` to `end`. `axis` has to fit each of them, as -1 does, else RC_ATTRIBUTE. Each
+ * begins with this record, its values follow; the next one begins at a multiple of 4 bytes. There is one
+ * value, or after the axis 0xFF as many as the controller can have axes, also of a number for spindles:
+ * `max_axes` of cnc_sysinfo (status.h), or 8 with LIBOPT_AXIS_LIMIT_8. */
 typedef struct {
     uint16_t number;
     uint16_t type_and_axis; /* in the high and the low byte */
 } ParamRangeRecord;
 
 /* `length` is the room in the buffer in bytes. When the call succeeds, it is what was used, and `start` and
- * `end` are the first and the last number that were read. */
+ * `end` are the first and the last number that were read. RC_LENGTH when not all find room: the three
+ * arguments stay as they were. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparar(uint16_t handle, int16_t* start, int16_t axis, int16_t* end,
                                             int16_t* length, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparar3(uint16_t handle, int16_t* start, int16_t axis, int16_t* end,
@@ -82,7 +89,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_diagnosr(uint16_t handle, int16_t* start, in
                                              int16_t* length, void* buffer);
 
 /* The parameters by which the controller selects cutting conditions. `type` is 1 to 3; the flags tell which
- * values mean something. */
+ * values mean something.
+ *
+ *   type   ranges                           values0 to values8
+ *      1   13630, 13631                     13610, 13612, 13614 ... 13626
+ *      2   13632, 13633                     13611, 13613, 13615 ... 13627
+ *      3   the numbers in 13628 and 13629   1660, 1772, 1788, 1789, 1790, 1737, 1769, 1783, 1432 */
 typedef struct {
     ParamRangeRecord head;
     int32_t values[64];
@@ -111,11 +123,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_cdautoset(uint16_t handle, int16_t kind, int
 /* Any numbers, each with all its values and what it is. A number that can't be read has type -1. */
 typedef struct {
     uint32_t number;
-    int16_t type;
+    int16_t type; /* PARAM_TYPE_..., of a diagnosis DIAG_TYPE_...; not with LIBOPT_AXIS_LIMIT_8 */
     int16_t kind; /* what it has a value for each of: 0 one value, 1 axes, 3 spindles, 5 paths, 7 groups */
     int16_t attributes; /* bits; 0x0002 marks a setting */
     int16_t attribute_code;
-    ParamRealValue values[32]; /* of the first 32 axes */
+    ParamRealValue values[32]; /* at most 32, whatever the type */
 } ParamExtRecord;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam_ext(uint16_t handle, const uint32_t* numbers, int16_t count,
@@ -174,9 +186,9 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsprminfo(uint16_t handle, int32_t number, HsParamInfoRecord* info);
 
-/* Each parameter has 8 bytes in `values` for every axis that the controller can have. They begin with its
- * values, as in ParamDataRecord. The first parameter that fails ends the list. cnc_rdhsparamm is the same
- * function. */
+/* Each parameter has 8 bytes in `values` for every axis that the controller can have (`max_axes` of
+ * cnc_sysinfo). They begin with its values, as in ParamDataRecord. The first parameter that fails ends the
+ * list: 3210 and 3220 do so with RC_PROTECTED, unless they are 0. cnc_rdhsparamm is the same function. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparam(uint16_t handle, int32_t count, const HsParamInfoRecord* infos,
                                               void* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparamm(uint16_t handle, int32_t count, const HsParamInfoRecord* infos,
@@ -186,7 +198,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparamm(uint16_t handle, int32_t count, c
 
 /* One number, in the record in which it is read. `length` is exactly 4 and what the values take. With axis
  * -1, there is a value for each axis that cnc_absolute would report, or for each spindle; axes beyond them
- * keep their values. With `common` 1, the values are those of the whole controller instead of the path. */
+ * keep their values. Negative `decimals` stand for those that the parameter has. `common` is as above. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam(uint16_t handle, int16_t length, const ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam3(uint16_t handle, int16_t length, int16_t common,
                                              const ParamDataRecord* record);
@@ -214,14 +226,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrglvnparam(uint16_t handle, int16_t length,
 /* One number, without waiting for the controller. */
 typedef struct {
     uint32_t number;
-    int16_t type; /* PARAM_TYPE_BITS to PARAM_TYPE_REAL */
+    int16_t type; /* PARAM_TYPE_BITS to PARAM_TYPE_REAL; -1: the parameter's own type and decimals */
     int16_t axis;
     int32_t reserved;
     ParamRealValue values[96]; /* with axis -1, for as many axes as the controller can have */
 } AsyncParamRecord;
 
-/* While the write runs, other calls answer RC_BUSY. cnc_end_async_wrparam does so, too, until it has ended,
- * and then tells its result. */
+/* cnc_end_async_wrparam answers RC_BUSY while the write runs, then RC_OK: how the write went is
+ * (int16_t)*result, in the codes of types.h. Until the result has been fetched, many other calls answer
+ * RC_BUSY, such as those that write, also in other programs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_wrparam(uint16_t handle, const AsyncParamRecord* parameter);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_wrparam(uint16_t handle, uint16_t* result);
 /* 1 when the last call of the handle was refused because of such a write. */
@@ -250,8 +263,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdparanum(uint16_t handle, ParamNumRecord* n
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetnum(uint16_t handle, ParamNumRecord* numbers);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddiagnum(uint16_t handle, ParamNumRecord* numbers);
 
-/* What each number is. `previous` and `next` are the numbers around the list: ask again from `next` on to get
- * the rest. The lowest number follows the highest. */
+/* What each number from `start` on is. `previous` and `next` are the numbers around the list. Ask again from
+ * `next` on while it is above the last number that came: the lowest number follows the highest. */
 typedef struct {
     uint16_t number;
     uint16_t type; /* PARAM_TYPE_..., also of a diagnosis, where 5 means eight bits, too */
@@ -292,14 +305,18 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetinfo(uint16_t handle, int16_t start, ui
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddiaginfo(uint16_t handle, int16_t start, uint16_t count,
                                                ParamInfoRecord* list);
 
-/* RC_OK when the controller has an optional function, else RC_NO_OPTION. Functions are 0 to 8. */
+/* RC_OK when the controller has an optional function, else RC_NO_OPTION. Functions are bits of parameters:
+ *
+ *    function      0      1      2      3      4      5      6      7      8
+ *   parameter   9928   9932   9922   9930   9933   9945   9945   9927   9943
+ *         bit      0      6      7      0      3      1      4      1      4 */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdoptfuncinfo(uint16_t handle, int16_t function);
 
 /* ---- Sets of parameters ------------------------------------------------------------------------------- */
 
 /* Parameters can have other values in numbered sets, one of which is active. There are MCS sets, 1 to 6, and
  * S5S sets, 1 to 10; RC_NUMBER for others. Values and records are those of cnc_rdparam, cnc_wrparam and
- * cnc_rdparainfo2. */
+ * cnc_rdparainfo2. While the controller locks its parameters, values of sets can be read, but not written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdparam(uint16_t handle, uint8_t set, int16_t number, int16_t axis,
                                                 int16_t length, ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparam(uint16_t handle, uint8_t set, int16_t number, int16_t axis,
@@ -341,8 +358,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_wrname(uint16_t handle, int16_t set, con
 
 /* ---- Guidance ----------------------------------------------------------------------------------------- */
 
-/* The guidance functions of the controller number their parameters from 0 to 1399 and their diagnoses from 0
- * to 3. */
+/* The guidance functions of the controller have numbers of their own. Parameter 0 is 982, and 100 to 1399 are
+ * 3700 to 4999; the diagnoses 0 to 3 are 1570, 710, 712 and 1543. Some controllers know these only here:
+ * other functions answer RC_NUMBER, unless LIBOPT_NO_GAP_SKIP is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdglvnparam(uint16_t handle, uint16_t number, int16_t axis,
                                                 int16_t length, int16_t common, ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_glvndiagnoss(uint16_t handle, int16_t number, int16_t axis,

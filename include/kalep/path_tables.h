@@ -1,5 +1,6 @@
 /*
- * Path table operation: tables for axes, spindles and auxiliary functions.
+ * Path table operation: tables for axes, spindles and auxiliary functions. cnc_ptdwnstart (programs.h)
+ * downloads them.
  *
  * What tables, values and codes mean is up to the controller. Fields that are called reserved are not
  * written. Calls that name no path work on the handle's. All calls but those that clear, select and link
@@ -12,11 +13,11 @@
 
 /* ---- Conversion --------------------------------------------------------------------------------------- */
 
-/* Converts table data. `paths` has 10 flags, for each path whether it takes part: 0 or 1, else RC_ATTRIBUTE.
+/* Starts the conversion of table data. `paths` has 10 flags, one for each path: 0 or 1, else RC_ATTRIBUTE.
  * What the controller answers takes their place. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_startptcnv(uint16_t handle, uint16_t* paths);
 
-/* What the controller tells about the conversion: 10 of each, one for each path. */
+/* What the controller tells about the conversion: 10 of each. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdptcnvinfo(uint16_t handle, uint16_t* words1, uint32_t* values,
                                                 uint16_t* words2);
 
@@ -158,6 +159,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpthis_ax(uint16_t handle, int16_t history, int16_t path, int16_t axis,
                                                PtHistoryAxis* data);
 
+/* The values, the first two dwords, the words and the last two bytes belong to the spindle's axis. They are 0
+ * when it has none; bytes[6] is above 127 then. */
 typedef struct {
     double values[6];
     uint32_t dwords[7];

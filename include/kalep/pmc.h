@@ -3,14 +3,16 @@
  *
  * A controller has up to six PMC paths, counted from 0, and each path runs one or more programs, which have
  * numbers of their own. A handle addresses one program of one path: at first, the first of the first.
- * Functions that work on it answer RC_NOT_AVAILABLE when the controller has no such path.
+ * pmc_select_pmc changes that, cnc_setpath doesn't. Functions that work on it answer RC_NOT_AVAILABLE when
+ * the controller has no such path.
  *
  * Where a record has no fields, the PMC alone knows what it means. An answer that is shorter than the record
  * is RC_SYSTEM, a longer one RC_LENGTH; nothing is written then.
  *
  * RC_SYSTEM is also answered while the PMC still works on a command whose call has timed out, or is too busy
- * to take back what a failed call has left: call again. After a time-out the PMC may still carry the command
- * out: look before you repeat an insertion or a deletion.
+ * to take back what a failed call has left: call again, but not for ever, as it has other reasons, too. After
+ * a time-out the PMC may still carry the command out: look before you repeat an insertion or a deletion. Long
+ * data are written in pieces, and a failed call may have written some.
  */
 #ifndef KALEP_PMC_H
 #define KALEP_PMC_H
@@ -19,7 +21,8 @@
 
 /* ---- Paths -------------------------------------------------------------------------------------------- */
 
-/* How many there are. Besides its number, a path has a unit type: 1 to 8, and 9 for a safety PMC. */
+/* How many there are. Besides its number, a path has a unit type: 1 to 8, and 9 for a safety PMC. Screens
+ * show it in front of addresses: 2:R0.1, S:R0.1. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_pmc(uint16_t handle, uint32_t* count);
 
 /* The unit type of a path; -1 asks for the addressed one. */
@@ -76,12 +79,13 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_alarm_status(uint16_t handle, int32_t pa
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_common_memory_group(uint16_t handle, int32_t path, uint32_t* group);
 
 /* Alarm messages, from number `start` on, counted from 1. `count` is the room, then the messages read; `next`
- * is the number of the next one, 0 or 65535 when there is none. Both tell what was read when a later message
- * failed, too. */
+ * is the number of the next one, 0 or 65535 when there is none. After a failure, too, both tell what was
+ * read, but stay as they were when that is nothing. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdalmmsg(uint16_t handle, int16_t start, uint16_t* count, uint16_t* next,
                                              char (*messages)[128]);
 
-/* The numbers of the alarms. `read` is how many the PMC named; at most `count` are written. */
+/* The numbers of the alarms, whatever path the handle addresses. `read` is how many the PMC named; at most
+ * `count` are written. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_alarm_number(uint16_t handle, int32_t count, uint32_t* read,
                                                       uint32_t* numbers);
 
@@ -90,10 +94,10 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochain_alarm_info(uint16_t handle, uin
 
 /* ---- The handle's state ------------------------------------------------------------------------------- */
 
-/* The language of the PMC's messages, 0 to 14; RC_NUMBER for another. */
+/* The language of the handle's alarm messages: 0 to 14, at first 0. RC_NUMBER for another. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_set_language(uint16_t handle, uint32_t language);
 
-/* Why the PMC refused the last call: two words. */
+/* Why the PMC refused the last call: two words. Read them at once, as the next pmc_ function clears them. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_getdtailerr(uint16_t handle, uint16_t* details);
 
 /* ---- Without a handle --------------------------------------------------------------------------------- */
@@ -138,13 +142,13 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_handle_work_area(struct HandleRec
 /* Tells the PMC part that the handle is about to be closed. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_notify_handle_close(struct HandleRecord* record);
 
-/* Forgets the configuration of the record's node and unmaps the PMC's memory. */
+/* Forgets the node's configuration and unmaps the PMC's memory, for all handles of the process. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_release_node_work_area(struct HandleRecord* record);
 
 /* Creates the PMC locks of the record's node, once per process. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_node_mutex(struct HandleRecord* record);
 
-/* Does nothing: the PMC locks live as long as the process. */
+/* Does nothing and answers RC_OK, whatever the record: the PMC locks live as long as the process. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_node_mutex(struct HandleRecord* record);
 
 /* Releases every PMC lock that the record still holds. */

@@ -12,17 +12,20 @@
 
 /* Data tables (the area D) are divided into groups of values. A group is RC_DATA when the PMC can't work with
  * it: the first detail of pmc_getdtailerr is 2 for its type, 3 for its end and 4 for its address, the second
- * one is the number of the group. Only some PMCs have real numbers: item 0x8000C of pmc_read_setting, a byte,
- * is above 0 there. A call moves at most 100 groups. */
+ * one is the number of the group, counted as the function does. Groups that overlap are not refused. Only
+ * some PMCs have real numbers: item 0x8000C of pmc_read_setting, a byte, is above 0 there. A call moves at
+ * most 100 groups. */
 typedef struct {
-    uint8_t parameter;
-    uint8_t type;     /* 0 bytes, 1 words, 2 double words, 3 bits, 4 and 5 real numbers */
-    uint16_t size;    /* bytes */
-    uint16_t address; /* of its first byte */
+    uint8_t parameter; /* the table parameter: 8 bits */
+    uint8_t type;      /* 0 bytes, 1 words, 2 double words, 3 bits, 4 floats, 5 doubles */
+    uint16_t size;     /* bytes */
+    uint16_t address;  /* of its first byte */
     uint8_t reserved[2];
 } PmcDataGroup;
 
-/* The groups from `first` to `last`, which count from 1. `length` is that of the whole record. */
+/* The groups from `first` to `last`, which count from 1. `length` is that of the whole record: 6 bytes, and 8
+ * for each group. When there are fewer to read, `last` becomes the last one that is there. Writing beyond
+ * that one adds those in between, too, and pmc_wrcntlgrp may add some: they have whatever stands there. */
 typedef struct {
     int16_t first, reserved, last;
     PmcDataGroup groups[100];
@@ -35,8 +38,10 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_rdcntlgrp(uint16_t handle, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_wrcntlgrp(uint16_t handle, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_data_table_max_group_count(uint16_t handle, uint32_t* most);
 
-/* The same through an object of the kind PMC_DATA_TABLE (pmc_permissions.h); reads also take 0. Here groups
- * count from 0. `insert` puts new groups before those that are there; with 0 they replace them. */
+/* The same through an object of the kind PMC_DATA_TABLE (pmc_permissions.h); reads also take 0. The functions
+ * above need none, and write even while another handle has one. Here groups count from 0, and it is RC_NUMBER
+ * to read more than there are. `insert` puts new groups before those that are there; with 0 they replace
+ * them. When groups are deleted, those behind them take their numbers. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_data_table_group_count(uint16_t handle, uint32_t object,
                                                                uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_set_data_table_group_count(uint16_t handle, uint32_t object,
@@ -79,9 +84,10 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
 
 /* The parameters of the selected path, a line for each:
  *
+ *     char text[4096];
  *     int32_t length = sizeof text;
  *     int16_t result;
- *     pmc_rdprmstart(handle);
+ *     if (pmc_rdprmstart(handle) != RC_OK) return;
  *     while ((result = pmc_rdpmcparam(handle, &length, text)) == RC_OK) {
  *         fwrite(text, 1, length, file); // opened with "wb"
  *         length = sizeof text;
@@ -89,13 +95,25 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  *     pmc_rdprmend(handle);
  *     if (result != RC_END_OF_DATA) ... // the text is not whole
  *
- * Of the data table the text has only what lies in groups, and of the extra relays what the PMC's settings
- * say: to back up a machine, save the areas D and E as well (pmc_rdpmcrng).
+ * "N640018 P5" is the value at D18: behind N, bytes are counted from these numbers, or from ten times as much
+ * on a PMC that has D20000.
+ *
+ *     600000   T        630000   how D is divided        640000   D
+ *     610000   C        635000   how E is divided        690000   E
+ *     620000   K
+ *
+ * Of D the text has only what lies in groups; lines for other bytes change nothing. E is in it only on the
+ * path of unit type 1 while K906.3 is 0, and only what lies in groups while K906.7 is 1. To back up a
+ * machine, save D and E as well (pmc_rdpmcrng).
+ *
+ * A handle moves one text at a time, whatever others do. RC_BUSY: it still has one; end that first. RC_PATH:
+ * it addresses another path than at the start.
  *
  * `length` is the room for text, or the length of the text that is written; then what was read or taken of
  * it. Reads bring whole lines: RC_LENGTH when not even one has room, RC_END_OF_DATA behind the last one.
- * Writes want whole lines, too. The last one is "%": look for it before you begin, for a text that lacks its
- * end is written without an error.
+ * Writes want whole lines, too, best all at once. The last one is "%": look for it before you begin, for a
+ * text that lacks its end is written without an error. After other failures, end the text and begin again, or
+ * lines may be missing.
  *
  * RC_DATA: a line was refused; those before it are written. The first detail of pmc_getdtailerr tells why,
  * the second one which line it is, counted from 0. The last function tells both again:
@@ -135,8 +153,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_system_parameter(uint16_t handle, uint
 
 /* ---- Nonvolatile memory ------------------------------------------------------------------------------- */
 
-/* Blocks with identifiers. What `value`, `mode` and `data` of a new block mean, the PMC knows; RC_DATA for a
- * mode whose lower byte is 0. */
+/* Blocks with identifiers; 512 is that of pmc_read_snp_parameter, 513 that of pmc_read_trace_parameter. What
+ * `value`, `mode` and `data` of a new block mean, the PMC knows; RC_DATA for a mode whose lower byte is 0. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_reserve_nonvolatile_memory(uint16_t handle, uint32_t block,
                                                                uint32_t value, uint32_t mode, uint32_t data);
 KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_nonvolatile_memory(uint16_t handle, uint32_t block);

@@ -25,7 +25,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_io_assignment_data(uint16_t handle, uin
                                                             int32_t count, PmcIoAssignment* assignments);
 KALEP_EXPORT int16_t KALEP_CALL pmc_check_io_assignment_empty(uint16_t handle, uint32_t object,
                                                               uint32_t value1, uint32_t value2);
-/* At most 39 at once. */
+/* At most 39 at once, else RC_SYSTEM. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_io_assignment_data(uint16_t handle, uint32_t object, uint32_t first,
                                                              int32_t count,
                                                              const PmcIoAssignment* assignments);
@@ -37,7 +37,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_delete_io_assignment_data(uint16_t handle, u
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_all_io_assignment_data(uint16_t handle, uint32_t object,
                                                                   uint32_t first);
 
-/* What can be assigned, and what is. Records that the PMC doesn't have become 0. */
+/* What can be assigned, and what is, whatever path the handle addresses: at most 29 records of the first
+ * kind, and 39 of the second. Those that the PMC doesn't have become 0. */
 typedef struct {
     uint8_t bytes[16];
 } PmcSelectableIo;
@@ -67,10 +68,10 @@ typedef struct {
 } PmcActualIoRequest;
 
 /* Where to begin. The call moves it behind every 16 records. To go on behind the last one, take its place and
- * the type of its address. */
+ * the letter's number from its address (pmc_signals.h). */
 typedef struct {
     uint16_t place[4];
-    uint32_t type; /* of an address */
+    uint32_t type; /* the letter's number */
 } PmcActualIoKey;
 
 typedef struct {
@@ -81,7 +82,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_actual_io_assignment_data(uint16_t handle,
                                                                    const PmcActualIoQuery* query,
                                                                    PmcActualIoRequest* request);
-/* Of the addresses in the records, at most 119. */
+/* Of the addresses in the records, at most 119, else RC_SYSTEM. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_actual_io_assignment_data_by_address(uint16_t handle,
                                                                               PmcActualIoRequest* request);
 
@@ -91,7 +92,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_actual_io_assignment_data_by_address(ui
  * paths; `object` holds it (PMC_IO_CHAIN), 0 reads without one. `count` is the items wanted, then those that
  * were read. Wrong arguments are answered with RC_NUMBER. */
 
-/* Texts are cut to `size` bytes, with their terminator. */
+/* Texts are cut to `size` bytes, with their terminator; 480 are always enough. RC_SYSTEM also when the PMC
+ * has no such text. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title(uint16_t handle, uint32_t object, int32_t size,
                                                                char* text);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title2(uint16_t handle, uint32_t object,
@@ -130,7 +132,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_move_iochaini_assign_group(uint16_t handle, 
 typedef struct {
     uint8_t bytes[4];
     uint32_t value1, value2;
-    char* name; /* 41 bytes, or NULL; a longer name is cut */
+    char* name; /* cut to 40 characters. To read it, bring 41 bytes; or NULL */
 } PmcIoChainSlot;
 
 /* All slots of a group. The first byte of `head` is their number. Reading fills as many slots and tells how
@@ -178,15 +180,15 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_wriochaindat(uint16_t handle, uint32_t, uint
 /* ---- Devices ------------------------------------------------------------------------------------------ */
 
 /* `count` is always the room for items, then how many the PMC has. RC_LENGTH when they are more, but
- * RC_SYSTEM from pmc_get_io_device_id, which leaves `count` as it is. The list of devices can be asked for
- * its length alone, with room for 0. */
+ * RC_SYSTEM from pmc_get_io_device_id, which leaves `count` as it is. All others read at most 119, whatever
+ * the room. The list of devices can be asked for its length alone, with room for 0. */
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_available_io_connection(uint16_t handle, uint32_t* value1,
                                                                 uint32_t* value2, uint32_t* value3);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_io_device_id(uint16_t handle, uint32_t selector, uint32_t* count,
                                                      uint32_t* ids);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_io_device_diagnosis(uint16_t handle, uint32_t selector,
-                                                            int32_t* count, uint32_t* items, uint32_t* first);
+                                                            int32_t* count, uint32_t* items, uint32_t* value);
 
 typedef struct {
     uint16_t value1, value2;

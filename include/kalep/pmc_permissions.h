@@ -13,8 +13,12 @@
  * The number that it gets names the object for other functions. A handle that is freed returns what it has.
  *
  * RC_PMC_CODE_18: the object can't be had now. The first detail of pmc_getdtailerr is 4 when there is no such
- * object any more, and 6 while others use or change it. RC_PMC_CODE_19: the handle has no such permission.
- * 8: there are too many.
+ * object, and 6 while it is used or changed, maybe by this handle itself. RC_PMC_CODE_19: the handle has no
+ * such permission, or addresses another path or program than that of the object. 8: there are too many.
+ *
+ * Most functions that only read take 0, too, for the object of the path and program that the handle
+ * addresses. With 0, RC_REJECTED means that somebody changes it meanwhile: read it again. RC_DATA: there is
+ * none.
  */
 #ifndef KALEP_PMC_PERMISSIONS_H
 #define KALEP_PMC_PERMISSIONS_H
@@ -25,21 +29,26 @@
 
 /* Kinds. The PMC knows more of them. */
 enum {
+    /* Each program has its own. */
     PMC_TITLE = 2,
-    PMC_IO_ASSIGNMENT = 3,
-    PMC_MESSAGES = 4,
     PMC_SYMBOLS = 5, /* with their comments */
     PMC_SEQUENCE_PROGRAM = 6,
     PMC_SYSTEM_PARAMETERS = 7,
-    PMC_ALL_SYMBOLS = 8, /* of all paths */
+
+    /* Each path has its own. */
+    PMC_IO_ASSIGNMENT = 3,
+    PMC_MESSAGES = 4,
     PMC_DATA_TABLE = 16, /* how it is divided */
     PMC_EXTRA_RELAYS = 25,
-    PMC_OVERRIDES = 161, /* this and the next four are tasks of the PMC */
-    PMC_CROSS_REFERENCE = 162,
+    PMC_OVERRIDES = 161,     /* a task of the PMC */
+    PMC_MESSAGE_TEXTS = 180, /* in several languages */
+
+    /* There is one for all paths. */
+    PMC_ALL_SYMBOLS = 8,
+    PMC_CROSS_REFERENCE = 162, /* this and the next three are tasks of the PMC, too */
     PMC_SUBPROGRAM_LIST = 163,
     PMC_SYMBOL_SEARCH = 164,
     PMC_MULTIPLE_CHECK = 165,
-    PMC_MESSAGE_TEXTS = 180, /* in several languages */
     PMC_IO_CHAIN = 181
 };
 
@@ -50,10 +59,12 @@ enum {
  *     1, 2        to read it while nobody has it with 5, 6 or 14, as for a backup
  *     3, 4        to read it until somebody changes it
  *     10, 15      to read it, changed or not
- *     5, 6, 14    to read and write it
+ *     5, 6, 14    to read and write it while nobody has it with one of these, 1 or 2
  *     7, 11       to write it
  *     12          for a task
- *     8, 9, 13    only to check whether it can be had: `object` is 0 then */
+ *     8, 9, 13    only to check whether it can be had: `object` is 0 then
+ *
+ * 5, 7 and 11 need an object that is there already. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission(uint16_t handle, uint32_t kind, uint32_t code,
                                                        uint32_t* object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission_with_passwd(uint16_t handle, uint32_t kind,
@@ -64,7 +75,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission_with_passwd(uint16_t hand
  * time-out, the PMC may take it back all the same, and returning it again is RC_OK. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_return_permission(uint16_t handle, uint32_t object);
 
-/* Whether the PMC would give it. With an object, whether it still does; else 0. */
+/* With 0 for `object`, whether the PMC would give it. With an object, whether it still does; `kind` and
+ * `code` must be the object's own. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_check_permission(uint16_t handle, uint32_t kind, uint32_t code,
                                                      uint32_t object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_check_permission_with_passwd(uint16_t handle, uint32_t kind,
@@ -77,7 +89,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_change_operation(uint16_t handle, uint32_t c
 KALEP_EXPORT int16_t KALEP_CALL pmc_change_operation_with_passwd(uint16_t handle, uint32_t code,
                                                                  const char* password, uint32_t* object);
 
-/* A new permission that takes up to 8 others with it. Their list ends with a 0, or after the eighth. */
+/* A new permission, to which up to 8 others are bound. Their list ends with a 0, or after the eighth. The
+ * handle keeps them, and must return each of them, too. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_exchange_permission(uint16_t handle, uint32_t kind, uint32_t code,
                                                         const uint32_t* objects, uint32_t* object);
 
@@ -86,15 +99,16 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_force_release_object(uint16_t handle, uint32
 
 /* ---- Changes ------------------------------------------------------------------------------------------ */
 
-/* RC_OK while the object is as it was when its permission was given. For the codes 3 and 4, RC_REJECTED when
- * it has changed; pmc_retrieve_permission then takes it as it is now. `same_object` gets its number. */
+/* Whether an object that was wanted with 3 or 4 is as it was when its permission was given. RC_REJECTED when
+ * it has changed, from most functions that read it, too, until pmc_retrieve_permission takes it as it is now;
+ * `same_object` gets its number. For other codes the answer is RC_OK, changed or not. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_permission_status(uint16_t handle, uint32_t object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_retrieve_permission(uint16_t handle, uint32_t object,
                                                         uint32_t* same_object);
 
-/* Count the changes, from 0 to 255. The version is 0 for an object that the handle doesn't have. `path` is a
- * path from 0 on, with a program from bit 16 on; the path that the handle addresses stands for its program,
- * too. */
+/* Count the changes, from 0 to 255. The version is 0 for an object that the handle doesn't have, and for one
+ * that was wanted with 3 or 4 and has changed. `path` is a path from 0 on, with the place of a program
+ * (pmc.h) from bit 16 on; the path that the handle addresses stands for its program, too. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_object_version(uint16_t handle, uint32_t object, uint32_t* version);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_object_update_counter(uint16_t handle, uint32_t path, uint32_t kind,
                                                               uint32_t* counter);

@@ -1,9 +1,12 @@
 /*
  * The programs of the PMC: moved to and from devices, edited, checked and watched while they run.
  *
- * Everything here works on the path and program that the handle addresses (pmc_select_pmc), or on those of
- * the object that a call names. Objects are those of pmc_permissions.h. Where a record has no fields or an
- * argument is only a value, the PMC alone knows what it means.
+ * Everything here works on the path and program that the handle addresses (pmc_select_pmc). Where a record
+ * has no fields or an argument is only a value, the PMC alone knows what it means.
+ *
+ * Objects are those of pmc_permissions.h. One of another program is RC_PMC_CODE_19, and one that has changed
+ * is RC_REJECTED or RC_PMC_CODE_19 until pmc_retrieve_permission is RC_OK. Only transfers and traces take any
+ * object, and work on its path.
  */
 #ifndef KALEP_PMC_PROGRAMS_H
 #define KALEP_PMC_PROGRAMS_H
@@ -12,9 +15,11 @@
 
 /* ---- Transfers ---------------------------------------------------------------------------------------- */
 
-/* The PMC moves its data to and from devices by itself. A function starts that and returns; `answer` gets a
- * word of the PMC, and may be NULL. pmc_get_transfer_status tells how far it is.
+/* The PMC moves its data by itself: a write takes them to a device, and a read brings them back into the PMC,
+ * not to the caller. A function starts that and returns; `answer` gets a word of the PMC, and may be NULL.
+ * pmc_get_transfer_status tells how far it is.
  *
+ * `object` is the permission for the data, or 0; which program the handle addresses makes no difference.
  * RC_PMC_CODE_19 for an object that the handle doesn't hold, RC_DATA for an empty name, RC_NUMBER for the
  * number of a file below 1. */
 typedef struct {
@@ -25,7 +30,7 @@ typedef struct {
     uint8_t data[8];
 } PmcCommParameter;
 
-/* The memory card. Writing takes the permission for the data, or 0. */
+/* The memory card. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_write_seq_program(uint16_t handle, uint32_t value, const char* name,
                                                             uint32_t object, uint32_t* answer);
 KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_write_pmc_parameter(uint16_t handle, uint32_t value,
@@ -120,7 +125,7 @@ typedef struct {
     uint8_t data[20];
 } PmcTraceOutputStatus;
 
-/* What `value` and `value1` are, the PMC knows. */
+/* Address the path of the transfer; only pmc_resume_transfer takes that of its object. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_transfer_status(uint16_t handle, uint32_t value,
                                                         PmcTransferStatus* status);
 KALEP_EXPORT int16_t KALEP_CALL pmc_abort_transfer(uint16_t handle, uint32_t value);
@@ -130,6 +135,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_resume_transfer(uint16_t handle, uint32_t va
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_auto_trace_output_status(uint16_t handle,
                                                                  PmcTraceOutputStatus* status);
 KALEP_EXPORT int16_t KALEP_CALL pmc_abort_auto_trace_output(uint16_t handle);
+/* `answer` gets a word of the PMC, not the name. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_default_filename(uint16_t handle, uint32_t value1, uint32_t value2,
                                                          uint32_t value3, uint32_t* answer);
 
@@ -142,7 +148,7 @@ typedef struct {
 } PmcFileInfo;
 
 typedef struct {
-    uint32_t first; /* file */
+    uint32_t first; /* file; to go on, add `count` to it */
     uint32_t count; /* the room for files, at least 1, then those that were read */
     uint8_t more;   /* 0 at first; then whether the PMC has more: give it back as it is */
     PmcFileInfo* files;
@@ -155,7 +161,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_file_info_list(uint16_t handle, uint32_
 /* ---- Editing ------------------------------------------------------------------------------------------ */
 
 /* The bytes of the selected program. `object` is one for PMC_SEQUENCE_PROGRAM; only pmc_read_seq_object_size
- * takes 0, too. RC_REJECTED when the program was changed while it was read. */
+ * takes 0, too, and answers RC_REJECTED to it while the program is being changed. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_object_size(uint16_t handle, uint32_t object, uint32_t* size);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_program_object(uint16_t handle, uint32_t object, uint32_t offset,
                                                             uint32_t length, void* bytes);
@@ -171,7 +177,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_delete_seq_program_object(uint16_t handle, u
                                                               uint32_t offset, uint32_t length);
 KALEP_EXPORT int16_t KALEP_CALL pmc_restore_seq_program_edit(uint16_t handle, uint32_t object);
 
-/* The PMC's END process, for the program that `object` holds. */
+/* The PMC's END process: start it after an edit, and follow its status. `object` holds the program to read
+ * and write it. With `option` 0, pmc_start_end_process2 still isn't the same as pmc_start_end_process. */
 typedef struct {
     uint8_t data[12];
 } PmcEndProcessStatus;
@@ -196,14 +203,14 @@ typedef struct {
 
 typedef struct {
     uint32_t word;
-    uint32_t count;    /* of bytes in each list, at most 156 */
-    uint8_t* bytes[3]; /* room for them, or NULL */
+    uint32_t count;    /* of bytes that came in each list */
+    uint8_t* bytes[3]; /* each has room for 156, or is NULL */
 } PmcXrefAddressResult;
 
 typedef struct {
     uint32_t word;
-    uint32_t count; /* at most 78 */
-    uint8_t* bytes[6];
+    uint32_t count;
+    uint8_t* bytes[6]; /* each has room for 78, or is NULL */
 } PmcXrefAddressResult2;
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_xref_address(uint16_t handle, uint32_t task, uint32_t program,
@@ -220,12 +227,13 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_address_result(uint16_t handle, uin
                                                             PmcXrefAddressResult* result);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_address_result2(uint16_t handle, uint32_t task,
                                                              PmcXrefAddressResult2* result);
-/* Up to 464 bytes. */
+/* Up to 464 bytes. How many came isn't told. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_instruction_result(uint16_t handle, uint32_t task,
                                                                 uint8_t* bytes);
 
 /* Coils that are written more than once, and instructions that are used more than once. `task` is an object
- * for PMC_MULTIPLE_CHECK. With `negate`, the last value is sent with the other sign. */
+ * for PMC_MULTIPLE_CHECK. There is no status to wait for: read the results, then end the check with
+ * pmc_abort_multiple_write_check. With `negate`, the last value is sent with the other sign. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_coil_check(uint16_t handle, uint32_t task, uint32_t value1,
                                                               uint16_t value2, uint32_t value3,
                                                               int32_t value4, uint8_t negate);
@@ -244,10 +252,11 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_instruction_check2(uint16_t h
                                                                       uint32_t reserved);
 
 typedef struct {
-    uint32_t words[4];
+    uint32_t words[4]; /* the third is two numbers of 16 bits, and so is the first of an instruction */
 } PmcMultipleCheckItem;
 
-/* `items` has room for `count` of them; zeros follow the last one. */
+/* `items` has room for all that the call asks for; zeros follow the last one. Each call begins with the first
+ * one again: to get all, ask for `count` + `remaining` of them. */
 typedef struct {
     PmcMultipleCheckItem header;
     PmcMultipleCheckItem next; /* after the last one that was read */
@@ -266,12 +275,13 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_abort_multiple_write_check(uint16_t handle, 
 
 /* ---- Running ------------------------------------------------------------------------------------------ */
 
+/* Start, stop, status and scan times are those of the path, whichever program the handle addresses. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_run_seq_program(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL pmc_stop_seq_program(uint16_t handle);
 
 /* What the program is and does. */
 typedef struct {
-    uint8_t data[40];
+    uint8_t data[40]; /* the first four are the PMC's model, a uint32_t */
 } PmcProgramType;
 
 typedef struct {
@@ -306,13 +316,13 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_scan_time(uint16_t handle, PmcScanTime* time);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_detail_scan_time(uint16_t handle, uint32_t value, PmcScanTime* time);
 KALEP_EXPORT int16_t KALEP_CALL pmc_reset_scan_time(uint16_t handle);
-/* `count` is the items wanted, then those that were read. */
+/* The same whatever path the handle addresses. `count` is the items wanted, then those that were read. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_performance_information(uint16_t handle, PmcPerformance* items,
                                                                  uint32_t* count);
 
 /* The subprograms of a program: the PMC lists them as a task. `task`, `program` and `symbols` are objects for
- * PMC_SUBPROGRAM_LIST, PMC_SEQUENCE_PROGRAM and PMC_SYMBOLS. When a start is refused, the first detail of
- * pmc_getdtailerr tells which of them is: 1, 2 or 3. */
+ * PMC_SUBPROGRAM_LIST, PMC_SEQUENCE_PROGRAM and PMC_SYMBOLS; all three are needed. When a start is refused,
+ * the first detail of pmc_getdtailerr tells which of them is: 1, 2 or 3. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_list_subprogram(uint16_t handle, uint32_t task, uint32_t value,
                                                           uint32_t program, uint32_t symbols);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_splist_status(uint16_t handle, uint32_t task, uint32_t* status);
@@ -322,7 +332,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_subprogram_list(uint16_t handle, uint32_
 
 /* ---- Traces ------------------------------------------------------------------------------------------- */
 
-/* The PMC records signals. Whoever starts that holds an object for it. */
+/* The PMC records signals, on the path of `object`. Which kind of object it takes is up to the PMC. 0 may do,
+ * too, and stands for path 0, whatever path the handle addresses. */
 typedef struct {
     uint8_t data[304];
 } PmcTraceParameter;
@@ -357,7 +368,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_trace_parameter(uint16_t handle,
 
 /* ---- Diagrams ----------------------------------------------------------------------------------------- */
 
-/* Sequential function charts: how long their steps are active. */
+/* Sequential function charts of the path, whichever program the handle addresses: how long their steps are
+ * active. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_diagram_memory(uint16_t handle, uint32_t* value1,
                                                            uint32_t* value2);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_max_sfc_monitor_time_count(uint16_t handle, uint32_t* count);
@@ -380,7 +392,8 @@ typedef struct {
     uint32_t word1, word2;
 } SfcMonitorTime;
 
-/* `count` is the records wanted, at most 236 and 39, then those that were read. */
+/* `count` is the records wanted, at most 236 and 39, then those that were read. Set it for each call: after
+ * a failure it is 0, and 0 reads nothing. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_monitor_status(uint16_t handle, SfcStepStatus* steps,
                                                            uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_monitor_time_information(uint16_t handle, uint32_t first,

@@ -66,16 +66,20 @@ typedef struct {
 } PmcRangeRecord;
 
 /* Reads the range into the record. A last value that is not whole is left out. RC_LENGTH when the record is
- * too short, RC_ATTRIBUTE for an area that the path does not have, RC_NUMBER for bytes outside of it. */
+ * too short, RC_ATTRIBUTE for an area that the path does not have, RC_NUMBER for bytes outside of it. Where
+ * a letter has several areas (pmc_rdpmcinfo), a range must lie in one of them. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdpmcrng(uint16_t handle, uint16_t area, uint16_t type, uint16_t first,
                                              uint16_t last, uint16_t length, PmcRangeRecord* range);
 
-/* Writes the record's range. RC_ATTRIBUTE for a protected area; the second function may write to more. */
+/* Writes the record's range, whole values only. RC_ATTRIBUTE for a protected area (PMC_PROTECTED); the second
+ * function may write to more. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_wrpmcrng(uint16_t handle, uint16_t length, const PmcRangeRecord* range);
 KALEP_EXPORT int16_t KALEP_CALL pmc_wrpmcrng2(uint16_t handle, uint16_t length, const PmcRangeRecord* range);
 
-/* Reads and writes 1 to 32 ranges, one after the other. Each has a result of its own; RC_NOT_READY when all
- * that is read or written is more than some 2800 bytes. */
+/* Reads and writes 1 to 32 ranges, one after the other. Each has a result of its own, and the call is RC_OK
+ * all the same. It reads at most 2892 - 16 * count bytes and writes at most 2880 - 28 * count: RC_NOT_READY
+ * for the range that goes beyond that and all later ones of its direction, which need another call. Divide
+ * one that is too long even alone. */
 typedef struct {
     int16_t write; /* 0: read, 1: write */
     uint16_t area;
@@ -176,24 +180,29 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_getpmcptr(uint16_t handle, uint16_t area, ui
 /* ---- Addresses ---------------------------------------------------------------------------------------- */
 /*
  * A signal or a byte has an address in one number: the path in bits 29 to 31, a number for the letter in bits
- * 20 to 27, the byte in bits 3 to 19, and the bit in bits 0 to 2. Functions work on the address's own path.
+ * 20 to 27, the byte in bits 3 to 19, and the bit in bits 0 to 2. The letters have these numbers:
  *
- * Its VIO address has the type of the area (PmcAreaEntry) in place of the letter, the byte's number under
- * that type, and no path: it means the path that the handle addresses.
+ *     X 1   F 3   M 5   R 7   S 9    C 11   K 14   V 16   P 18   E 20
+ *     Y 2   G 4   N 6   A 8   T 10   D 12   U 15   W 17   L 19   Z 21
+ *
+ * Functions work on the address's own path.
+ *
+ * A VIO address names the same signal by the type of its area (PmcAreaEntry) in place of the letter, and by
+ * the byte's number under that type. It has no path: it means the one that the handle addresses.
  *
  * RC_NOT_AVAILABLE for a path that is not there, RC_ATTRIBUTE for a letter without an area, RC_NUMBER for a
  * byte outside of all areas.
  */
 
 /* An address from a text: "X10.3", "D100", the name of a symbol, or any of them behind the unit type of
- * another path: "2:R0.1", "S:R0". RC_DATA for another text. An address without a byte is written, too. As a
- * symbol may look like an address, the call fails when the PMC can't be asked for it. */
+ * another path: "2:R0.1", "S:R0". RC_DATA for another text. An address outside of all areas is written, too.
+ * As a symbol may look like an address, each call asks the PMC, and fails when that doesn't answer. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_pmc_address(uint16_t handle, const char* text,
                                                                   uint32_t* address, uint8_t* is_byte);
 
-/* A text as the PMC itself understands it. `scope` has a path, with a program from bit 16 on; `types` is 1
- * for bytes, 2 or 62 for words, 4 for longs, 8 for bits, 16 for reals, 32 for doubles. What else goes to and
- * fro, the PMC knows. */
+/* A text as the PMC itself understands it. `scope` has a path, with the place of a program from bit 16 on;
+ * `types` is 1 for bytes, 2 or 62 for words, 4 for longs, 8 for bits, 16 for reals, 32 for doubles. What else
+ * goes to and fro, the PMC knows. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_scoped_pmc_address(uint16_t handle, uint32_t* scope,
                                                                          const char* text, uint32_t* address,
                                                                          uint32_t* types, uint32_t* value,
@@ -218,6 +227,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_convert_from_string_to_address(uint16_t hand
 KALEP_EXPORT int16_t KALEP_CALL pmc_convert_pmc_address_to_string(uint16_t handle, uint32_t address,
                                                                   uint32_t kind, int32_t digits,
                                                                   int32_t flags, char* text);
+
+/* The same for a VIO address on a path from 0 on. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_convert_vio_address_to_string(uint16_t handle, uint32_t vio, int32_t path,
                                                                   uint32_t kind, int32_t digits,
                                                                   int32_t flags, char* text);
@@ -240,7 +251,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_convert_vio_address_from_sync(uint16_t handl
                                                                   uint32_t* vio);
 
 /* RC_OK when the address exists, and when its area may be written, has single bits, is not hidden, or names
- * instances of function blocks; else RC_ATTRIBUTE. */
+ * instances of function blocks; else RC_ATTRIBUTE, or RC_NUMBER for a byte that isn't there. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_is_effective_pmc_address(uint16_t handle, uint32_t address);
 KALEP_EXPORT int16_t KALEP_CALL pmc_is_writable_pmc_address(uint16_t handle, uint32_t address);
 KALEP_EXPORT int16_t KALEP_CALL pmc_is_bit_accessible_pmc_address(uint16_t handle, uint32_t address);
@@ -307,14 +318,17 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_logical_xor_vio_address_uint8(uint16_t handl
  */
 KALEP_EXPORT int16_t KALEP_CALL pmc_can_apply_override(uint16_t handle, uint32_t address);
 
-/* An overridden bit keeps its value at first; pmc_force_status_bit changes it. */
+/* An overridden bit keeps its value at first; pmc_force_status_bit changes it. `mask` has the bits of the
+ * byte, 0x08 for bit 3, whatever bit `address` names. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_set_override(uint16_t handle, uint32_t object, uint32_t address,
                                                  uint8_t mask);
 KALEP_EXPORT int16_t KALEP_CALL pmc_reset_override(uint16_t handle, uint32_t object, uint32_t address,
                                                    uint8_t mask);
-KALEP_EXPORT int16_t KALEP_CALL pmc_reset_all_override(uint16_t handle, uint32_t object); /* of the path */
+/* On the path that the handle addresses. */
+KALEP_EXPORT int16_t KALEP_CALL pmc_reset_all_override(uint16_t handle, uint32_t object);
 
-/* The overridden bits of so many bytes. What follows a byte without them is 0. */
+/* The overridden bits of so many bytes. From the first byte on that can't be overridden, all are 0, and the
+ * call fails. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_override_status(uint16_t handle, uint32_t address, uint32_t count,
                                                         uint8_t* masks);
 
@@ -328,19 +342,22 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_machine_signal(uint16_t handle, uint32_
 
 /* ---- Instructions ------------------------------------------------------------------------------------- */
 
-/* The types of the timers `first` to `last`, from 1 on: 0 to 5. RC_DATA for another type; then nothing is
- * written, and the first detail of pmc_getdtailerr is the number of its timer. */
+/* The types of the timers `first` to `last`, from 1 on: 0 to 5, as the words from T9000 on have them. RC_DATA
+ * for another type; then nothing is written, and the first detail of pmc_getdtailerr is the number of its
+ * timer. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_set_timer_type(uint16_t handle, uint16_t first, uint16_t last,
                                                    const uint16_t* types);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_timer_type(uint16_t handle, uint16_t first, uint16_t last,
                                                    uint16_t* types);
 
-/* How exact a timer is, as a number of the PMC. */
+/* How exact a timer is, as a code: 5, 6, 7, 2 and 4 for the types 1 to 5. Of type 0, the path's first timers
+ * have 1, and the others 0. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_tmr_instruction_accuracy(uint16_t handle, uint16_t timer,
                                                                  uint32_t* accuracy);
 
 /* What the PMC sees of an instruction that it monitors. Both are three numbers; what they mean depends on the
- * item, and of the answer only those that the item has are written. */
+ * item, and of the answer only those that the item has are written. The items 3, 5, 24, 54 and 56 take 1, 1,
+ * 2, 3 and 2 numbers, and answer 3, 2, 3, 3 and 2. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_instruction_monitor_status(uint16_t handle, uint32_t item,
                                                                     const uint32_t* question,
                                                                     uint32_t* answer);

@@ -2,7 +2,12 @@
  * Texts of the PMC: symbols and comments of its signals, messages and titles.
  *
  * Everything here works on the path and program that the handle addresses (pmc_select_pmc), or on an object
- * of pmc_permissions.h that a function is given.
+ * of pmc_permissions.h that a function is given. Address the object's program, too, or many functions
+ * answer RC_PMC_CODE_19.
+ *
+ * RC_REJECTED when what is read has changed: read it again. An object that has changed is RC_REJECTED or
+ * RC_PMC_CODE_19 until pmc_retrieve_permission is RC_OK. RC_SYSTEM for a text that is too long to be sent,
+ * however often you try.
  */
 #ifndef KALEP_PMC_TEXTS_H
 #define KALEP_PMC_TEXTS_H
@@ -11,20 +16,22 @@
 
 /* ---- Symbols and comments ----------------------------------------------------------------------------- */
 
-/* Buffers for texts may be NULL. A size is that of the buffer, and a longer text is cut to it. */
+/* In this section and the next two, `object` holds the symbols and comments of a program (PMC_SYMBOLS); 0
+ * reads those of the selected one. Buffers for texts may be NULL. A size is that of the buffer, and a longer
+ * text is cut to it; 0 means that the buffer is long enough, unless told otherwise. */
 
-/* Of an address (pmc_signals.h): of a bit, or of its byte. Without a size (0) the buffer is long enough, and
- * a negative one leaves the text out. */
+/* Of an address (pmc_signals.h): of a bit, or of its byte. An address on another path than the handle's is
+ * looked up in the first program there. A negative size leaves a text out. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_bit(uint16_t handle, uint32_t address, char* symbol,
                                                    int32_t symbol_size, char* comment, int32_t comment_size);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_byte(uint16_t handle, uint32_t address, char* symbol,
                                                     int32_t symbol_size, char* comment, int32_t comment_size);
 
-/* Of an address that the PMC describes. Size 0 leaves a text out. The first function takes the first program.
- */
+/* Of an address that the values describe; what they mean, the PMC knows. Size 0 leaves a text out. The first
+ * function takes the first program. */
 typedef struct {
     uint8_t path;
-    uint8_t program;
+    uint8_t program; /* its place, not its number */
     int16_t value1;
     uint32_t value2;
     uint8_t value3;
@@ -42,8 +49,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_symbol_comment2(uint16_t handle, const P
                                                         int32_t symbol_size, int32_t comment_size,
                                                         char* symbol, char* comment);
 
-/* The table of a program, which `object` holds; 0 for the selected one. RC_REJECTED when it was changed while
- * it was read. */
+/* The table of a program. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_entry_count(uint16_t handle, uint32_t object, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_data_size(uint16_t handle, uint32_t object, uint32_t* size1,
                                                          uint32_t* size2);
@@ -61,17 +67,20 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_comment_set(uint16_t handle, uint32_t
                                                        uint32_t value2, uint32_t* set);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_comment(uint16_t handle, uint32_t object, uint32_t* set);
 
-/* An entry of the table. For reading, each buffer needs room for its text: 476 bytes are always enough. */
+/* An entry of the table. For reading, each buffer needs room for its text: 476 bytes are always enough. For
+ * writing, all texts together have at most 472 bytes with their terminators. Of these functions, only
+ * pmc_read_symcmt_entry takes `object` 0. */
 typedef struct {
     uint32_t address;
-    uint16_t kind; /* 0 or 1 */
-    int16_t comment_count;
+    uint16_t kind;         /* 0 or 1 */
+    int16_t comment_count; /* how many `comments` has; a read needs it, too */
     char* symbol;
     char* comments[1]; /* and the others; only the first 20 can be written */
 } PmcSymcmtEntry;
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_symcmt_entry(uint16_t handle, uint32_t object, uint32_t position,
                                                       PmcSymcmtEntry* entry);
+/* `mode` is 0 or 1; what it means, the PMC knows. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_symcmt_entry(uint16_t handle, uint32_t object, uint32_t position,
                                                        const PmcSymcmtEntry* entry, uint8_t mode);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_symcmt_entry(uint16_t handle, uint32_t object, int32_t position);
@@ -85,16 +94,17 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_symcmt_entry_by_symbol(uint16_t handl
 /* ---- Symbols with a scope of their own ---------------------------------------------------------------- */
 
 /* They hold in a part of a program only. What the values mean, the PMC knows. Texts have at most 455
- * characters. */
+ * characters. A write or a change that fails may have stored some of them. */
 typedef struct {
     uint32_t words[3];
-    int16_t comment_count;
+    int16_t comment_count; /* how many `comments` has; a read needs it, too */
     uint8_t byte;
     uint8_t reserved;
     char* symbol;
     char* comments[1]; /* and the others; only the first 20 are read and written */
 } PmcScopedSymcmt;
 
+/* `value1` and `value2` are sent, and become the PMC's answers. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_scoped_symcmt(uint16_t handle, uint32_t object, uint32_t* value1,
                                                       uint32_t address, uint32_t* value2, uint32_t value3,
                                                       char* symbol, int32_t symbol_size, char* comment,
@@ -114,6 +124,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_scoped_symcmt(uint16_t handle, uint32_t
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_scoped_symcmt_ext(uint16_t handle, uint32_t object, uint32_t value1,
                                                            uint32_t value2, uint32_t value3,
                                                            PmcScopedSymcmt* symcmt);
+/* `mode` is 0 or 1. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_scoped_symcmt(uint16_t handle, uint32_t object, uint32_t value1,
                                                         uint32_t value2, const PmcScopedSymcmt* symcmt,
                                                         uint8_t mode);
@@ -129,15 +140,16 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_delete_scoped_symcmt(uint16_t handle, uint32
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_all_associated_symbols(uint16_t handle, uint32_t address,
                                                                char** symbols, int32_t size);
 
-/* A text with two bytes that the PMC knows. */
+/* A text, or NULL, with two bytes that the PMC knows. */
 typedef struct {
     const char* text;
     uint8_t bytes[2];
 } PmcTextKey;
 
-/* Where a list begins. It is changed: the next call goes on behind the last entry that was read. */
+/* Where a list begins. It is changed: the next call goes on behind the last entry that was read. RC_OK
+ * with fewer entries than wanted, or none: the list ends there. */
 typedef struct {
-    uint32_t mode;
+    uint32_t mode; /* 1: from `position` on */
     uint32_t words[2];
     uint32_t position; /* of an entry, or with mode 2 the address of a text */
 } PmcSearchKey;
@@ -149,16 +161,16 @@ typedef struct {
 } PmcMultipleRequest;
 
 typedef struct {
-    uint32_t words[4];
+    uint32_t words[4]; /* the first one is the entry's position */
     char* symbol;
     char* comment;
 } PmcSymcmtItem;
 
 typedef struct {
-    uint32_t count; /* of items wanted, then of those that were read */
+    uint32_t count; /* of items wanted, then of those that were read: set it for each call */
     uint32_t symbol_size;
     uint32_t comment_size; /* both together at most 368 */
-    uint32_t word;
+    uint32_t word;         /* for the PMC */
     PmcSymcmtItem* items;
 } PmcMultipleSymcmts;
 
@@ -166,12 +178,13 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_multiple_symcmts(uint16_t handle, uint32
                                                          const PmcMultipleRequest* request,
                                                          PmcMultipleSymcmts* symcmts);
 
-/* Of an address and its bits, with their comments. RC_NOT_READY when the PMC has no more of them to tell. */
+/* Of an address and its bits, with their comments. RC_NOT_READY when the PMC doesn't tell all of them: don't
+ * call again for the rest, as each call begins anew. */
 typedef struct {
     int32_t symbol_size;
     int32_t comment_size;
-    uint32_t value1, value2;
-    uint32_t head;
+    uint32_t value1, value2; /* for the PMC */
+    uint32_t head;           /* this and the next two are from the PMC */
     uint32_t bits[8];
     uint32_t tail[2];
     char* symbol;
@@ -187,7 +200,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_all_associated_symcmts(uint16_t handle, 
 
 /* ---- Messages ----------------------------------------------------------------------------------------- */
 
-/* The messages that the sequence program raises. */
+/* The messages that the sequence program raises. `object` holds them (PMC_MESSAGES); 0 reads those of the
+ * selected path. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_message_entry_count(uint16_t handle, uint32_t object,
                                                             uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_message_data_size(uint16_t handle, uint32_t object, uint32_t* size);
@@ -198,15 +212,17 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_message_entry_address(uint16_t handle, u
                                                               uint32_t* address);
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_message_entry_position(uint16_t handle, uint32_t value,
                                                                   uint32_t* position);
-/* `data` must have room for the longest one: pmc_get_message_maximum_size. */
+/* `data` gets up to 476 bytes, maybe without a terminator: fill 477 with zeros before. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_entry_data(uint16_t handle, uint32_t object,
                                                             uint32_t position, char* data);
+/* `text` has at most 475 characters. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_message_entry(uint16_t handle, uint32_t object, uint32_t position,
                                                         const char* text);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_message_entry(uint16_t handle, uint32_t object, uint32_t position);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_all_message_data(uint16_t handle, uint32_t object);
 
-/* A title and the two values that belong to it. The values may be left out (NULL). */
+/* A title and the two values that belong to it. The values may be left out (NULL). pmc_rdmessagetitle reads
+ * the one with `value3` 0x80000000. From here on, `object` is one for PMC_MESSAGE_TEXTS, or 0. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdmessagetitle(uint16_t handle, int32_t size, char* title);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_title(uint16_t handle, uint32_t object, char* title,
                                                        int32_t size, uint32_t* value1, uint32_t* value2);
@@ -215,14 +231,18 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_title2(uint16_t handle, uint32_
                                                         uint32_t value3);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_info(uint16_t handle, uint32_t object, char* text,
                                                       int32_t size, uint32_t value);
-/* At most 257 bytes. */
+/* `text` gets up to 257 bytes, maybe without a terminator: fill 258 with zeros before. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_multi_lang_message_data(uint16_t handle, uint32_t object,
                                                                  uint32_t value1, uint32_t value2,
                                                                  char* text);
 
 /* ---- Titles ------------------------------------------------------------------------------------------- */
 
-/* Of a sequence program: its builder, machine and date, as the PMC keeps them. */
+/* Of a sequence program: its builder, machine and date, as the PMC keeps them. `object` holds them
+ * (PMC_TITLE); 0 reads those of the selected program.
+ *
+ * The PMC keeps 32 characters of a text, but 16 of text7, 4 of text4 and text11, 2 of text5 and 6 of text12.
+ * In PmcTitle2, a full text4 or text5 has no terminator. A write replaces all texts: read them before. */
 typedef struct {
     char text1[48];
     char text2[48];
@@ -261,6 +281,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_title_data2(uint16_t handle, uint32_t 
 
 /* ---- Searching ---------------------------------------------------------------------------------------- */
 
+/* `object` holds what is searched: a ladder (PMC_SEQUENCE_PROGRAM), messages (PMC_MESSAGES), or symbols and
+ * their comments (PMC_SYMBOLS). Here, 0 is refused unless told otherwise. */
+
 /* Where a search goes on. The PMC reads and writes it. */
 typedef struct {
     uint32_t words[8];
@@ -278,8 +301,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_scoped_symcmt_string(uint16_t handle,
                                                                 const char* text, uint32_t value,
                                                                 PmcSearchPosition* position);
 
-/* Symbols of several programs. `first`, `current` and `last` are paths; for pmc_start_search_symbol they have
- * the number of a program in their upper half. */
+/* Symbols of several programs: from path `first` to path `last`, of which `current` is being searched. The
+ * record is changed, and the next call goes on from there. `object` is one for PMC_ALL_SYMBOLS, or for
+ * PMC_SYMBOLS on the path of `current`. `bytes` are `count` bytes that the PMC knows, or NULL and 0. */
 typedef struct {
     uint32_t value1;
     uint32_t first;
@@ -295,7 +319,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_symbol_string(uint16_t handle, uint32
                                                          const uint8_t* bytes, int16_t count,
                                                          PmcSymbolSearch* search);
 
-/* The PMC searches by itself. `task` is an object for PMC_SYMBOL_SEARCH. */
+/* The PMC searches by itself; pmc_end_search_symbol ends that. `task` is an object for PMC_SYMBOL_SEARCH.
+ * Here, `first`, `last` and `current` have the number of a program in their upper halves. */
 typedef struct {
     uint32_t words[3];
 } PmcSymbolSearchStatus;
@@ -306,7 +331,7 @@ typedef struct {
 } PmcSymbolFound;
 
 typedef struct {
-    uint32_t count; /* for which there is room, then of those that were found */
+    uint32_t count; /* the room, at most 39, then the symbols that came: set it for each call */
     PmcSymbolFound* symbols;
 } PmcSymbolsFound;
 
@@ -316,16 +341,16 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_start_search_symbol(uint16_t handle, uint32_
                                                         int16_t count, const PmcSymbolSearch* search);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_search_symbol_status(uint16_t handle, uint32_t task,
                                                              PmcSymbolSearchStatus* status);
-/* RC_NOT_READY when more was found than there is room for. */
+/* RC_NOT_READY when more was found than there is room for: then `symbols` is full. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_search_symbol_result(uint16_t handle, uint32_t task,
                                                              PmcSymbolsFound* found);
 KALEP_EXPORT int16_t KALEP_CALL pmc_end_search_symbol(uint16_t handle, uint32_t task);
 
-/* The ladders of several programs. */
+/* The ladders of several programs. `object` may be 0. */
 typedef struct {
-    const char* text; /* for the modes 4 and 5 */
-    uint32_t program; /* its number in the upper half, its path in the lower one */
-    uint32_t words[5];
+    const char* text;  /* for the modes 4 and 5 */
+    uint32_t program;  /* its number in the upper half, its path in the lower one */
+    uint32_t words[5]; /* where the search goes on: the PMC reads and writes them */
 } PmcMultiLadderSearch;
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_multi_ladder(uint16_t handle, uint32_t object, int32_t mode,

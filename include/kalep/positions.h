@@ -9,9 +9,11 @@
  * whole numbers in units of their last decimal place; cnc_getfigure tells how many places there are, and
  * `unit` of cnc_rdaxisdata whether they are mm, inches or degrees.
  *
- * What cnc_absolute, cnc_relative, cnc_machine and cnc_distance read of some axes is halved or doubled,
- * unless library option 5 is 1. Presets are not, nor are delays, positions of a restart (restart.h), and
- * those at the skip signal or with more digits: try such an axis before you compare them.
+ * What cnc_absolute, cnc_relative, cnc_machine, cnc_distance and cnc_nextdistance read of some axes is halved
+ * or doubled, unless library option 5 is 1. So are the same positions in cnc_rdposfig and axis_data.h, and
+ * those of background editing below. All others are not, as those at the skip signal, of a restart
+ * (restart.h) or with more digits; nor are presets, offsets (offsets.h) and what cnc_nextdistance_bg reads.
+ * Try such an axis before you compare them.
  *
  * On some machines cnc_getfigure tells one place more with library option 11 than without. There, most
  * positions of 32 bits are read with the fewer places, and what the controller makes of presets is not known:
@@ -69,7 +71,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_srvdelay(uint16_t handle, int16_t axis, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_accdecdly(uint16_t handle, int16_t axis, int16_t length,
                                               AxisPositionRecord* positions);
 
-/* The slides and the allowances of the axes. These leave `status` alone. */
+/* The slides and the allowances of the axes. These leave `status` alone. `dec` of cnc_rdaxisdata, types 16
+ * and 17, tells their decimal places. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_slide(uint16_t handle, int16_t axis, int16_t length,
                                           AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_allowance(uint16_t handle, int16_t axis, int16_t length,
@@ -88,8 +91,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdposfig(uint16_t handle, int16_t kind, int1
                                              PositionFigureRecord* positions);
 
 /* How far the next block goes: of the running program, and of the one that is edited in the background. Here
- * `axis` counts from 0, and `length` is 12 for one axis; for all it is at least 4, and 8 more for each. The
- * record must be whole all the same: `dec` is written where it stands here. */
+ * `axis` counts from 0, and `length` is exactly 12 for one axis; for all it is at least 4, and 8 more for
+ * each. The record must be whole all the same: `dec` is written where it stands here. */
 typedef struct {
     int32_t count; /* axes that follow; only as many are written */
     int32_t data[96];
@@ -102,8 +105,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_nextdistance_bg(uint16_t handle, int16_t axi
 
 /* ---- Overlapping movements ---------------------------------------------------------------------------- */
 
-/* A value for each axis in units of the program, then one for each in units of the machine. They are as many
- * as the controller can have axes, and 8 with LIBOPT_AXIS_LIMIT_8. `axis` must be -1. */
+/* Both answer the same: a value for each axis in units of the program, then one for each in units of the
+ * machine. They are as many as the controller can have axes, and 8 with LIBOPT_AXIS_LIMIT_8. `axis` must be
+ * -1. */
 typedef struct {
     int16_t reserved;
     int16_t axis;
@@ -121,7 +125,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setfrp(uint16_t handle, int16_t axis);
 
 /* ---- Positions of background editing ------------------------------------------------------------------ */
 
-/* These leave `status` alone. */
+/* These leave `status` alone. They are halved or doubled for some axes, too, unless library option 5 is 1. In
+ * the first three, these are the axes that cnc_rdaxisstatus_bg (axis_data.h) marks: halved where bit 3 of
+ * parameter 1006 is 1, else doubled. But cnc_absolute_bg and cnc_relative_bg do it only while bit 2 of
+ * parameter 3194 is 0, and cnc_machine_bg only while its bit 3 is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_absolute_bg(uint16_t handle, int16_t axis, int16_t length,
                                                 AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_relative_bg(uint16_t handle, int16_t axis, int16_t length,
@@ -161,8 +168,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_machine4(uint16_t handle, int16_t axis, int1
 /* ---- Presets ------------------------------------------------------------------------------------------ */
 
 /* Give the axes other positions where they stand: the relative ones, or those in the work coordinates. The
- * axis and the values come in the records in which positions are read. With axis -1 there must be a value for
- * each axis that cnc_absolute would report; axes beyond them keep their positions. */
+ * axis and the values come in the records in which positions are read; `status` means nothing. With axis -1
+ * there must be a value for each axis that cnc_absolute would report; the others keep their positions. */
 typedef AxisPositionRecord AxisPresetRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrelpos(uint16_t handle, int16_t length, const AxisPresetRecord* preset);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prstwkcd(uint16_t handle, int16_t length, const AxisPresetRecord* preset);
@@ -187,19 +194,21 @@ typedef struct {
 } GrpPosRecord;
 
 /* Every sample from the start on, one after the other. `count` is the room, then the records written: one for
- * each axis of the controller, by its number there. A read waits for its sample; RC_END_OF_DATA when the
- * controller has ended the sampling. Only the handle that started it reads and stops it, on the same path.
+ * each axis of the controller, by its number there. A read waits for its sample, however long that takes;
+ * RC_END_OF_DATA when the controller has ended the sampling. Only the handle that started it reads and stops
+ * it, on the same path.
  *
  * To sample for long, take one of the ways below. Until this one is stopped, functions that need the same
- * queue of the controller, as cnc_rdtimer does, answer RC_BUSY; in other threads and programs they wait for
- * it, as long as their handles want, and no other program can connect (RC_BUSY). */
+ * queue of the controller, as cnc_rdtimer and a second start do, answer RC_BUSY; in other threads and
+ * programs they wait for it, as long as their handles want, and no other program can connect (RC_BUSY). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos(uint16_t handle, uint16_t* count, GrpPosRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stop_grppos(uint16_t handle);
 
-/* Samples that any handle reads, each once: RC_UNKNOWN when there is no new one. `mode` 1 and 2 read one in
- * any case, with two other values instead of the four; each comes twice. `count` is written also after a
- * failure. */
+/* Samples that any handle reads, each once: RC_UNKNOWN while there is no new one, for ever where the
+ * controller takes none. Up to four wait to be read, and may come in another order than they were taken.
+ * `mode` is 0; 1 and 2 read one in any case, with two other values instead of the four; each comes twice.
+ * `count` is written also after a failure. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos2(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos2(uint16_t handle, uint16_t* count, GrpPosRecord* positions,
                                                int16_t mode);

@@ -2,8 +2,9 @@
  * The controller's programs and the folders in which they lie.
  *
  * Everything here speaks of the handle's path (cnc_setpath). A program is named by its path, as in
- * "//DRIVE/FOLDER/O1234", or by its number from 1 on: 0xFFFFFFFF is the program of the MDI mode. A path has
- * at most 244 characters, that of a folder 212. With RC_DATA, the detail word tells which argument was wrong.
+ * "//DRIVE/FOLDER/O1234", or by its number from 1 on; "MDI" and 0xFFFFFFFF are the program of the MDI mode. A
+ * path has at most 244 characters, that of a folder 212. With RC_DATA, the detail word tells what was wrong:
+ * mostly 1 is the first name or number, and 2 the second one.
  *
  * Paths that are read have at most 255 characters and a zero. With library option 10, program numbers have
  * leading zeros (O0012) in listings of folders and in what cnc_pdf_rdactpt and cnc_pdf_rdmain tell. What most
@@ -34,9 +35,9 @@ typedef struct {
     int16_t reserved2[6]; /* not written */
 } ProgDirEntry3;
 
-/* Lists the programs by their numbers. `top` is the number to begin with, then that of the first program;
- * cnc_rdprogdir4 only takes it. `count` is the room, then the programs that were written. RC_NUMBER when
- * there are none from this number on. */
+/* Lists the programs by their numbers. `type` is 0 to 2, `top` the number to begin with, then that of the
+ * first program; cnc_rdprogdir4 only takes it. `count` is the room, then the programs that were written. To
+ * go on, begin with the last one's number + 1. RC_NUMBER when there are none from this number on. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdir2(uint16_t handle, int16_t type, int16_t* top, int16_t* count,
                                                ProgDirEntry2* programs);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdir2o8(uint16_t handle, int16_t type, uint32_t* top, int16_t* count,
@@ -75,8 +76,8 @@ typedef struct {
     int32_t main;
 } ProgNumberRecord;
 
-/* The running program and the main program, which may have called it. The last one speaks of background
- * editing. */
+/* The running program and the main program, which may have called it. cnc_rdprgnum cuts numbers above 32767.
+ * The last one speaks of background editing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgnum(uint16_t handle, ProgNumberRecord16* numbers);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgnumo8(uint16_t handle, ProgNumberRecord* numbers);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgnumo8_bg(uint16_t handle, ProgNumberRecord* numbers);
@@ -98,18 +99,24 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_progdigit(uint16_t handle, int16_t* digits);
 
 /* ---- Programs by their numbers ------------------------------------------------------------------------ */
 
+/* From cnc_search to cnc_renameprog, RC_BUSY can also be a refusal: don't try for ever. */
+
 /* Select or delete a program. cnc_search and cnc_delete take numbers up to 32767: higher ones are cut, and
- * can mean another program. */
+ * can mean another program. cnc_search2 and cnc_searcho8 are the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_search(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_search2(uint16_t handle, uint32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_searcho8(uint16_t handle, uint32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_delete(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_deleteo8(uint16_t handle, uint32_t number);
 
+/* Deletes all programs of the path. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_delall(uint16_t handle);
 
-/* RC_NUMBER where a program can't have the number. */
+/* Adds an empty program. RC_NUMBER where none can have the number, RC_DATA with detail 4 if there is one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_newprog(uint16_t handle, uint32_t number);
+
+/* RC_DATA with detail 2 where no program can have the new number, or when there is one already (detail 14
+ * from cnc_copyprog). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_copyprog(uint16_t handle, uint32_t source, uint32_t destination);
 KALEP_EXPORT int16_t KALEP_CALL cnc_renameprog(uint16_t handle, uint32_t number, uint32_t new_number);
 
@@ -129,7 +136,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setsumdt(uint16_t handle, int16_t type, cons
 
 /* ---- The running program ------------------------------------------------------------------------------ */
 
-/* Goes to a sequence number (N) of the program, or back to its start. The first two are the same. */
+/* Goes to a sequence number (N) of the program, or back to its start. The first two are the same. A number
+ * wants mode 1 or 10 of cnc_statinfo, the start 1 or 3: else RC_MODE. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_seqsrch(uint16_t handle, int32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_seqsrch2(uint16_t handle, int32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rewind(uint16_t handle);
@@ -172,7 +180,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpglockstat(uint16_t handle, int32_t* count
 
 /* ---- Folders ------------------------------------------------------------------------------------------ */
 
-/* The current folder; there is one of each kind. */
+/* The current folder; there is one of each kind. That of kind 2, with a "/" at its end, is meant where a
+ * transfer names no folder (programs.h), and where cnc_searchword2 gets a number. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_curdir(uint16_t handle, uint16_t kind, char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_curdir(uint16_t handle, uint16_t kind, const char* path);
 
@@ -251,13 +260,14 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_attr(uint16_t handle, const char* path,
                                                const ProgramAttributeRecord* attribute);
 
-/* Adds an empty program; the second form for background editing. */
+/* Adds an empty program; the second form for background editing. RC_DATA with detail 4 when there is one of
+ * this name, also from cnc_pdf_rename, cnc_pdf_copy and cnc_pdf_move. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_add(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_add_bgedt(uint16_t handle, const char* path);
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_del(uint16_t handle, const char* path);
 
-/* Deletes all programs in a folder. `kind` is not used. */
+/* Deletes all programs in a folder. `kind` is not used. RC_BUSY can be a refusal, as for cnc_delall. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_delall(uint16_t handle, uint16_t kind, const char* folder);
 
 /* The new name has at most 32 characters, and no folder. */
@@ -275,7 +285,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_mergeprog(uint16_t handle, int16_t mode,
 /* Condenses the memory of a program. NULL: of all programs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cond(uint16_t handle, const char* path);
 
-/* Tell, select and release the main program. */
+/* Tell, select and release the main program. The path is empty when there is none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdmain(uint16_t handle, char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_slctmain(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_relsmain(uint16_t handle);
@@ -306,9 +316,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdembedf_inf(uint16_t handle, const char* dr
 /* Copying and moving are jobs of the controller. Start one, poll until it answers something other than
  * RC_BUSY, restart it when it was interrupted, and end it in any case. Only the state can tell that a job
  * has failed, in the controller's way: the poll and the end answer RC_OK all the same. RC_NOT_AVAILABLE:
- * there is no such job. RC_BUSY at the start: another one runs. Paths have at most 256 characters. */
+ * there is no such job. RC_BUSY at the start: another one has not ended, or a transfer (programs.h,
+ * devices.h). Paths have at most 256 characters. */
 
-/* `operation` is 0 or 1, `mode` 0, 3 or 4. */
+/* The first one is for programs and their folders, the other for files in general. `operation` is 0 or 1, and
+ * `mode` 0, 3 or 4. What they mean, also whether the source is kept, is up to the controller: try them with
+ * files that can be lost. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_start(uint16_t handle, uint16_t operation, const char* source,
                                                    const char* destination, uint16_t mode);
 /* Option bit 0 is mode 3 and bit 1 mode 4, never both; bit 2 goes to the controller alone. */
@@ -323,29 +336,32 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_poll(uint16_t handle, int16_t* sta
 /* `selector` is 1 to 4. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_restart(uint16_t handle, uint16_t selector);
 KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_restart(uint16_t handle, uint16_t selector);
-/* Also takes selector 6, with a path in the folder of the file that was told last: RC_DATA for any other.
- * With 1 to 4, `name` may be NULL. */
+/* Also takes selector 6, where the controller knows it (else RC_NOT_AVAILABLE), with a path in the folder of
+ * the file that was told last: RC_DATA for any other. With 1 to 4, `name` may be NULL. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_restart2(uint16_t handle, uint16_t selector, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_restart2(uint16_t handle, uint16_t selector, const char* name);
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_end(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_end(uint16_t handle);
 
-/* Loading from a USB memory is such a job, too. RC_CNC_CODE_9 on controllers that can't. `value` tells how
- * far it is, also while the poll answers RC_BUSY; 0xFFFFFFFF: not known. */
+/* Loading from a USB memory is such a job, too. RC_CNC_CODE_9 unless parameter 24364 is 0 or 1. `value` tells
+ * how far it is, also while the poll answers RC_BUSY; 0xFFFFFFFF: not known. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_usb_load_start(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_usb_load_poll(uint16_t handle, int16_t* state, uint32_t* value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_usb_load_end(uint16_t handle);
 
 /* ---- The memory card as a program folder -------------------------------------------------------------- */
 
-/* Programs on the card have paths that begin with "//MEMCARD/". */
+/* Programs on the card have paths that begin with "//MEMCARD/". Transfers (programs.h) look for them in the
+ * card's image with bit 0 or 1 of parameter 300, or with bit 2 of 301 and bit 3 of 9968; else they ask the
+ * controller for them. */
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_mount(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_unmount(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_mountchk(uint16_t handle, uint8_t* mounted); /* 0: it is not */
 
-/* Makes the place for programs on a card: `size` is 63 to 1000, `count` 2 to 2048. */
+/* Makes the place for programs on a card: `size` is 63 to 1000, on some controllers only 63; `count` is
+ * 2 to 2048. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_create(uint16_t handle, int32_t size, int32_t count);
 
 /* Tells the controller that the entry of a program has changed. */

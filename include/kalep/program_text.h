@@ -64,8 +64,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_replacechar(uint16_t handle, const char*
 /* ---- The active program ------------------------------------------------------------------------------- */
 
 /* The active program, and the pointer to its block. There must be room for a path of 244 bytes. RC_REJECTED
- * when there is none, from some controllers also while a program runs. Result -5 when the controller doesn't
- * finish writing it. */
+ * when there is none, from some controllers also while a program runs: bit 7 of parameter 14853 may help.
+ * Result -5 when the controller doesn't finish writing it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt(uint16_t handle, char* path, uint32_t* pointer);
 
 /* The same by the program's number: 0xFFFFFFFF in MDI mode, 0 for a name without a number. */
@@ -86,8 +86,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecptm(uint16_t handle, ProgramPointerRec
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdprgname(uint16_t handle, char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprgnum(uint16_t handle, uint32_t* program);
 
-/* Activate a program at a block. What `value` means is up to the controller; `pointer` is where it shall go
- * on, then where it does. */
+/* Activate a program at a block. `pointer` is where it shall go on, as the functions above tell it, then
+ * where it does. What `value` means is up to the controller; cnc_wrmdipntr sends 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_wractpt(uint16_t handle, const char* path, uint16_t value,
                                                 uint32_t* pointer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wractpt(uint16_t handle, uint32_t program, uint16_t value,
@@ -102,7 +102,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt_bgedt(uint16_t handle, char* pat
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_wractpt_bgedt(uint16_t handle, const char* path, uint16_t value,
                                                       uint32_t* pointer);
 
-/* The main program, while a subprogram may be the active one. RC_CNC_CODE_9 where nothing tells. */
+/* The main program, while a subprogram may be the active one. RC_CNC_CODE_9 without bit 2 of parameter 11364,
+ * on some controllers also without bit 7 of 14853, and on others always; RC_MODE in other modes of
+ * cnc_statinfo than 1 and 3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdmainpt(uint16_t handle, char* path, uint32_t* pointer);
 
 /* Sets an option of the active program's pointer. There is only the `value` 0. */
@@ -207,11 +209,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdproctime3(uint16_t handle, const char* pro
 
 /* ---- Where an alarm came ------------------------------------------------------------------------------ */
 
-/* What the values mean is up to the controller. */
+/* The alarm character, in two values of the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalarmchar(uint16_t handle, int16_t* a, uint16_t* b);
 
-/* The block that raised an alarm, as a text and a number. There must be room for a text of 249 bytes. What
- * `c` and `d` mean is up to the controller. */
+/* Where an alarm was raised: a text, which needs room for 249 bytes, and the number of the block. What `c`
+ * and `d` mean is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmblkinfo(uint16_t handle, char* text, uint32_t* block, uint16_t* c,
                                                  uint16_t* d);
 
@@ -261,7 +263,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdipntro8(uint16_t handle, MdiPointerRecor
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdipntr(uint16_t handle, MdiPointerRecord* pointer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmdipntr(uint16_t handle, uint32_t pointer);
 
-/* Its state, as bits of the controller. RC_MODE in other modes, too. */
+/* Its state, as bits of the controller; with bit 2, the pointers above are 0. RC_MODE in other modes, too. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprgstat(uint16_t handle, uint16_t* state);
 
 /* ---- Searching ---------------------------------------------------------------------------------------- */
@@ -285,7 +287,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_searchresult(uint16_t handle, uint32_t* resu
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchresult(uint16_t handle, uint32_t* result);
 
 /* Searches in one of two families of data: `family` is 0 for the first, else it is the second. `kind` is 0,
- * with `direction` 0 to 2, or 2, which needs no word. */
+ * with `direction` 0 to 2, or 2, which needs no word. cnc_pdf_searchresult tells its result, too. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_dssearch(uint16_t handle, const char* path, uint32_t line,
                                                  uint32_t kind, int16_t direction, uint32_t count,
                                                  const char* word, int16_t family);
@@ -297,8 +299,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchword_bgedt(uint16_t handle, const 
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchresult_bgedt(uint16_t handle, uint32_t* result);
 
 /* The same, with the program locked for execution meanwhile (cnc_setpdf_pglockexec). Numbers mean programs in
- * the current folder; the MDI program can only be searched in MDI mode, and isn't locked. Result 8: it could
- * not be locked. A process that is killed meanwhile leaves it locked, until cnc_resetpdf_pglock. */
+ * the current folder (cnc_rdpdf_curdir, kind 2); the MDI program can only be searched in MDI mode, and isn't
+ * locked. Result 8: it could not be locked. A process that is killed meanwhile leaves it locked, until
+ * cnc_resetpdf_pglock. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchword2(uint16_t handle, uint32_t program, uint32_t line,
                                                 uint32_t kind, int16_t direction, uint32_t count,
                                                 const char* word);

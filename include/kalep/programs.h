@@ -25,11 +25,15 @@
  *
  * Until the end, other threads and programs wait when they start a transfer, on some controllers also when
  * they write anything else, or read programs, alarm histories, guidance and some other data, as long as their
- * handles want (LIBOPT_REQUEST_TIMING). Other handles of the same thread are answered RC_BUSY.
+ * handles want (LIBOPT_REQUEST_TIMING). In the thread of the transfer, all these answer RC_BUSY, with any
+ * handle.
  *
  * The thread of your window may be one that waits. If the thread with the transfer then waits for the window,
  * both stand still for good: show the progress by PostMessage, BeginInvoke or Queue, not by SendMessage,
  * Invoke or Synchronize.
+ *
+ * A start can also answer RC_BUSY until a job that somebody has started is ended: a transfer of devices.h, or
+ * copying, moving, saving or loading (program_folders.h).
  *
  * Programs travel as lines between two "%", and each begins with its number: "%\nO12\nG0X0\nM30\n%". What
  * follows the closing "%" is lost.
@@ -46,12 +50,15 @@
 /* ---- Uploads: from the controller --------------------------------------------------------------------- */
 
 /* Starts an upload. For programs, `start` and `end` are the first and the last number; -9999 as `start` means
- * all programs. */
+ * all programs, whatever `end` is. Other types use neither. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart3(uint16_t handle, int16_t type, int32_t start, int32_t end);
 
-/* Starts an upload of what has a name of at most 240 characters, for instance a program. NULL: without a
- * name. From the memory card, "//MEMCARD/PARTS/O12" brings a program and "//MEMCARD/PARTS/" all of a folder;
- * then each segment needs room for 36 bytes. */
+/* Starts an upload of a program, or of data of type 85, by a name of at most 240 characters; other types
+ * ignore it. A program without a "/" is looked for in the current folder (cnc_rdpdf_curdir, kind 2); NULL is
+ * that folder.
+ *
+ * From the memory card, "//MEMCARD/PARTS/O12" brings a program and "//MEMCARD/PARTS/" all of a folder. Then
+ * each segment needs room for 36 bytes, and some lines get a blank at their end. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart4(uint16_t handle, int16_t type, const char* name);
 
 /* Reads a segment. `count` is the room, then the bytes read. RC_NOT_READY when there are none yet,
@@ -66,17 +73,27 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upend4(uint16_t handle);
 
 /* ---- Downloads: to the controller --------------------------------------------------------------------- */
 
+/* Type 57 is programs, too, but the controller holds the path until the end, unless bit 6 of parameter 11355
+ * is set. Don't end it by cnc_dwnend3m, which leaves the path held. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3(uint16_t handle, int16_t type);
 
-/* Starts a download of what has a name or a folder of at most 240 characters. NULL: without a name. The
- * memory card takes programs for a folder only, "//MEMCARD/PARTS/", and keeps none that was broken off,
- * unless its thread or program has ended in the middle. In either case, an old one of the same name may be
- * gone. */
+/* Starts a download by a name of at most 240 characters, or into a folder. NULL: into the current one
+ * (cnc_rdpdf_curdir, kind 2). Types are as for cnc_upstart4.
+ *
+ * The memory card takes programs for a folder only, "//MEMCARD/PARTS/". An old one of the same name is
+ * replaced only with bit 2 of parameter 3201, and the main program never: a segment or the end answers
+ * RC_DATA. The card keeps none that was broken off, unless its thread or program has ended in the middle. In
+ * either case, the old one may be gone.
+ *
+ * With library option 58, the detail word tells what is wrong with the card: 100 the path is too long, 101 it
+ * isn't mounted (cnc_mcdp_mount), 102 a program's name follows the folder, 103 its image isn't found, 104 or
+ * can't be opened, 105 the folder can't be selected, 106 a line is too long, 107 and 108 the text can't be
+ * written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart4(uint16_t handle, int16_t type, const char* name);
 
-/* Starts a download of the program of this number, which can be selected at the end. The controller may let
- * it replace the main program, which is deleted here already; RC_REJECTED when it could not be. 0xFFFFFFFF:
- * any programs. */
+/* Starts a download of the program of this number, which can be selected at the end. With bit 2 of parameter
+ * 3201, in the modes 3, 6 and 7 of cnc_statinfo, it also replaces the main program, which is deleted here
+ * already; RC_REJECTED when it could not be. 0xFFFFFFFF: any programs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3m(uint16_t handle, int16_t type, uint32_t number);
 
 /* Sends a segment. `count` is the bytes offered, then the bytes taken. RC_NOT_READY when none can be taken
@@ -101,7 +118,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend3m(uint16_t handle, uint16_t mode);
 /* ---- Verification ------------------------------------------------------------------------------------- */
 
 /* As a download, but the controller compares the programs with its own. What it finds is the result of the
- * segments and of the end. `name` is a folder or a program, as for cnc_dwnstart4. */
+ * segments and of the end; on the memory card, RC_DATA with detail 3 is a difference. The end sends the
+ * closing "%", and cnc_upend3 breaks the verification off. `name` is as for cnc_dwnstart4. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vrfstart4(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify4(uint16_t handle, uint32_t* count, const void* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend4(uint16_t handle);
@@ -130,13 +148,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_put(uint16_t handle, uint32_t* c
 KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_putend(uint16_t handle);
 
 /* ---- Older functions ---------------------------------------------------------------------------------- */
-/* For programs only. Many refusals are RC_SYSTEM or RC_BUSY here. */
+/* For programs only. The starts answer RC_BUSY also for RC_MODE and RC_REJECTED: don't try for ever. Other
+ * refusals can be RC_SYSTEM. */
 
+/* The program of this number; -9999: all programs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstarto8(uint16_t handle, int32_t number);
 
 /* Reads a segment to `buffer` + 4. `count` is the room there, then the bytes read. cnc_upload waits while
- * there are none, cnc_cupload answers RC_NOT_READY. */
+ * there are none, cnc_cupload answers RC_NOT_READY. Only RC_OK changes `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upload(uint16_t handle, void* buffer, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_cupload(uint16_t handle, void* buffer, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upend(uint16_t handle);
@@ -149,7 +169,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_download(uint16_t handle, const void* data, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_cdownload(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend(uint16_t handle);
 
-/* The verification. Both send all of a segment, at most 256 bytes. */
+/* The verification, as above: its segments and its end tell what it finds. cnc_verify and cnc_cverify send
+ * all of a segment, at most 256 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vrfstart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_cverify(uint16_t handle, const void* data, int16_t count);
@@ -167,8 +188,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
  */
 
 /* Tells which program the controller wants: a path of at most 64 characters, without a zero behind the
- * longest. RC_REJECTED while it does not wait. While another thread or program feeds it, the call waits for
- * the end of that, or for the handle's time-out: RC_BUSY.
+ * longest. RC_REJECTED while it does not wait.
+ *
+ * Only one path of a controller can be fed at a time. While another thread or program does so, the call waits
+ * for the end of that, or for the handle's time-out: RC_BUSY. In the thread that feeds, this comes at once.
  *
  * A handle that was closed, or whose program was killed, leaves its operation open. The next start answers
  * RC_REJECTED and, once the machine has read all that came, ends it with -32768. If the machine has begun a
@@ -180,14 +203,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dncstart2(uint16_t handle, char* program);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dnc2(uint16_t handle, uint32_t* count, const void* text);
 
 /* Ends the operation. `code` tells the controller why: -1 when the text is complete, -32768 when it breaks
- * off; also -514, -516 and -517, else RC_DATA. */
+ * off; also -514, -516 and -517. Others answer RC_DATA and end nothing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncend2(uint16_t handle, int16_t code);
 
 typedef struct {
     uint16_t state;       /* 0: no operation, 1: it waits or runs; else the code of the end */
     uint16_t abort_state; /* from 0x8000 on: aborted by the controller */
-    char program[16];
-    uint16_t read_index; /* places in the ring through which the text goes */
+    char program[16];     /* cut to 16 characters, then without a zero */
+    uint16_t read_index;  /* places in the ring through which the text goes */
     uint16_t write_index;
     uint16_t times_empty;   /* how often the controller had read all when more text came */
     uint16_t reserved;      /* not written */

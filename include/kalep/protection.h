@@ -16,15 +16,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdope_lvl(uint16_t handle, int16_t* level);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prot_pswinp(uint16_t handle, const char* password);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prot_pswcan(uint16_t handle);
 
-/* Changes the password of an item by three texts of up to 8 characters, which the controller's manual
- * explains. pswinit initialises it. */
+/* Changes the password of an item by three texts of up to 8 characters, whose meaning is up to the
+ * controller. pswinit initialises it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_prot_pswchg(uint16_t handle, int16_t item, const char* text1,
                                                 const char* text2, const char* text3);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prot_pswinit(uint16_t handle, int16_t item);
 
 /* ---- What is protected -------------------------------------------------------------------------------- */
 
-/* The two protection levels of an item. */
+/* The two protection levels of an item, and its protection data: one word. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprt_lvl(uint16_t handle, int16_t item, uint16_t* level1,
                                               uint16_t* level2);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrprt_lvl(uint16_t handle, int16_t item, int16_t level1, int16_t level2);

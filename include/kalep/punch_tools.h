@@ -2,7 +2,8 @@
  * Tools and zones of punch presses, and of laser machines with the punch function.
  *
  * All calls work on the handle's path. They answer RC_NOT_AVAILABLE on other machines and RC_NO_OPTION where
- * the path lacks the function. The items of tools go by numbers; what they mean is up to the controller.
+ * the path lacks the function, on laser machines also where bit 0 of parameter 16242 is 0. The items of tools
+ * go by numbers; what they mean is up to the controller.
  */
 #ifndef KALEP_PUNCH_TOOLS_H
 #define KALEP_PUNCH_TOOLS_H
@@ -27,7 +28,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolinfo(uint16_t handle, ToolDataInfo* in
 
 /* Values with decimal places are whole numbers in units of the last one. A stored value out of the range
  * of its item reads as 0 with -1 decimal places: clear its bit in `items` before you write the record. The
- * items 11, 12, 23 and 24 are in mm or inch as the path is: save `unit` of cnc_rdaxisdata with them. */
+ * items 11, 12, 23 and 24 are in mm or inch as the path is: save `unit` of cnc_rdaxisdata with them. The
+ * items 9, 13 and 25 are angles below 360. */
 typedef struct {
     uint16_t items; /* bit 0: item1, to bit 12: item13. Reads set those that exist, writes take these */
     uint16_t reserved;
@@ -52,7 +54,8 @@ typedef struct {
 
 /* Read or write the tools from number `first` on, all of which must exist. `count` becomes how many were read
  * or taken, 0 for a wrong range. When a write fails, the detail error (cnc_getdtailerr) has the controller's
- * reason. */
+ * reason. On a path with both kinds of tools, the last two functions answer RC_NO_OPTION unless bit 5 of
+ * parameter 16282 is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtooldata(uint16_t handle, int16_t first, int16_t* count,
                                                ToolDataRecord* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtooldata(uint16_t handle, int16_t first, int16_t* count,
@@ -64,19 +67,21 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmultitldt(uint16_t handle, int16_t first, 
 
 /* ---- Control of the tools ----------------------------------------------------------------------------- */
 
+/* The items are parameters of the controller. */
 typedef struct {
     uint16_t items;       /* bit 0: item1, to bit 4: item5. Reads set all, writes take these */
-    int16_t item1, item2; /* up to 9999 */
+    int16_t item1, item2; /* 16265 and 16266: up to 9999 */
     int16_t reserved;
-    int32_t item3;    /* up to 99999999 */
-    int32_t item4;    /* up to 999999999; 0 on paths without an axis for their tools */
-    int32_t item5[2]; /* up to 999999999 */
+    int32_t item3;    /* 16267: up to 99999999 */
+    int32_t item4;    /* 1260 of the axis for the tools: up to 999999999; 0 on paths without one */
+    int32_t item5[2]; /* 16269 and 16270: up to 999999999 */
     int8_t decimals;  /* of item4 */
     uint8_t reserved2[21];
 } ToolCtlData;
 
 /* Writes go item by item. One that is refused answers RC_DATA with its number as the detail error; those
- * before it are written. */
+ * before it are written. While the controller locks its parameters (cnc_svr_protcancel), reads and writes
+ * answer RC_DATA, too. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlctldata(uint16_t handle, ToolCtlData* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtlctldata(uint16_t handle, const ToolCtlData* data);
 
@@ -113,7 +118,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd1punchtl_ex(uint16_t handle, PunchToolItem
 enum { PUNCH_WORD = 10, PUNCH_VALUE = 12, PUNCH_TWO_VALUES = 16 };
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpunchtl_ex(uint16_t handle, int16_t form, const PunchToolItem* item);
 
-/* The same of the tool that the controller knows by a key. Item 0 is the tool's number, a `word`. */
+/* The same of the tool that the controller knows by a key; RC_NUMBER for a key that it doesn't know. Item 0
+ * is the tool's number, a `word`. */
 typedef struct {
     uint32_t key;
     uint16_t item;
@@ -128,10 +134,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd2punchtl_ex(uint16_t handle, PunchToolItem
 
 /* ---- Zones -------------------------------------------------------------------------------------------- */
 
-/* There are 4 or 8 safety zones and 12 or 16 tool zones, counted from 1. `count` is how many are wanted, all
- * of which must exist; it becomes how many were read or written, 0 for a wrong range. Their values are in the
- * decimal places of their parameters, which cnc_rdparam tells. A value that can't be written tells in the
- * detail errors which one of its zone it is, from 1 on, and the number of the zone.
+/* There are 4 or 8 safety zones and 12 or 16 tool zones (bits 4 and 5 of parameter 16503), counted from 1.
+ * `count` is how many are wanted, all of which must exist; it becomes how many were read or written, 0 for a
+ * wrong range. Their values are in the decimal places of their parameters, which cnc_rdparam tells. A value
+ * that can't be written tells in the detail errors which one of its zone it is, from 1 on, and the number of
+ * the zone.
  *
  * Zones are parameters of the controller (between 16505 and 16558, and between 16930 and 16953). With this
  * library option (cnc_setlibopt) they go to and come from where it uses them; only cnc_rdtoolzone always
@@ -139,7 +146,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd2punchtl_ex(uint16_t handle, PunchToolItem
 enum { LIBOPT_ZONE_DIRECT = 22 };
 
 /* The first two values are a zone's lower and upper limit, or its width and its centre when bit 0 of
- * parameter 16500 is 1. A write that fails can leave one limit old and the other new: repeat it. */
+ * parameter 16500 is 1. The third one of zone 1 is parameter 16507. A write that fails can leave one limit
+ * old and the other new: repeat it. */
 typedef struct {
     uint16_t flags; /* bit 0: values[0], and so on. Reads set all, writes take these */
     uint16_t reserved;
@@ -154,7 +162,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrsafetyzone(uint16_t handle, int16_t first,
 typedef struct {
     uint16_t flags; /* as above */
     uint16_t reserved;
-    int32_t values[2];
+    int32_t values[2]; /* of zone 1, parameters 16517 and 16518 */
 } ToolZone;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolzone(uint16_t handle, int16_t first, uint16_t* count,
@@ -162,7 +170,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolzone(uint16_t handle, int16_t first, u
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolzone(uint16_t handle, int16_t first, uint16_t* count,
                                                const ToolZone* zones);
 
-/* The safety zone that is selected: 0 for none, 0xFFFF when the controller names one that doesn't exist. */
+/* The safety zone that is selected (parameter 16534): 0 for none, 0xFFFF when the controller names one that
+ * doesn't exist. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetzone(uint16_t handle, uint16_t* zone);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrsetzone(uint16_t handle, int16_t zone);
 
@@ -177,12 +186,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdacttlzone(uint16_t handle, ActiveToolZone*
 /* ---- The U/V active point ----------------------------------------------------------------------------- */
 
 typedef struct {
-    char path[248]; /* of the program */
-    uint32_t pointer;
+    char path[248];   /* of the program */
+    uint32_t pointer; /* to its block, as cnc_pdf_rdactpt tells it */
     uint32_t words[2];
 } UvActivePoint;
 
-/* Any machine may have it; RC_CNC_CODE_9 where the controller doesn't. */
+/* Any machine may have it. RC_CNC_CODE_9 where it is off: bit 3 of parameter 15645 must be 1 (on paths with
+ * the punch function, bit 6 of 16202), and bit 1 of 13104 must be 0. RC_MODE in mode 10 of cnc_statinfo. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rduvactpt2(uint16_t handle, UvActivePoint* point);
 
 #endif

@@ -24,20 +24,21 @@ typedef struct {
     int32_t positions[192]; /* a first one of each axis, then a second one of each */
 } RestartInfoRecord;
 
-/* What the controller knows about the place at which the program stopped. The axes are as many as the
- * controller could have (cnc_sysinfo), at most 8 with LIBOPT_AXIS_LIMIT_8; only their positions are written.
- * When a part cannot be read, those before it have been written. */
+/* What the controller knows about the place at which the program stopped: block counts, modal information and
+ * positions. The axes are as many as the controller could have (cnc_sysinfo), at most 8 with
+ * LIBOPT_AXIS_LIMIT_8; only their positions are written. cnc_rdaxisdata (class 1, types 6 and 7) tells the
+ * same positions with their decimal places. When a part cannot be read, those before it have been written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprstrinfo(uint16_t handle, RestartInfoRecord* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprstrinfom(uint16_t handle, RestartInfoRecord* info);
 
-/* Writes only the block count and counts[0]. */
+/* Writes only the block count, which is that of cnc_rdblkcount, and 1 to counts[0]. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdblockcount(uint16_t handle, RestartInfoRecord* info);
 
 typedef struct {
     int32_t positions[192]; /* as above */
 } RestartPositionsRecord;
 
-/* Two other positions of each axis. */
+/* Two other positions of each axis: the types 8 and 9 of cnc_rdaxisdata. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdbrstrinfo(uint16_t handle, RestartPositionsRecord* positions);
 
 /* Searches the block at which the program goes on. `type` and `mode` are 0 or 1 (else RC_NUMBER and
@@ -144,8 +145,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdaddinfo(uint16_t handle, int16_t poi
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_wrsubinfo(uint16_t handle, const int16_t* items, int16_t count,
                                                     const uint32_t* values);
 
-/* A value of an axis from 1 on, or of all axes that the node controls (-1), else RC_ATTRIBUTE. `count` tells
- * the room, which must be enough for them (else RC_LENGTH), then how many there are. */
+/* A value of an axis from 1 on, or of all axes that the node controls (-1), else RC_ATTRIBUTE. `number`
+ * counts from 0, as `point`. `count` tells the room, which must be enough for them (else RC_LENGTH), then how
+ * many there are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdrelaxis(uint16_t handle, int16_t number, int16_t axis,
                                                     int16_t* count, int32_t* values);
 
@@ -173,6 +175,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_lpslctblk(uint16_t handle, const Resta
 
 /* ---- Overstore ---------------------------------------------------------------------------------------- */
 
+/* M, S, T and similar codes, which run ahead of the program. */
 typedef struct {
     struct {
         uint8_t code;

@@ -4,7 +4,8 @@
  *
  * Numbers count from 0. `count` is the number of records that are wanted or given, then of those that were
  * read or taken. Functions refuse a wrong kind with RC_ATTRIBUTE, a wrong number with RC_NUMBER and a wrong
- * count with RC_LENGTH. Texts must end within their fields, else RC_DATA.
+ * count with RC_LENGTH. Texts are in the controller's own coding: keep to ASCII. They must end within their
+ * fields, else RC_DATA.
  */
 #ifndef KALEP_ROBOT_H
 #define KALEP_ROBOT_H
@@ -77,7 +78,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrgroup(uint16_t handle, uint16_t group,
                                                  const RoboGroupRecord* data);
 
-/* RC_REJECTED or RC_MODE while a path's run state or operation mode doesn't allow it. */
+/* No path may run a program (RC_REJECTED), and all must be in the mode 1 or 3 of cnc_statinfo (RC_MODE). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_selectgroup(uint16_t handle, uint16_t group);
 
 /* ---- Alarm messages ----------------------------------------------------------------------------------- */
@@ -95,7 +96,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wralmmsg(uint16_t handle, uint16_t numb
 
 typedef struct {
     struct {
-        uint8_t kind; /* 1 to 5; 0: the entry is not used */
+        uint8_t kind; /* 1 to 5; 0: the entry is not checked */
         uint8_t type; /* 5 or 12; 2 in the first entry, 3 in the others */
         uint16_t value;
     } entries[3];
@@ -107,7 +108,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdcomsetting(uint16_t handle, RoboComSetting* setting);
 
 /* Bits 0 to 2 of `mask` stand for the entries, 3 and 4 for the words. RC_DATA with a detail tells what is
- * wrong of these: 1, 4, 7 the kind of an entry, 2, 5, 8 its type, 10 the byte, 11 and 12 the words. */
+ * wrong of these: 1, 4, 7 the kind of an entry, 2, 5, 8 its type, 10 the byte, 11 and 12 the words. 3, 6 and
+ * 9 are up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrcomsetting(uint16_t handle, uint16_t mask,
                                                       const RoboComSetting* setting);
 

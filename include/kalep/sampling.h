@@ -9,8 +9,8 @@
  *     cnc_sdendsmpl(handle);
  *
  * The channels belong to the controller: whoever declares some replaces those of other handles. A handle
- * reads by those that it declared itself. Once others have replaced them by different ones, it has to declare
- * them again before it starts.
+ * reads by those that it declared last: don't declare others before its sampling has ended. Once other
+ * handles have replaced them by different ones, it has to declare them again before it starts.
  *
  * One sampling runs at a time, and only the handle that started it reads and ends it. Until then, other
  * threads and programs wait when they start one, also with cnc_stpossmpl, as long as their handles want
@@ -26,18 +26,21 @@
 
 /* ---- Channels ----------------------------------------------------------------------------------------- */
 
-/* Bits of a channel's flags; the others are the controller's. The lowest four are its rate: with 0, as many
- * samples come at a time as parameter 9800 says, and each step doubles them, up to 4 for axes and 2 for
- * spindles. More is as 0. Of some other signals, one comes at a time. */
+/* Bits of a channel's flags. The lowest four are its rate: with 0, as many samples come at a time as
+ * parameter 9800 of the path's first axis says, and each step doubles them, up to 4 for axes and 2 for
+ * spindles. More is as 0. Of other signals, one comes at a time, whatever the rate. But with cnc_sdsetchnl2,
+ * -118 to -120, -125 to -127 and 1001 to 1015 are as axes, and all others below -88 as spindles. The other
+ * bits are the controller's: cnc_sdtsetchnl always sets 0x0800, and puts its `mode` into 0xF000. */
 enum { SD_CHANNEL_USED = 0x0400, SD_CHANNEL_RATE = 0x000F };
 
+/* Axes and spindles are numbered over all paths of the controller. */
 typedef struct {
     int8_t number; /* 1 to 8 */
-    int8_t signal; /* a servo axis from 1 on, or a negative code of a spindle or another signal */
+    int8_t signal; /* a servo axis from 1 on, a spindle from -1 down, or a code of another signal */
     uint8_t reserved[2];
-    uint32_t samples; /* in all */
+    uint32_t samples; /* in all; 0xFFFFFFFF for no end */
     uint16_t flags;
-    int16_t data; /* what is sampled */
+    int16_t data; /* what is sampled; negative for an axis whose parameter 1023 is 2, 4, 6 ... */
 } SdChannel;
 
 /* A part of a channel whose signal consists of several: -127 has up to 16 of them, 8 beside -126 or -125,
@@ -50,16 +53,16 @@ typedef struct {
 
 typedef struct {
     uint16_t number; /* 1 to 8 */
-    int16_t signal;
+    int16_t signal;  /* also 1001 to 1015, with data 1 or 2 */
     uint32_t samples;
     uint16_t flags;
     int16_t data;
     SdChannelPart parts[16];
 } SdChannel2;
 
-/* Declare 1 to 8 channels. RC_UNKNOWN when the controller doesn't tell how fast it samples, or parts are
- * missing. RC_DATA with detail 24 (cnc_getdtailerr) for too many parts, 26 for a second channel with signal
- * -127. */
+/* Declare 1 to 8 channels. The `words` of a start and the `buffers` of a read keep their order, whatever
+ * their numbers. RC_UNKNOWN when the controller doesn't tell how fast it samples, or parts are missing.
+ * RC_DATA with detail 24 (cnc_getdtailerr) for too many parts, 26 for a second channel with signal -127. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdsetchnl(uint16_t handle, int16_t count, const SdChannel* channels);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdsetchnl2(uint16_t handle, int16_t count, const SdChannel2* channels);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdclrchnl(uint16_t handle); /* there are none afterwards */
@@ -75,11 +78,11 @@ typedef struct {
 } SdStart2Params;
 
 /* Start a sampling; RC_DATA or RC_REJECTED without channels, RC_BUSY while another handle of the thread has
- * one. `words` gets how many samples of each of the eight channels come at a time. */
+ * one. `words` gets how many samples of each of the eight channels come at a time. With the other starts,
+ * reckon it from the rates (SD_CHANNEL_RATE). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmpl(uint16_t handle, int16_t path, int32_t value, int16_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmpl2(uint16_t handle, int16_t path, int16_t second,
                                                  const SdStart2Params* params);
-/* Until it has ended, cnc_sdread1shot is refused. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmplb(uint16_t handle, int16_t a, int32_t b, int16_t c,
                                                  int16_t path, uint32_t d);
 
@@ -97,20 +100,24 @@ typedef struct {
 
 /* Reads the sampling of cnc_sdstartsmpl or cnc_sdstartsmplb, up to `count` times as many samples as come at a
  * time, and waits for them, whatever the handle's time-out. `buffers` has one with room for them for each
- * declared channel, up to the last that is in use. `status`: 1 more comes, 0 that was all, 0xFFFF nothing is
- * there yet. RC_NOT_READY: all has been read. RC_REJECTED when the handle has no such sampling. */
+ * declared channel, up to the last that is in use. `status`: 1 more comes, 0xFFFF nothing is there yet, 0 no
+ * more comes, also when the controller has broken off: count the samples. RC_NOT_READY: all has been read.
+ * RC_REJECTED when the handle has no such sampling. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl(uint16_t handle, uint16_t* status, int32_t count,
                                                const SdReadBuffer* buffers);
-/* The same for cnc_sdstartsmpl2. `status` is the controller's own word for the last samples, at which that is
- * not 0 the call ends; its bit 15 is set when that was all. */
+/* The same for cnc_sdstartsmpl2. `status` is the controller's own word for the last samples; the call ends
+ * with those for which it is not 0. Bit 15 is set when no more comes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl2(uint16_t handle, uint16_t* status, int32_t count,
                                                 const SdReadBuffer* buffers);
 
-/* The current values of the channels, up to 8, without a sampling. */
+/* The current values of the channels, up to 8, without a sampling. RC_REJECTED once any handle of the program
+ * has called cnc_sdstartsmplb, even in vain, until one calls cnc_sdendsmpl, cnc_sdcancelsmpl or
+ * cnc_sdclrocp. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdread1shot(uint16_t handle, uint16_t* values);
 
 /* ---- The key ------------------------------------------------------------------------------------------ */
-/* A word of the controller that goes along with the requests of all handles from cnc_sdstartocp on. */
+/* cnc_sdstartocp gives `value` to the controller, which answers with a key. That goes along with the
+ * samplings of all handles of the program, until cnc_sdendocp. */
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartocp(uint16_t handle, uint32_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdendocp(uint16_t handle);
@@ -131,12 +138,20 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdtiroinfo(uint16_t handle, int16_t* count, 
 
 /* ---- Channels by what they show ----------------------------------------------------------------------- */
 /* The functions above with other channels: data are named by kinds of their own, and all channels take the
- * same number of samples. */
+ * same number of samples. Only declarations and reads differ. */
 
+/* `kind` stands for the `data` of SdChannel, whose sign comes by itself. Each row begins with its first kind:
+ *
+ *   axes       0   5, 4, 1, 2, 3, 22, 7, 25, 50, 99, 23, 113, 114, 48, 75, 78, 81, 84, 49, 76
+ *             20   79, 82, 85, 51, 52, 65, 66, 104, 105, 106, 8, 15, 16, 99, 100, 101, 102, 103, 17, 12
+ *             40   13, 14, 127, 128, 131, 118, 139
+ *   spindles   0   13, 1, 3, 4, 22, 31, 32, 2, 39, 60, 33, 34, 62, 25, 26, 27, 28, 5, 24, 68
+ *             20   69, 70, 59, 51
+ */
 typedef struct {
-    uint16_t kind;  /* of data: 0 to 46 for axes, 0 to 23 for spindles */
+    uint16_t kind;  /* 1 or 2 for the targets 101 to 115; means nothing for -127 to -125 */
     uint8_t number; /* 1 to 8 */
-    int8_t target;  /* a servo axis from 1 on, a spindle from -1 down, or a code of another signal */
+    int8_t target;  /* an axis, a spindle from -1 down, -127 to -125; for cnc_sdtsetchnl2 also 101 to 115 */
     uint8_t mode;   /* 0 to 15 */
     uint8_t rate;   /* 0, or 2 for all axes */
 } SdtChannelRecord;
@@ -162,8 +177,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdtendsmpl(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtendsmpl2(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtcancelsmpl(uint16_t handle);
 
-/* `length`: how many samples of a channel with rate 0, at least 8. Of one with rate 2, four times as many
- * come. */
+/* `length`: how many samples of a channel with rate 0, a multiple of 8. Of one with rate 2, four times as
+ * many come. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtreadsmpl(uint16_t handle, uint16_t* status, int32_t length,
                                                 const SdReadBuffer* buffers);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtreadsmpl2(uint16_t handle, uint16_t* status, int32_t length,
@@ -185,7 +200,9 @@ typedef struct {
     uint16_t values[6]; /* of the first items; those that there are not stay as they are */
 } PosSample;
 
-/* `count`: the room in `samples`, then how many have come. It doesn't wait for more. */
+/* `count`: the room in `samples`, then how many have come. It doesn't wait for more. RC_NOT_READY: all has
+ * been read. RC_OK with 0 samples: none have come yet, or the controller has ended the sampling, so don't
+ * wait for ever. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpossmpl(uint16_t handle, int32_t* count, PosSample* samples);
 KALEP_EXPORT int16_t KALEP_CALL cnc_endpossmpl(uint16_t handle);
 

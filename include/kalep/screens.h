@@ -13,7 +13,8 @@
 
 /* ---- What is shown ------------------------------------------------------------------------------------ */
 
-KALEP_EXPORT int16_t KALEP_CALL cnc_setcurscrn(uint16_t handle, int16_t screen); /* by its number */
+/* Selects a screen by its number; 3075 is the ladder screen. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_setcurscrn(uint16_t handle, int16_t screen);
 KALEP_EXPORT int16_t KALEP_CALL cnc_getdspmode(uint16_t handle, uint16_t* mode); /* the controller's code */
 
 /* Starts and stops NC commands. */
@@ -87,18 +88,21 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pmclad_screen(uint16_t handle, int32_t mode,
 
 /* RC_NO_OPTION where the controller has none. They have paths of their own, whichever the handle has. */
 
+/* Start and stop the writing of graphic commands. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_startdyngrph(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopdyngrph(uint16_t handle);
 
-/* Takes graphic commands out of the controller's buffer. `count` is the bytes wanted, less than the buffer
- * has, then those that were there: 0 when there are none right now. */
+/* Takes graphic commands out of the controller's buffer: let only one handle read them. `count` is the bytes
+ * wanted, less than the buffer's size (else RC_LENGTH), then those that were there: 0 when there are none
+ * right now. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrphcmd(uint16_t handle, int16_t* count, uint8_t* commands);
 
 /* Six words about the position; `length` is 24 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdactpos_w(uint16_t handle, uint16_t length, uint32_t* words);
 
-/* Copies data of a kind, 1 to 6, from one path to the other. Both count from 1: `position_path` is the one
- * whose position is read, `graphics_path` the one that draws. */
+/* Copies data of a kind, 1 to 6, from one path to the other. Both are 1 to 16: `position_path` is the one
+ * whose position is read, `graphics_path` the one that draws. RC_DATA for other paths. To find the two, try
+ * all pairs with `kind` 0: that copies nothing, and answers RC_ATTRIBUTE for the right one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_data_copy(uint16_t handle, uint16_t position_path, uint16_t graphics_path,
                                               uint16_t kind);
 

@@ -11,8 +11,8 @@
 
 /* ---- Servos ------------------------------------------------------------------------------------------- */
 
-/* Of each axis: the gain of its position loop, the current and the speed of its motor, the controller's TSA
- * value, and the commanded torque. */
+/* Of each axis: the gain of its position loop, the current (a whole number) and the speed of its motor, and
+ * two torques: the controller's TSA value and the commanded one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdloopgain(uint16_t handle, int32_t* gains);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcurrent(uint16_t handle, int16_t* currents);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvspeed(uint16_t handle, int32_t* speeds);
@@ -20,7 +20,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvtsa(uint16_t handle, int16_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvtcmd(uint16_t handle, int16_t* torques);
 
 /* Type 0: speed, 1: load meter, 2: load torque. Of one axis or spindle, from 1, or of all of the path with
- * -1. `count` is the room in `values`, then how many were read. */
+ * -1. `count` is the room in `values`, then how many were read: also 0, with RC_OK, for one that the path
+ * doesn't have. Speeds of spindles are in units of their last decimal place: class 3, type 2 of
+ * cnc_rdaxisdata tells how many places there are (axis_data.h). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsvmonitor(uint16_t handle, int16_t type, int16_t axis, int16_t* count,
                                                 int32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspmonitor(uint16_t handle, int16_t type, int16_t spindle,
@@ -28,7 +30,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdspmonitor(uint16_t handle, int16_t type, i
 
 /* ---- Spindles ----------------------------------------------------------------------------------------- */
 
-/* How many spindles the path has, and the operation mode and the alarm of each. */
+/* How many spindles the path has, and the operation mode (3: synchronised) and the alarm of each. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdnspdl(uint16_t handle, int16_t* spindles);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmode(uint16_t handle, int16_t* modes);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlalm(uint16_t handle, uint8_t* alarms);
@@ -37,7 +39,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlalm(uint16_t handle, uint8_t* alarms);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdctrldi(uint16_t handle, uint8_t* inputs);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdctrldo(uint16_t handle, uint8_t* outputs);
 
-/* Position errors: of each spindle, of two synchronised ones (0 without any), and of the selected one. */
+/* Position errors: of each spindle, of two synchronised ones (0 without any), and of the selected one. When
+ * none is selected, the last function answers RC_NO_OPTION, and so does cnc_rdsynerrrg. */
 typedef struct {
     int32_t master, slave;
 } SyncPositionErrors;
@@ -102,10 +105,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_clrfromsvspid(uint16_t handle); /* forgets a
 typedef struct {
     int16_t type;     /* 0: axes, 1: spindles */
     int16_t axis;     /* from 1, or -1 for all */
-    int16_t data[96]; /* one value, or one for each axis that callers see */
+    int16_t data[96]; /* one value, or one for each axis of the path */
 } TorqueDataRecord;
 
-/* The load torque. `length` is the room at `torques` in bytes: the whole record is enough. */
+/* The lower 16 bits of the load torque; the monitors above have all 32. `length` is the room at `torques` in
+ * bytes: the whole record is enough. It knows only as many spindles as the path has axes; cnc_rdspmonitor
+ * reads all. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_loadtorq(uint16_t handle, int16_t type, int16_t axis, int16_t length,
                                              TorqueDataRecord* torques);
 
@@ -114,26 +119,28 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_loadtorq(uint16_t handle, int16_t type, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtrqlimit(uint16_t handle, int16_t length,
                                                const TorqueDataRecord* limits);
 
-/* Fine torque sensing: saves its data in the FROM, loads them from there, or copies them. */
+/* Fine torque sensing: saves its data in the FROM, loads them from there, or copies them. Where to is up to
+ * the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_ftrq_from_save(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_ftrq_from_load(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_ftrq_data_copy(uint16_t handle);
 
 typedef struct {
-    uint8_t present;
-    uint8_t bits; /* of a sample: 8, 16 or 32 */
+    uint8_t present; /* 0: no info and no data in mode 1 (RC_DATA) */
+    uint8_t bits;    /* of a sample: 8, 16 or 32 */
     uint8_t data_kind;
     uint8_t reserved;
 } FineTorqueInfo;
 
-/* What is stored, in mode 0 or 1. Data count from 1. `address` is where one lies in the controller's memory,
- * and `size` how long it is in bytes; 0, and no address, where nothing is stored. */
+/* What is stored, in mode 0 or 1; mode 1 wants bit 2 of parameter 6350, else RC_CNC_CODE_9. Data count
+ * from 1. `address` is where one lies in the controller's memory, and `size` how long it is in bytes; 0, and
+ * no address, where nothing is stored. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdftrq_info(uint16_t handle, int16_t mode, FineTorqueInfo* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdftrq_storecount(uint16_t handle, int16_t mode, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdftrq_data(uint16_t handle, int16_t mode, int32_t index, int16_t* size,
                                                 uint32_t* address);
 
-/* ---- Heat of the spindles ----------------------------------------------------------------------------- */
+/* ---- Heat of the spindles: the smart thermal function ------------------------------------------------- */
 
 typedef struct {
     uint32_t value1, value2;
@@ -171,7 +178,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_smrtlm_wrfromspchrgrh(uint16_t handle); /* s
 
 typedef struct {
     uint32_t value;
-    uint16_t state; /* 3: there is no such spindle */
+    uint16_t state; /* 3: no spindle is selected */
     uint16_t word;
 } SmrtlmValue;
 
@@ -199,7 +206,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrslodata(uint16_t handle, int16_t number1, uint32_t value,
                                               int16_t number2);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdslodata(uint16_t handle, SpindleLoadData* data);
-/* `count` is the room in `plots`, 1 to 8, then how many there were. */
+/* `count` is the room in `plots`, 1 to 8, then how many there were. RC_DATA when there are none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsloplot(uint16_t handle, SpindleLoadPlot* plots, int16_t* count);
 
 /* ---- States of the paths ------------------------------------------------------------------------------ */
@@ -208,17 +215,20 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsloplot(uint16_t handle, SpindleLoadPlot* 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdipltp(uint16_t handle, uint8_t* type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdipltp_bg(uint16_t handle, uint8_t* type);
 
-/* The two lengths of tool offsets; a word of states; the path that is selected on the controller. */
+/* The two lengths of tool offsets; the path that is selected on the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdofslength(uint16_t handle, uint32_t* lengths);
-KALEP_EXPORT int16_t KALEP_CALL cnc_aux_statinfo(uint16_t handle, uint32_t* states);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdselected_path_no(uint16_t handle, uint16_t* path);
+
+/* A word of states. For its bits 0 to 9, cnc_statinfo can tell alarm 10: with library option 35, where bit 3
+ * of parameter 8900 and bit 0 of 8903 are 1 and bit 7 of 8901 is 0. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_aux_statinfo(uint16_t handle, uint32_t* states);
 
 /* The head check of one path, from 1, or of all with -1. There must be room for as many as were asked for. */
 typedef struct {
     uint16_t count;
     struct {
         uint16_t state;
-        uint16_t cause; /* 0: none, else 1 to 11 */
+        uint16_t cause; /* 0: none, else 1 to 11; of several, the lowest */
     } paths[15];
 } HeadCheckInfo;
 
@@ -227,9 +237,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_hdck_nochange_info(uint16_t handle, int16_t 
 /* ---- Transfer of servo data --------------------------------------------------------------------------- */
 
 /* Servo data travel in segments: a start, which names them by their number, any number of segments, and an
- * end. `size` is the bytes wanted or offered, then those that were moved; it stays as it was on any result
- * but RC_OK. RC_NOT_READY: nothing can be moved yet, call again. RC_NOT_AVAILABLE: no such transfer is open.
- */
+ * end. Until then, others wait as for the transfers of programs.h, and the handle can start none of those.
+ *
+ * `size` is the bytes wanted or offered, then those that were moved; it stays as it was on any result but
+ * RC_OK. RC_NOT_READY: nothing can be moved yet, call again. RC_NOT_AVAILABLE: no such transfer is open. Only
+ * `status` tells the end: the result stays RC_OK, and `size` becomes 0 when nothing is moved any more. */
 enum {
     SVDT_FAILED = 0,
     SVDT_READ = 1,

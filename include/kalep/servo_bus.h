@@ -1,11 +1,12 @@
 /*
  * The serial buses that connect the controller to its servo amplifiers, spindle amplifiers and pulse modules.
- * Controllers have one of two generations, and functions for each: those with vlnk_ and those with qvlk_ in
- * their names. What unnamed fields, selectors and values mean is up to the controller.
+ * There are two generations of them, with functions for each: those with vlnk_ and those with qvlk_ in their
+ * names. What unnamed fields, selectors and values mean is up to the controller.
  *
- * Lists are read from `start` on. `count` is the rows wanted, then those that were read, as a list may end
- * before. Lines, units and axes are numbered from 1 on. A write that fails leaves what was written before;
- * one that reaches beyond the axes or amplifiers of the first generation writes those that there are.
+ * Lists are read from `start` on; RC_NUMBER when nothing stands there. `count` is the rows wanted, then those
+ * that were read, as a list may end before. Lines, units and axes are numbered from 1 on. A write that fails
+ * leaves what was written before; one that reaches beyond the axes or amplifiers of the first generation
+ * writes those that there are.
  *
  * Some rows have 32-bit fields at odd places. Copy such a field instead of taking a pointer or a reference to
  * it.
@@ -19,7 +20,8 @@
 
 /* The lines and what they connect, as the controller told it when the process opened its first handle. After
  * cnc_vlnk_autoset and cnc_vlnk_reset, free all handles and open a new one: until then new lines are refused,
- * and writes leave new amplifiers out. Only as many lines are written as there are. */
+ * and writes leave new amplifiers out. Only the lines that exist are written. RC_OK also where there are
+ * none: `line_count` is 0 then. */
 typedef struct {
     uint16_t line_count; /* up to 8 */
     struct {
@@ -133,6 +135,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_vlnkunt(uint16_t handle, int16_t line
                                                    int16_t* count, QvlkVlnkuntRow* rows);
 
 /* ---- The second generation: settings ------------------------------------------------------------------ */
+/* These are the data of the automatic setting, which cnc_qvlk_autoset starts. */
 
 #pragma pack(push, 1)
 typedef struct {
@@ -180,7 +183,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_sv_axis(uint16_t handle, int16_t s
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_as_hrv(uint16_t handle, uint16_t* value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_hrv(uint16_t handle, uint16_t value);
 
-/* Has the controller set up the bus by itself, or reset it. */
+/* Has the controller set up the bus by itself, or reset it. The lists of this generation are read anew each
+ * time. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_qvlk_autoset(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_qvlk_reset(uint16_t handle);
 
@@ -235,8 +239,9 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_almstate(uint16_t handle, uint8_t* first, uint8_t* second);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_sysalm(uint16_t handle, int16_t selector, QvlkSysAlarm* alarm);
 
-/* How the communication on a line does, in details of kind 1 or 2 with the numbers 0 to 32. After a failure
- * `count` is the details that were read. */
+/* How the communication on a line does, in details of kind 1 or 2 with the numbers 0 to 32. With kind 1,
+ * number 0 is the same as 1; with kind 2 it is the line's own. After a failure `count` is the details that
+ * were read. */
 typedef struct {
     uint32_t values[2];
     uint8_t bytes[2];

@@ -18,7 +18,8 @@
 /* ---- Animation ---------------------------------------------------------------------------------------- */
 
 /* Open the simulation of a program, and take it back to the start of one. With `mode` 0 the program is told
- * by its number, else by its name of up to 244 characters; the other argument is not looked at. */
+ * by its number, else by its name of up to 244 characters; the other argument is not looked at. It stays open
+ * when the handle is freed: any handle of the path can close it. */
 KALEP_EXPORT int16_t KALEP_CALL anm_simuopen(uint16_t handle, uint8_t mode, uint32_t number,
                                              const char* name);
 KALEP_EXPORT int16_t KALEP_CALL anm_simurwd(uint16_t handle, uint8_t mode, uint32_t number, const char* name);
@@ -64,6 +65,7 @@ typedef struct {
     uint32_t values2[11];
 } AnmSimuElementActPt;
 
+/* RC_NOT_READY when there is no element now: call again, but not for ever. */
 KALEP_EXPORT int16_t KALEP_CALL anm_rdsimuelm(uint16_t handle, AnmSimuElement* element);
 KALEP_EXPORT int16_t KALEP_CALL anm_rdsimuelm2(uint16_t handle, AnmSimuElement2* element);
 KALEP_EXPORT int16_t KALEP_CALL anm_rdsimuelmactpt(uint16_t handle, AnmSimuElementActPt* element);

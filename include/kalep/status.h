@@ -12,10 +12,10 @@
 
 /* What kind of controller this is. The texts are not terminated. */
 typedef struct {
-    int16_t addinfo;    /* additional information, one bit each */
-    int16_t max_axes;   /* axes that a controller of this kind can have */
+    int16_t addinfo;    /* additional information: bits, and a number in the high byte */
+    int16_t max_axes;   /* axes that a controller of this kind can have, 32 to 96 */
     char model_code[2]; /* the controller's model */
-    char mt_letters[2]; /* machine types of the second and the first path: M mill, T lathe, L, P, W */
+    char mt_letters[2]; /* second path (or blank) and first: T lathe, L laser, P punch press, W, M */
     char series[4];     /* series and version of the controller's software */
     char version[4];
     char axis_digits[2]; /* axes of the path, as two digits */
@@ -26,7 +26,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sysinfo(uint16_t handle, SysInfoRecord* info
 /* One path in the extended system information. */
 typedef struct {
     uint16_t type_letters; /* a blank and the machine type, the blank in the high byte */
-    uint16_t path_kind;
+    uint16_t path_kind;    /* 2: functions take the path for a lathe, whatever its letter; else 1 */
     uint16_t word48;
     uint16_t axes;
     uint16_t servo_axes;
@@ -45,7 +45,7 @@ typedef struct {
     uint16_t ctrl_spindles;
     uint16_t path_count;
     uint16_t path_group_count;
-    uint16_t addinfo;
+    uint16_t addinfo; /* as above, but without the bits 0 to 2 */
     uint16_t reserved[2];
     SysInfoExPathEntry paths[15]; /* the first path_count are written */
 } SysInfoExRecord;
@@ -54,7 +54,9 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_sysinfo_ex(uint16_t handle, SysInfoExRecord* info);
 
 /* Components of the controller's software and hardware. `count` is the records asked for from number `start`
- * on, then the records written; it is 0 after a failure. What the fields hold is up to the controller. */
+ * on, then the records written; it is 0 after a failure. The four functions read at most 40, 34, 26 and 17 at
+ * once: go on behind the last one. Those with _str count from 1. A text that fills its field has no
+ * terminator. What the fields hold is up to the controller. */
 typedef struct {
     uint16_t kind;
     char text[10];
@@ -100,15 +102,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdlconfig2(uint16_t handle, void* record);
 
 /* ---- Status ------------------------------------------------------------------------------------------- */
 
-/* What the path does, in the codes that operator screens show; the controller's manual explains those that
- * aren't told here. From `motion` on, 0 means "nothing of this kind". */
+/* What the path does, in codes of this library. Compare those that aren't told here with what the
+ * controller's own screen shows. From `motion` on, 0 means "nothing of this kind". */
 typedef struct {
     int16_t state_word0;
     int16_t state_word1;
     int16_t mode;         /* 0: MDI; 4, 5, 8, 9: manual operation */
     int16_t run_state;    /* 3: a program runs */
     int16_t motion;       /* 1, 2: the path moves */
-    int16_t aux_function; /* 1: an auxiliary function */
+    int16_t aux_function; /* 1: an auxiliary function (M, S, T or B) */
     int16_t emergency;    /* 1: emergency stop. run_state is 0 with 2 and 3, too */
     int16_t alarm;        /* 0 to 14: codes of its own, not the kinds in alarms.h */
     int16_t edit_state;
@@ -128,8 +130,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo2(uint16_t handle, StatInfo2Record* 
 /* The same for background editing. state_word1 is not written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo_bg(uint16_t handle, StatInfoRecord* status);
 
-/* The path's state in eight bits: 0 auxiliary function, 1 and 2 motion, 6 `emergency` 1 or 2, 7 editing. What
- * 3 to 5 mean is up to the controller. */
+/* The path's state in eight bits: 0 auxiliary function, 1 and 2 motion, 6 `emergency` 1 or 2, 7 mostly
+ * `edit_state` 2. What 3 to 5 mean is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcmstatdata(uint16_t handle, uint32_t* bits);
 
 /* How axes move, one byte each: one axis, or all from the first with axis -1. `count` is the room, then the
@@ -144,7 +146,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo_kvt(uint16_t handle, uint16_t* word
 /* The state of the data server. RC_NO_OPTION without one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dtsvinfo(uint16_t handle, uint16_t* state);
 
-/* Which functions the controller has, a bit each. They are read anew, also for calls that follow. */
+/* Which functions the controller has, a bit each. They are read anew, also for calls that follow. Without
+ * these, calls answer RC_NOT_AVAILABLE:
+ *
+ *   0x0400   cnc_reg_toolstrage with LIBOPT_TOOLSTRAGE_EXT
+ *   0x4000   cnc_pdf_read_restart with mode 8; cnc_pdf_cpmv_restart2 and its like with selector 6 */
 KALEP_EXPORT int16_t KALEP_CALL cnc_chkversion(uint16_t handle, uint32_t* functions);
 
 /* Two words that tell how the path's signals are assigned. */
@@ -176,10 +182,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtimer(uint16_t handle, int16_t type, const
 
 /* ---- Start, reset and switches ------------------------------------------------------------------------ */
 
-/* Starts the selected program, as the cycle start button does. */
+/* Starts the selected program, as the cycle start button does. Among its refusals are 16 in an emergency stop
+ * or when `run_state` (cnc_statinfo) is 2, and 15 when `alarm` is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start(uint16_t handle);
 
-/* Resets the path. What the second one does otherwise is up to the controller. */
+/* Resets the path. What the second one does otherwise is up to the controller. The first one is refused with
+ * 16 in an emergency stop, else with RC_BUSY, whatever the reason. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_reset(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_reset2(uint16_t handle);
 
@@ -193,7 +201,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_chglang(uint16_t handle, int8_t language);
 /* Calibrates the touch panel. The value goes to the controller as it is. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_settpnlcalib(uint16_t handle, int16_t value);
 
-/* The 16 menu switches, one bit each. Writing changes the switches whose bit is set in `mask`. */
+/* The 16 menu switches, one bit each, 1 for on. Writing changes the switches whose bit is set in `mask`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmenuswitch(uint16_t handle, uint16_t* switches);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmenuswitch(uint16_t handle, int16_t mask, int16_t switches);
 

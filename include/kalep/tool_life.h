@@ -3,9 +3,11 @@
  *
  * A group has a life, and a count of how much of it is used; a tool has its number, compensation numbers for
  * its length and radius, and a word of information. Groups and the tools in them count from 1. Everything
- * here speaks of the handle's path (cnc_setpath). RC_NUMBER for a group and RC_ATTRIBUTE for a tool that it
- * doesn't have. RC_NO_OPTION when it has no tool life management, though some reads only miss the group or
- * the tool then: cnc_rdtlinfo tells of 0 groups.
+ * here speaks of the handle's path (cnc_setpath). RC_NO_OPTION when it has no tool life management, though
+ * some reads only miss the group or the tool then: cnc_rdtlinfo tells of 0 groups.
+ *
+ * RC_NUMBER for a group above the last that there can be (cnc_rdmaxgrp). Reading a group without tools is no
+ * failure: its life and its count are 0. RC_ATTRIBUTE for a tool that the group doesn't have.
  *
  * Where groups are read, group 0 is the one in use. It stays 0 when there is none, and so does its value.
  * cnc_rdusetlno, cnc_rdgrpinfo2 and cnc_rdgrpinfo3 tell nothing but 0 of group 0, and cnc_rdtlgrp and
@@ -53,7 +55,8 @@ typedef struct {
 } TlifeToolRecord2;
 
 /* Values of the groups from `first` to `last`. `length` of the functions is the size of the record in bytes:
- * 8, and what the groups take. A read ends with the last group that there is, and `last` tells. */
+ * 8, and what the groups take. Read no further than the last group that there can be (cnc_rdmaxgrp): past it,
+ * most reads answer RC_NUMBER, or leave out groups that exist, too. `last` tells how far they came. */
 typedef struct {
     int16_t first;
     int16_t reserved;
@@ -108,7 +111,8 @@ typedef struct {
     int32_t max_life_type1, max_life_type0; /* of lives and counts, by the group's count type */
 } TlifeInfo;
 
-/* How many groups have tools, how many groups there can be, and how many tools in each. */
+/* How many groups have tools, how many groups there can be, and how many tools in each. Groups with tools
+ * need not follow each other: cnc_rdgrpinfo4 finds them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdngrp(uint16_t handle, TlifeNumber* groups);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmaxgrp(uint16_t handle, TlifeMaximum* groups);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmaxtool(uint16_t handle, TlifeMaximum* tools);
@@ -134,7 +138,7 @@ typedef struct {
     int32_t group;
 } TlifeToolGroup2;
 
-/* The first group that holds a tool; of the tool in use, the group in use. */
+/* The first group that holds a tool, RC_ATTRIBUTE when none does; of the tool in use, the group in use. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpid(uint16_t handle, int16_t tool, TlifeToolGroup* group);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpid2(uint16_t handle, int32_t tool, TlifeToolGroup2* group);
 
@@ -153,8 +157,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlusegrp(uint16_t handle, TlifeUseGroupInf
 
 /* ---- Groups ------------------------------------------------------------------------------------------- */
 
-/* How many tools a group has, its life, its count and its count type (0 or 1). With the last one, group 0
- * stays 0 also while a group is in use. */
+/* How many tools a group has, its life, its count and its count type: 0 or 1. Type 1 is the one whose highest
+ * life depends on bit 0 of parameter 6805. The last function leaves group 0 at 0 also while one is in use. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdntool(uint16_t handle, int16_t group, TlifeGroupValue* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlife(uint16_t handle, int16_t group, TlifeGroupValue* life);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcount(uint16_t handle, int16_t group, TlifeGroupValue* count);
@@ -169,8 +173,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo(uint16_t handle, int16_t first, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdusetlno(uint16_t handle, int16_t first, int16_t last, int16_t length,
                                               TlifeValueRange* range);
 
-/* Two further values of groups. The result is RC_CNC_CODE_9 where they are switched off (parameters 6802 and
- * 6805), and of cnc_rdgrpinfo3 also for a group that is not registered. The whole range must exist. */
+/* Two further values of groups: info2, which bit 5 of parameter 6802 switches on, and info3, which bit 3
+ * does. Both need bit 4 of parameter 6805, too. The result is RC_CNC_CODE_9 where they are switched off, and
+ * of cnc_rdgrpinfo3 also for a group that is not registered. The whole range must exist. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo2(uint16_t handle, int16_t first, int16_t last, int16_t length,
                                                TlifeValueRange* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo3(uint16_t handle, int16_t first, int16_t last, int16_t length,
@@ -200,8 +205,9 @@ typedef struct {
     int16_t count_type;   /* 0 or 1 */
 } TlifeGroupState;
 
-/* Reads the groups from `start` on. `count` is the room in `groups`, then the groups read; a failure leaves
- * it. */
+/* Reads the groups from `start` on, one after the other, also those without tools. `count` is the room in
+ * `groups`, then the groups read; a failure leaves it. `notice` stays 0 unless bit 4 of parameter 6805 is 1.
+ * Where bit 7 of parameter 6802 is 1, it is 1 only as long as the rest is exactly info3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlgrp(uint16_t handle, int16_t start, int16_t* count,
                                             TlifeGroupState* groups);
 
@@ -234,7 +240,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd1tlifedata(uint16_t handle, int16_t group,
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1tlifedat2(uint16_t handle, int16_t group, int32_t tool,
                                                  TlifeToolRecord2* values);
 
-/* The same by its place in the group. */
+/* The same by its place in the group; 0 as above. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd2length(uint16_t handle, int16_t group, int16_t index,
                                               TlifeToolValue* length_no);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd2radius(uint16_t handle, int16_t group, int16_t index,
@@ -270,7 +276,8 @@ typedef struct {
     int32_t info;
 } TlifeTool;
 
-/* The tools of a group from place `first` on. `count` is the room in `tools`, then the tools read. */
+/* The tools of a group from place `first` on. `count` is the room in `tools`, then the tools read.
+ * RC_ATTRIBUTE when there is no tool at `first`, as in an empty group, or in group 0 while none is in use. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtltool(uint16_t handle, int16_t group, int16_t first, int16_t* count,
                                              TlifeTool* tools);
 
@@ -288,15 +295,19 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrcnttype(uint16_t handle, const TlifeGroupV
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcountr(uint16_t handle, int16_t length, const TlifeCountRange* range);
 
 /* All but the number of tools; a value of -1 leaves the group's own. RC_DATA when one is out of range:
- * cnc_getdtailerr tells 1 for the life and 2 for the count. */
+ * cnc_getdtailerr tells 1 for the life, 2 for the count and 3 for the count type. Where bit 0 of parameter
+ * 6805 is 1, groups of type 1 take up to ten times max_life_type1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo(uint16_t handle, int16_t length, const TlifeGroupRange* range);
 
+/* The info2 or the info3 of each group. Here, and in cnc_wrcountr, -1 is sent like any other value. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo2(uint16_t handle, int16_t length, const TlifeValueRange* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo3(uint16_t handle, int16_t length, const TlifeValueRange* range);
 
-/* Clears the counts of groups; those that don't exist are passed over. */
+/* Clears the counts of groups. `last` is at most the last group that there can be (cnc_rdmaxgrp); groups that
+ * the controller doesn't find are passed over. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrcntinfo(uint16_t handle, int16_t first, int16_t last);
 
+/* Deletes a group. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_deltlifegrp(uint16_t handle, int16_t group);
 
 /* ---- Write tools -------------------------------------------------------------------------------------- */
@@ -315,7 +326,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wr1length(uint16_t handle, const TlifeToolVa
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr1radius(uint16_t handle, const TlifeToolValue2* radius_no);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrt1info(uint16_t handle, const TlifeToolValue2* info);
 
-/* Values of -1 leave the tool's own; another tool_number gives the tool a new one. */
+/* Values of -1 leave the tool's own; another tool_number gives the tool a new one. Tool 0 is the one in use
+ * here, too. RC_DATA when the controller refuses a value: cnc_getdtailerr has its reason, or without one 1
+ * for tool_number, 2 for length_no, 3 for radius_no and 4 for info. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr1tlifedata(uint16_t handle, const TlifeToolRecord* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr1tlifedat2(uint16_t handle, const TlifeToolRecord2* values);
 
@@ -344,7 +357,8 @@ typedef struct {
     int32_t field3;
 } TlifeNewGroup;
 
-/* Adds a tool behind the others of a group, or registers the group with it. */
+/* Adds a tool behind the others of a group, or registers a new group with it. No other function registers
+ * groups. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolgrp(uint16_t handle, int32_t tool, const TlifeNewGroup* group);
 
 /* Deletes a tool by its number, up to 32767, not by its place. */

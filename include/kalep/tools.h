@@ -1,7 +1,12 @@
 /*
  * The controller's tool management.
  *
- * Tool data have numbers from 1 on. Controllers without the function answer RC_NO_OPTION.
+ * Tool data have numbers from 1 on. Controllers without the function answer RC_NO_OPTION. Some have edge
+ * data, too: those where bit 4 of parameter 9905 and bit 3 of parameter 13210 are 1. After RC_DATA, the
+ * detail error (cnc_getdtailerr) often has the controller's reason.
+ *
+ * Calls ask the handle's path (cnc_setpath); whether paths share their tools is up to the controller. A read
+ * of more entries than there are ends with the last one; RC_NUMBER only when none came.
  */
 #ifndef KALEP_TOOLS_H
 #define KALEP_TOOLS_H
@@ -41,13 +46,14 @@ typedef struct {
     uint32_t words[40];
 } ToolMngExtRecord;
 
-/* Registers new tool data from number `first` on. `count` becomes what the controller took. */
+/* Registers new tool data from number `first` on. `count` becomes what the controller took, also when it
+ * refuses the rest. cnc_regtool leaves the words 21 to 40 at 0: copy tools by the functions with _f2. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_regtool(uint16_t handle, int16_t first, int16_t* count,
                                             const ToolMngRecord* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_regtool_f2(uint16_t handle, int16_t first, int16_t* count,
                                                const ToolMngExtRecord* tools);
 
-/* Deletes tool data. `count` is only read. */
+/* Deletes tool data. `count` is only read: nothing tells how many were deleted. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_deltool(uint16_t handle, int16_t first, const int16_t* count);
 
 /* Reads tool data. `count` is the room in `tools`, then the records read; a failure leaves it. A number
@@ -63,6 +69,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtool_f2(uint16_t handle, int16_t number, c
 
 /* ---- Single items of tool data ------------------------------------------------------------------------ */
 
+/* Items are numbers for single fields: 1 to 18, and some higher ones. Which field each of them means is up to
+ * the controller; of tool data, items 1 to 18 are as wide as field1 to field18. */
 typedef struct {
     int16_t item;
     uint16_t reserved;
@@ -120,8 +128,8 @@ typedef struct {
     uint16_t reserved;
 } MagazineNumber;
 
-/* Properties of the magazines that the entries name, 1 to 8, or of all with a `count` of -1: then there must
- * be 8 entries, or none to delete. `count` becomes the magazines that were read, written or deleted, and 0
+/* Properties of the magazines that the entries name, 1 to 8. A `count` of -1 means all: reads and writes need
+ * 8 entries then, and deleting none. `count` becomes the magazines that were read, written or deleted, and 0
  * when the call fails. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmag_property(uint16_t handle, int16_t* count,
                                                    MagPropertyEntry* entries);
@@ -137,8 +145,8 @@ typedef struct {
     uint32_t values[10];
 } PotPropertyEntry;
 
-/* Properties of the pots from number `first` on. `count` becomes the pots that were read or written, also
- * after a failure, or deleted; 0 when none were wanted. */
+/* Properties of the pots from number `first` on; what `selector` means is up to the controller. `count`
+ * becomes the pots that were read or written, also after a failure, or deleted; 0 when none were wanted. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpot_property(uint16_t handle, int16_t selector, int16_t first,
                                                    int16_t* count, PotPropertyEntry* pots);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpot_property(uint16_t handle, int16_t selector, int16_t first,
@@ -148,7 +156,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_delpot_property(uint16_t handle, int16_t sel
 
 /* ---- Movements ---------------------------------------------------------------------------------------- */
 
-/* What the words mean is up to the controller. */
+/* These functions tell the tool management that a tool is put in, taken out or moved. What the words mean is
+ * up to the controller. */
 typedef struct {
     int16_t words[2];
 } ToolWordBlock2;
@@ -168,7 +177,8 @@ typedef struct {
     uint32_t field12, field13, field14, field15;
 } ToolEdgeRecord;
 
-/* Puts a tool into the machine. `number` becomes the one that the controller answers. */
+/* Puts a tool into the machine. `number` becomes the one that the controller answers. `field18` is sent, and
+ * never `edges`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_tool_in(uint16_t handle, uint16_t* number, const ToolMngExtRecord* tool);
 
 /* The same with the tool's edges, on controllers with edge data: as many as the tool's `edges` says, up to 5.
@@ -179,7 +189,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_tool_in3(uint16_t handle, uint16_t* number, 
 /* Puts in the tool that the words name. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_tool_in2(uint16_t handle, const ToolWordBlock3* tool);
 
-/* Takes a tool out, for a cause from 1 to 5 or 102, or only for a while. */
+/* Takes a tool out, for a cause from 1 to 5 or 102. The other two take one out and put one in for a while. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_tool_out(uint16_t handle, int16_t cause, const ToolWordBlock2* tool);
 KALEP_EXPORT int16_t KALEP_CALL cnc_tool_temp_out(uint16_t handle, const ToolWordBlock2* tool);
 KALEP_EXPORT int16_t KALEP_CALL cnc_tool_temp_in(uint16_t handle, const ToolWordBlock2* tool);
@@ -187,8 +197,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_tool_temp_in(uint16_t handle, const ToolWord
 /* Moves a tool between two places of two words each. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_tool_move(uint16_t handle, const int16_t* from, const int16_t* to);
 
-/* Registers a tool in the storage. The third word only counts with LIBOPT_TOOLSTRAGE_EXT, which not all
- * controllers know. */
+/* Registers a tool in the storage. The third word only counts with LIBOPT_TOOLSTRAGE_EXT, to which
+ * controllers that don't know it answer RC_NOT_AVAILABLE. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_reg_toolstrage(uint16_t handle, int16_t kind, const ToolWordBlock3* tool);
 
 typedef struct {
@@ -212,7 +222,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool_outhis(uint16_t handle, int16_t first
                                                   ToolOutHisEntry* entries);
 
 typedef struct {
-    char names[5][8];
+    char names[5][8]; /* up to 7 characters and a zero */
 } ToolCauseNames;
 
 /* Reads the names of the causes 1 to 5 for taking tools out. */
@@ -244,7 +254,8 @@ typedef struct {
 } ToolEdgeData;
 
 /* Reads edge data of a kind, 0 to 5, from number `first` on. `count` is the room in `entries`, then the
- * entries read; a failure leaves it. */
+ * entries read; a failure leaves it. Read kind 1 in one call: its entries don't tell with which number it
+ * goes on. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdedgedata(uint16_t handle, int16_t kind, uint16_t first, int16_t* count,
                                                ToolEdgeData* entries);
 
@@ -254,7 +265,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wredgedata(uint16_t handle, int16_t a, int16
 KALEP_EXPORT int16_t KALEP_CALL cnc_wredgedata2(uint16_t handle, int16_t a, int16_t b,
                                                 const ToolItemValue* value);
 
-/* Reads the path's active edge: five bytes for kind 0, only the first of them for kind 1. */
+/* Reads the path's active edge: five bytes for kind 0, only the first of them for kind 1. RC_CNC_CODE_9 where
+ * bit 4 of parameter 9905 is 1, but bit 3 of parameter 13210 is 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdedgeactive(uint16_t handle, int16_t kind, uint8_t* active);
 
 /* ---- Search ------------------------------------------------------------------------------------------- */
@@ -282,9 +294,9 @@ typedef struct {
     ToolMngExtRecord tool;
 } SrttlEntry;
 
-/* A list of tools that the controller chooses by two keys: its number, which the controller's manual
- * explains, and the tools from `first` on. `count` is the room in `entries`, then the entries read, also
- * after a failure. */
+/* Sorted lists of tools. `list` and the two keys choose one, as the controller defines them. The first
+ * function reads the number that the controller answers for it, the second its tools from `first` on. `count`
+ * is the room in `entries`, then the entries read, also after a failure. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_srttl_getnum(uint16_t handle, int16_t list, uint32_t key1, uint32_t key2,
                                                  uint16_t* number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_srttl_getdata(uint16_t handle, int16_t first, int16_t* count,
@@ -293,13 +305,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_srttl_getdata(uint16_t handle, int16_t first
 
 /* ---- Names and figures -------------------------------------------------------------------------------- */
 
-/* Names of 16 and of 13 characters. One that fills its field has no terminator. */
+/* A name that fills its field has no terminator. */
+
+/* Names of 16 and of 13 characters. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdctname(uint16_t handle, int16_t number, char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlname(uint16_t handle, int16_t number, char* name);
 
-/* Reads names of a list from `number` on: up to 4 of 4 characters from list 6, up to 8 of 4 from list 7, and
- * up to 10 of 17 from others. `count` and `number` -1 read all of list 6 or 7, up to 40 and 80. `count`
- * becomes the names read, and 0 when the call fails. */
+/* Reads names of a list from `number` on, one field behind the other: up to 4 of 4 characters from list 6, up
+ * to 8 of 4 from list 7, and up to 10 of 17 from others. `count` and `number` -1 read all of list 6 or 7, up
+ * to 40 and 80. `count` becomes the names read, and 0 when the call fails. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlmgr_name(uint16_t handle, int16_t list, int16_t number,
                                                  int16_t* count, char* names);
 
@@ -309,10 +323,11 @@ typedef struct {
     } paths[10];
 } SpindleWaitNames;
 
-/* Reads the names of the spindle waiting positions. */
+/* Reads the names of the spindle waiting positions: up to 4 characters and a zero. Those of paths that the
+ * controller doesn't have are empty. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlwaitname(uint16_t handle, SpindleWaitNames* names);
 
-/* Reads how customer data are shown: up to 200 words. */
+/* Reads how customer data are shown: up to 200 words. Clear them first: nothing tells how many came. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtldspcstms(uint16_t handle, uint16_t* words);
 
 /* Reads the decimal places of customer data: 10 words, or up to 40 bytes from `number` on. `count` becomes
@@ -332,6 +347,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolgeom_tlm(uint16_t handle, int16_t a, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolgeom_tlm(uint16_t handle, int16_t a, int16_t* count,
                                                    const ToolGeometryEntry* entries);
 
+/* Reads the new-status word, which the controller defines. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlnewstatus(uint16_t handle, uint32_t* status);
 
 /* Reads the state of interference: two words. */
@@ -360,7 +376,9 @@ typedef struct {
     uint8_t reserved[2];
 } ToolLifeDEntry;
 
-/* Reads how many life data there are. What the kinds mean is up to the controller. */
+/* Reads how many life data there are. They belong to the tools here, not to the groups of tool_life.h. What
+ * the kinds mean is up to the controller. RC_DATA of cnc_rdtoollife_count, cnc_rdtoollife_data and
+ * cnc_rdtoollifed_data can also mean that it is busy: try again before you give up. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollife_count(uint16_t handle, int16_t kind, int16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollifed_count(uint16_t handle, uint32_t kind, int16_t* count);
 

@@ -42,7 +42,7 @@ typedef struct {
     uint8_t unit;   /* wanted: 0 to 5, or 255 for all */
     uint8_t reserved;
     uint16_t word;
-    RctUnit units[6];
+    RctUnit units[6]; /* by their numbers, also when only one is wanted */
 } RctItem;
 
 /* Up to 165 items. Clear the flags of their units before. RC_DATA: the controller also sent something else,
@@ -99,9 +99,10 @@ typedef struct {
     TuningValues values;
 } FssItem;
 
-/* Up to 494 items, by their numbers; `a` and `b` go to the controller with them. The units of all items stand
- * in `records` one after the other, so there must be room for 6 records an item. How many an item has isn't
- * told: read items with different numbers of units one by one. RC_DATA as for cnc_rct_rdItem. */
+/* Up to 494 items, by their numbers; `a`, from -128 to 127, and `b` go to the controller with them. The units
+ * of all items stand in `records` one after the other, so there must be room for 6 records an item. How many
+ * an item has isn't told: read items with different numbers of units one by one. RC_DATA as for
+ * cnc_rct_rdItem. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rditem(uint16_t handle, uint16_t num, const uint16_t* items,
                                                int16_t a, int16_t b, FssItem* records);
 
@@ -122,7 +123,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rdptninfo(uint16_t handle, FssPatternInfo* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_wrptninfo(uint16_t handle, const FssPatternInfo* info);
 
-/* Patterns of the kinds 100 to 110 have a name. */
+/* Patterns of the kinds 100 to 110 have a name. A write takes the number, the kind and the name, and changes
+ * `entry`. */
 typedef struct {
     int16_t number; /* wanted */
     uint8_t entry;  /* answered. 0: nothing else is told, and the rest stays as it was */

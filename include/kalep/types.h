@@ -25,7 +25,11 @@
 #define KALEP_EXPORT KALEP_C __declspec(dllimport)
 #endif
 
-/* Results. Every exported function returns one of these as a 16-bit value. */
+/* Results. Functions return one of these as a 16-bit value. Limit how often you try again: RC_BUSY can be a
+ * refusal that stays.
+ *
+ * Where nothing else is said, what a call writes is valid after RC_OK only. Set counts anew before each call:
+ * a failure may leave 0. */
 enum {
     RC_OK = 0,
     RC_NOT_AVAILABLE = 1, /* the controller has no such function */

@@ -15,15 +15,17 @@ enum {
     WAVE_KIND_NONE = 0xFFFF /* nothing */
 };
 
+/* `kind` is one of these, or the kind of data of an axis: 0 to 2, 4 to 7, 9 to 12 or 14, which the controller
+ * itself counts as 1 to 11 and 13. */
 typedef struct {
-    uint16_t kind; /* WAVE_KIND_..., or the kind of data of an axis: 0 to 2, 4 to 7, 9 to 12 or 14 */
+    uint16_t kind;
     uint16_t reserved;
     union {
         struct {
             uint16_t signal_word;
-            char letter; /* X, G, Y, F, M or N */
+            char letter; /* X, G, Y, F, M or N; a read tells M and N as '\xFF' */
             uint8_t bit;
-            uint16_t address;
+            uint16_t address; /* 0xFFFF in the channels 12 to 39: no signal */
             uint16_t reserved;
         } signal;
         int32_t axis_mask; /* bit 0: the first axis. The lowest one counts; 0 switches the channel off */
@@ -31,13 +33,14 @@ typedef struct {
 } WaveChannel3;
 
 typedef struct {
-    /* 0 to 3, 10 to 13, 20, 100 to 103, 111 to 113 or 120: what they mean is up to the controller */
+    /* Under which the controller samples: 0 in its mode 1; 1 to 3, 10 to 13 or 20 in its mode 2; the same in
+     * its mode 3 are 111 to 113, 100 to 103 and 120. What they mean is up to the controller. */
     uint16_t condition;
     uint16_t condition_word;
     char signal_letter; /* of the condition's signal; 0: none */
     uint8_t signal_bit;
     uint16_t signal_address;
-    uint16_t condition_number;
+    uint16_t condition_number; /* of the conditions 10 to 13 and 100 to 103 */
     uint16_t condition_word2, condition_word3;
     uint16_t reserved;
     int32_t condition_value1, condition_value2;
@@ -46,9 +49,10 @@ typedef struct {
     WaveChannel3 channels[40];
 } WaveParam3;
 
-/* A write leaves channels with WAVE_KIND_NONE as they are; only the signal beside a channel that is written
- * goes. What has been sent before a failure stays in effect. The detail error (cnc_getdtailerr) says what was
- * wrong, and in its second word in which channel. */
+/* A write leaves channels with WAVE_KIND_NONE as they are: set that in all that you don't mean, as 0 is a
+ * kind, too. Only the signal beside a channel that it changes is removed. What has been sent before a failure
+ * stays in effect. The detail error (cnc_getdtailerr) says what was wrong, 1 the condition or 7 a kind, and
+ * in its second word in which channel. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdwaveprm3(uint16_t handle, WaveParam3* settings);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrwaveprm3(uint16_t handle, const WaveParam3* settings);
 
@@ -74,7 +78,7 @@ typedef struct {
     uint16_t channel;
     uint16_t kind;   /* as in WaveChannel3 */
     uint16_t source; /* the axis, from 1 on; of a signal its signal_word */
-    char letter;     /* from here on only of signals */
+    char letter;     /* this, `bit` and `address` only of signals */
     uint8_t bit;
     uint16_t address;
     uint16_t reserved;
@@ -83,9 +87,9 @@ typedef struct {
     uint16_t samples[1]; /* and the others */
 } WaveData3;
 
-/* Samples of one of the channels 0 to 3 and 8 to 39 of WaveParam3, from number `start` on; signals are 0
- * or 1. `count`: those wanted, then those that there were. RC_NOT_READY when there are none yet. `data`
- * needs room for all that are wanted. */
+/* Samples of one of the channels 0 to 3 and 8 to 39 of WaveParam3, from number `start` on (0 or more).
+ * Signals are 0 or 1. `count`: those wanted, then those that there were. `data` needs room for all that are
+ * wanted. RC_NOT_READY or RC_DATA when there are none, also behind the last one: don't wait for ever. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavedata3(uint16_t handle, int16_t channel, int32_t start,
                                                 int32_t* count, WaveData3* data);
 
@@ -97,8 +101,8 @@ typedef struct {
     uint16_t samples[1]; /* and the others */
 } WaveData2;
 
-/* The same by the controller's own channels: 0 to 47 values, 64 to 95 signals, and 128 to 131 the channels 0
- * to 3 of WaveParam3. */
+/* The same, and how many samples there are, by the controller's own channels: 64 to 95 are 8 to 39 of
+ * WaveParam3, 128 to 131 its channels 0 to 3, and 0 to 47 other values. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavedata2(uint16_t handle, int16_t channel, int32_t start,
                                                 int32_t* count, WaveData2* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavecount(uint16_t handle, int16_t channel, int32_t* count);
@@ -108,21 +112,24 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavedata(uint16_t handle, int16_t channel,
                                                int32_t start, int32_t* count, void* data);
 
 /* ---- SOC tool data ------------------------------------------------------------------------------------ */
-/* A table of values for tools, of which a call reads or writes a part: some rows and some columns, whose
- * cells go row by row. The counts become those that were read or written, for only so many cells fit into one
- * call. */
+/* A table of values for tools, of which a call reads or writes a part: some rows and some columns, both
+ * numbered from 0. The counts become those that were read or written, for only so many cells fit into one
+ * call. Cells go row by row; after a read, each row has the new number of columns. */
 
 typedef struct {
     uint16_t attribute;
-    uint8_t attribute2;
+    uint8_t type; /* of the cell */
     uint8_t reserved;
 } SocAttrCell;
 
-/* The type of its column says what a cell holds: 0 and 1 a byte, 2 a word, 3 two words, 4 all bytes. */
+/* What a cell holds, by its type, which is the same in all of a column. Of other types, 0 is written. */
 typedef union {
-    uint8_t bytes[8];
-    uint16_t word;
-    uint32_t two_words;
+    uint8_t bytes[8];   /* 0 and 1: the first one */
+    uint16_t word;      /* 2 */
+    uint32_t two_words; /* 3 */
+    struct {
+        int32_t value, decimals;
+    } number; /* 4 */
 } SocDataCell;
 
 /* The table with 65 rows and 26 columns. The columns 0 and 1 have the type 0, the others 2. */
@@ -134,7 +141,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_tldat(uint16_t handle, int16_t row, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrsoc_tldat(uint16_t handle, int16_t row, int16_t* rows, int16_t column,
                                                 int16_t* columns, const SocDataCell* cells);
 
-/* The table as the controller has it. The counts are 0 after a failure. */
+/* The table as the controller has it. The counts are 0 after a failure. `column_types` has the type of each
+ * column that is written, as cnc_rdsoc_tlattr2 tells it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_tlattr2(uint16_t handle, int16_t row, int16_t* rows, int16_t column,
                                                   int16_t* columns, int16_t* all_rows, int16_t* all_columns,
                                                   SocAttrCell* cells);
@@ -174,7 +182,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_curdat(uint16_t handle, int16_t group,
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start(uint16_t handle, int16_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start2(uint16_t handle, int16_t value, const uint32_t* params);
 /* `count`: the words wanted, up to 16383, then those that came. RC_NOT_READY when there are none yet,
- * RC_END_OF_DATA when no more come. */
+ * RC_END_OF_DATA when no more come; `count` is 0 after both. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave(uint16_t handle, int32_t* count, uint16_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_end(uint16_t handle);
 

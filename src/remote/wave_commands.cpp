@@ -80,7 +80,7 @@ i16 read_entries(HandleRecord& record, ReadAttributes& read_types, ReadCells& re
     const bool fits =
         window.row_count == with_types.row_count && window.column_count == with_types.column_count;
     if (!fits) return RC_LENGTH;
-    for (u32 i = 0; i < cell_count(window); ++i) entries[i] = {attributes[i].attribute2, {}, cells[i]};
+    for (u32 i = 0; i < cell_count(window); ++i) entries[i] = {attributes[i].type, {}, cells[i]};
     return RC_OK;
 }
 

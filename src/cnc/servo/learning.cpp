@@ -128,16 +128,16 @@ KALEP_EXPORT i16 KALEP_CALL cnc_restorlrn(u16 handle)
     return framed<tell, Gate::capability>(handle, 0x213D);
 }
 
-KALEP_EXPORT i16 KALEP_CALL cnc_punchlrncrnt(u16 handle, const char* text)
+KALEP_EXPORT i16 KALEP_CALL cnc_punchlrncrnt(u16 handle, const char* device)
 {
-    return framed<Gate::capability>(handle, {text}, [&](HandleRecord& record) {
-        return ask(record, {.command = 0x213E, .data = text, .type = DATA_BYTES_4});
+    return framed<Gate::capability>(handle, {device}, [&](HandleRecord& record) {
+        return ask(record, {.command = 0x213E, .data = device, .type = DATA_BYTES_4});
     });
 }
-KALEP_EXPORT i16 KALEP_CALL cnc_readlrncrnt(u16 handle, const char* text)
+KALEP_EXPORT i16 KALEP_CALL cnc_readlrncrnt(u16 handle, const char* device)
 {
-    return framed<Gate::capability>(handle, {text}, [&](HandleRecord& record) {
-        return ask(record, {.command = 0x213F, .data = text, .type = DATA_BYTES_4});
+    return framed<Gate::capability>(handle, {device}, [&](HandleRecord& record) {
+        return ask(record, {.command = 0x213F, .data = device, .type = DATA_BYTES_4});
     });
 }
 KALEP_EXPORT i16 KALEP_CALL cnc_stoplrntrns(u16 handle)

@@ -74,7 +74,7 @@ i16 cnc_rdsoc_tlatrr_impl(HandleRecord& record, SocToolWindow& window, SocAttrCe
     const i16 result = ask(record, question, std::span(answer, count));
     for (u32 i = 0; i < count; ++i) {
         cells[i].attribute = answer[i].attribute;
-        cells[i].attribute2 = answer[i].attribute2;
+        cells[i].type = answer[i].type;
     }
     return result;
 }
@@ -149,7 +149,7 @@ i16 cnc_rdsoc_tlattr2_impl(HandleRecord& record, SocToolWindow& window, SocAttrC
     window = answer.window;
     for (u32 i = 0; i < cell_count(window); ++i) {
         cells[i].attribute = answer.cells[i].attribute;
-        cells[i].attribute2 = answer.cells[i].attribute2;
+        cells[i].type = answer.cells[i].type;
     }
     return RC_OK;
 }

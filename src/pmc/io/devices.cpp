@@ -69,14 +69,14 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_io_device_id(u16 handle, u32 selector, u32* 
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_get_io_device_diagnosis(u16 handle, u32 selector, i32* count, u32* items,
-                                                        u32* first)
+                                                        u32* value)
 {
-    return framed(handle, {count, items, first}, [&](HandleRecord& record) -> i16 {
+    return framed(handle, {count, items, value}, [&](HandleRecord& record) -> i16 {
         pmc_enter(record);
         if (*count < 0) return RC_LENGTH;
-        List list(record, {.code = 0xB8, .params = {PATH, selector}}, sizeof *first);
+        List list(record, {.code = 0xB8, .params = {PATH, selector}}, sizeof *value);
         if (list.failed) return list.failed;
-        *first = list.answer.take<u32>();
+        *value = list.answer.take<u32>();
         return list.give(count, items);
     });
 }

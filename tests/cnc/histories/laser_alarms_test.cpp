@@ -70,9 +70,11 @@ TEST(LaserAlarms, AreReadToTheirEndWithTheirMessages)
     EXPECT_EQ(read.range.last, 40);
     for (u16 i = 0; i < 40; ++i) {
         const LaserAlarmEntry& alarm = read.entries[i];
-        const u16 number = i + 1, words[] = {0xFFFF, number, 4, 5, 6, 7, 8, 9};
+        const u16 number = i + 1, words[] = {4, 5, 6, 7, 8, 9};
         const std::string text = kind_of(number) == 1 ? "HOT" : "";
         EXPECT_EQ(alarm.kind, kind_of(number));
+        EXPECT_EQ(alarm.group, 0xFFFF);
+        EXPECT_EQ(alarm.number, number);
         EXPECT_EQ(std::memcmp(alarm.words, words, sizeof words), 0) << number;
         EXPECT_EQ(std::string(alarm.text, 64), text + std::string(64 - text.size(), '\0'));
         EXPECT_EQ(alarm.length, text.size());
