@@ -2,12 +2,11 @@
  * The controller's auxiliary functions: an operation of their own, the data that it works on, and a table of
  * extended data.
  *
- * Functions answer RC_NO_OPTION where the controller lacks the option. With RC_DATA the detail error
- * (cnc_getdtailerr) tells why: 1 or 2 for an argument behind the handle that is null, 3 for data that the
- * controller refused.
+ * RC_NO_OPTION where the controller lacks the option. RC_DATA: the controller refused the data, and the
+ * detail error (cnc_getdtailerr) is 3; it is 1 or 2 for an argument that is null.
  *
- * A count is what there is room for or what is given, then what was read or done; RC_LENGTH for 0 and for
- * more than 1000.
+ * `count` is the room or the records given, 1 to 1000, then how many were read or done, also after a failure.
+ * What numbers, kinds and values mean is up to the controller.
  */
 #ifndef KALEP_AUXILIARY_H
 #define KALEP_AUXILIARY_H
@@ -21,8 +20,8 @@ typedef struct {
     uint16_t values[3];
 } AuxStartRecord;
 
-/* Starts the operation; cnc_canaux cancels it. Values that the controller refuses have the detail error 2
- * here. */
+/* Starts the operation, cancels it, and reads its state. The detail error of values that the controller
+ * refuses is 2 here. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_startaux(uint16_t handle, const AuxStartRecord* start);
 KALEP_EXPORT int16_t KALEP_CALL cnc_canaux(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_getstsaux(uint16_t handle, uint16_t* state);
@@ -51,14 +50,15 @@ typedef struct {
 /* How many data are registered. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getauxregnum(uint16_t handle, AuxRegNumRecord* numbers);
 
-/* Reads the data with the numbers from `start` (below 1000) on. `kind` is 0 to 3, or -1. */
+/* Reads the data from number `start` on, which is below 1000. `kind` is 0 to 3, or -1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getauxdatar(uint16_t handle, int16_t kind, uint16_t start,
                                                 uint16_t* count, AuxDataRecord* records);
 
-/* Reads the records that overflowed. RC_LENGTH for a `count` above 20. */
+/* Reads the records that overflowed, with a `count` of at most 20. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getauxoverdatar(uint16_t handle, uint16_t* count, AuxOverRecord* records);
 
-/* Deletes data: 0 those of the kinds 0 and 2, 1 those of kind 1, 2 those of the kinds 0 to 2. */
+/* Deletes all data of some kinds: with `kind` 0 those of kinds 0 and 2, with 1 of kind 1, with 2 of 0 to
+ * 2. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_delallauxdata(uint16_t handle, uint16_t kind);
 
 /* ---- Extended data ------------------------------------------------------------------------------------ */
@@ -76,11 +76,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_getexauxregnum(uint16_t handle, uint16_t* nu
 KALEP_EXPORT int16_t KALEP_CALL cnc_getexauxr(uint16_t handle, int16_t kind, uint16_t start, uint16_t* count,
                                               ExAuxRecord* records);
 
-/* Writes the whole table, or adds to it. The records get their numbers. */
+/* Write the whole table anew, or add to it. The records get their numbers. cnc_setallexauxr can be RC_OK
+ * though the controller took fewer records: look at `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setallexauxr(uint16_t handle, ExAuxRecord* records, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_addexauxr(uint16_t handle, ExAuxRecord* records, uint16_t* count);
 
-/* Changes or deletes data by their numbers. */
+/* Change or delete data by their numbers. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_updexauxr(uint16_t handle, const ExAuxRecord* records, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_delexauxr(uint16_t handle, const uint16_t* numbers, uint16_t* count);
 

@@ -1,7 +1,8 @@
 /*
  * What the axes and spindles are called, how they are numbered, and how many decimal places values have.
  *
- * Each path numbers its axes from 1. The controller as a whole numbers all its axes from 1, too.
+ * The number of an axis is its place among the names of cnc_rdaxisname, from 1 on: each path counts its own.
+ * The controller as a whole numbers all its axes from 1, too.
  */
 #ifndef KALEP_AXES_H
 #define KALEP_AXES_H
@@ -35,8 +36,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlnamem(uint16_t handle, int16_t* count,
 KALEP_EXPORT int16_t KALEP_CALL cnc_exaxisname(uint16_t handle, int16_t type, int16_t* count,
                                                ExAxisNameRecord* names);
 
-/* With `scope` 0 those of the path, else those of the whole controller. `type` is 0 for axes, 1 for spindles
- * and 2 for axes with their short names. The result is -2 when there are no spindles. */
+/* Those of the path (`scope` 0) or of the whole controller. `type` is 0 for axes, 1 for spindles and 2 for
+ * axes with their short names. RC_END_OF_DATA when there are no spindles. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_exaxisname2(uint16_t handle, int16_t type, uint32_t scope, int16_t* count,
                                                 ExAxisNameRecord* names);
 
@@ -46,34 +47,49 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_exaxisname2(uint16_t handle, int16_t type, u
  * spindle, of which there is one or none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_axisnum(uint16_t handle, int16_t type, uint16_t* number);
 
-/* How many the path has with `scope` 0, else the whole controller. `type` is 0 for axes and 1 for spindles.
- */
+/* How many the path (`scope` 0) or the whole controller has. `type` is 0 for axes and 1 for spindles. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_axisnum2(uint16_t handle, int16_t type, int16_t scope, uint16_t* number);
 
-/* From the controller's numbers to those of the paths and back, for one axis or all with axis -1. `numbering`
- * is 1 for the standard one and 0 for the alternative one that some controllers have. `count` is how many
- * axes have room, then those written: none when they don't all have room (RC_LENGTH). */
+/* Some controllers can number the axes of their paths in a second way, for instance with bit 0 of parameter
+ * 11561. With LIBOPT_ALT_AXIS_MODE (handles.h) calls use it in all that they take, tell and do. Then some
+ * actions can't reach an axis that belongs to another path in the standard numbering: RC_ATTRIBUTE. These
+ * functions keep to the standard numbering:
+ *
+ *   cnc_rdaxisdata with class 7, cnc_rdaxisdata64
+ *   cnc_rdparam64, cnc_wrparam64, and the sets of cnc_mcs_rdparam and cnc_s5s_rdparam
+ *   fixture offsets, dynamic offsets and the input limits of offsets
+ *   cnc_rdloopgain, cnc_rdsrvspeed, cnc_rdsrvtsa, cnc_rdsrvtcmd, cnc_rdsvmonitor, cnc_loadtorq
+ *   cnc_rdpressure, cnc_rdsuofs_vect, cnc_rdnutatortofs_vect, cnc_rdlenofs, cnc_rdmirimage, cnc_rdscaling
+ *   cnc_allowcnd, cnc_rdptaxitablestatus, cnc_get_safetysts2, cnc_rdpalaxis, cnc_rstrt_setsuppress
+ *   cnc_rdalmmsg2, cnc_rdalmmsg3 and the histories of alarms, which name the axis
+ *   cnc_modal, cnc_rdcommand and their likes: the axes of a block
+ *   waves and samplings
+ *
+ * The next two lead from the controller's numbers to those of the paths and back, in the standard numbering
+ * (`numbering` 1) or in the other (0), for one axis or all with axis -1. `count` is how many axes have room,
+ * then those written: none when they don't all have room (RC_LENGTH). */
 
 /* Two words for each axis of the controller, its path and its number there: room for twice `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrelaxis(uint16_t handle, int16_t numbering, int16_t axis,
                                               int16_t* count, uint16_t* axes);
 
-/* One word for each axis of a path: its number in the controller. RC_PATH for a path that is not there. */
+/* One word for each axis of a path: its number in the controller. RC_PATH when there is no such path. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdabsaxis(uint16_t handle, int16_t numbering, int16_t path, int16_t axis,
                                               int16_t* count, uint16_t* axes);
 
 /* ---- Figures ------------------------------------------------------------------------------------------ */
 
-/* How many digits a value has, and how many of them are decimal places. `type`:
- *   0, 3        positions of each axis
- *   -1, -2 ...  positions of that axis
- *   5           positions of each axis, as parameter 3104 wants them shown
- *   6           positions of the path's reference axis
+/* How many digits values have, and how many of them are decimal places. `type`:
+ *
+ *   0, 3        positions, for each axis
+ *   -1, -2 ...  positions of axis 1, 2 ... alone, in the first element
+ *   5           positions, for each axis, as parameter 3104 wants them shown
+ *   6           positions of the path's reference axis: can be one place more than they have
  *   1, 4        tool offsets, feed
  *   2           other values: 8 digits where bit 0 of parameter 6008 is 1, else 12
- * Type 6 can tell one place more than positions have; 0 tells theirs. Machine positions have decimal places
- * of their own; types 1, 2 and 4 leave them alone. Types 0, 3 and 5 write an element for each axis of the
- * path, so `decimals` and `machine_decimals` need max_axes (cnc_sysinfo) elements. */
+ *
+ * "For each axis" writes an element for each axis of the path: make room for max_axes (cnc_sysinfo) in both
+ * arrays. Machine positions have decimal places of their own, which types 1, 2 and 4 don't write. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getfigure(uint16_t handle, int16_t type, uint16_t* digits,
                                               uint16_t* decimals, uint16_t* machine_decimals);
 

@@ -4,8 +4,9 @@
  * Begin with cnc_rddynamic2 for positions, feed and speed, with cnc_rdsvmonitor (servo.h) and cnc_rdspmeter
  * for loads. Some axes have halved or doubled positions: see positions.h.
  *
- * Values are whole numbers in units of their last decimal place; `dec` or cnc_getfigure tells how many places
- * there are. For speeds of spindles only `dec` does, of cnc_rdspeed or cnc_rdaxisdata.
+ * Values are whole numbers in units of their last decimal place: 12345 with three places is 12.345. `dec` or
+ * cnc_getfigure (axes.h) tells how many places there are; for speeds of spindles, only `dec` of cnc_rdspeed
+ * and cnc_rdaxisdata does.
  */
 #ifndef KALEP_AXIS_DATA_H
 #define KALEP_AXIS_DATA_H
@@ -14,20 +15,22 @@
 
 /* ---- All in one call ---------------------------------------------------------------------------------- */
 
-/* `axis` is the number of an axis, from 1, or -1 for all. `length` is the room at `data` in bytes: the whole
- * record is enough. `pos` holds the absolute positions of the axes, then the machine's, the relative ones and
- * the distances to go: 4 values for one axis; for all, max_axes (cnc_sysinfo) of each, or 8 with
- * LIBOPT_AXIS_LIMIT_8. They are 0 for axes that the path doesn't have. On machines of type W (cnc_sysinfo)
- * the distances are not written, but must have room. The three functions answer the same. */
+/* `axis` is the number of an axis, from 1, or -1 for all. `length` is the room at `data` in bytes:
+ * `sizeof *data` is enough. The three functions answer the same.
+ *
+ * `pos` holds n absolute positions, then n of the machine, n relative ones and n distances to go: the first
+ * axis has pos[0], pos[n], pos[2 * n] and pos[3 * n]. n is 1 for one axis. For all it is max_axes
+ * (cnc_sysinfo), or 8 with LIBOPT_AXIS_LIMIT_8; axes that the path doesn't have are 0. Machines of type W
+ * (cnc_sysinfo) have no distances: these are not written. */
 typedef struct {
     int16_t reserved;
-    int16_t axis;
-    uint32_t alarm;  /* the states of cnc_alarm2 */
+    int16_t axis;    /* as it was asked for */
+    uint32_t alarm;  /* a bit for each kind that is pending, as cnc_alarm2 tells them */
     int32_t prgnum;  /* the running program */
-    int32_t prgmnum; /* the main program */
-    int32_t seqnum;
-    int32_t actf; /* actual feed */
-    int32_t acts; /* actual speed of the selected spindle */
+    int32_t prgmnum; /* the main program, which may have called it */
+    int32_t seqnum;  /* the sequence number that it has reached */
+    int32_t actf;    /* actual feed */
+    int32_t acts;    /* actual speed of the selected spindle */
     int32_t pos[4 * 96];
 } Dynamic2Record;
 
@@ -38,7 +41,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamic3(uint16_t handle, int16_t axis, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamic3m(uint16_t handle, int16_t axis, int16_t length,
                                                 Dynamic2Record* data);
 
-/* The same with 16 bits of the alarm states, and in the first record of the program numbers, too. */
+/* The same with only 16 bits for the alarms, and in the first record also for the program numbers. */
 typedef struct {
     int16_t reserved;
     int16_t axis;
@@ -70,9 +73,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamic(uint16_t handle, int16_t axis, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamico8(uint16_t handle, int16_t axis, int16_t length,
                                                 DynamicO8Record* data);
 
-/* A word of the controller for each axis. It marks those for which cnc_absolute_bg and cnc_relative_bg (bit
- * 6) or cnc_machine_bg (bit 14) tell half or twice the value (positions.h). `count` is the room, then the
- * words written. */
+/* A word for each axis. Its bits 6 and 14 are for the positions of background editing (positions.h). `count`
+ * is the room, then the words written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdaxisstatus_bg(uint16_t handle, int16_t* count, uint32_t* words);
 
 /* ---- Feed and speed ----------------------------------------------------------------------------------- */
@@ -95,8 +97,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdfeedmode(uint16_t handle, int16_t kind, ui
 
 /* ---- Spindles ----------------------------------------------------------------------------------------- */
 
-/* Of one spindle of the path, from 1, of the selected one with 0, or of all with -1. RC_NO_OPTION on a path
- * without spindles. */
+/* Of one spindle of the path, from 1, of the selected one with 0, or of all with -1 (cnc_axisnum tells how
+ * many). RC_NO_OPTION on a path without spindles. */
 typedef struct {
     int16_t spindle; /* as it was asked for */
     int16_t reserved;
@@ -128,7 +130,7 @@ typedef struct {
     int16_t dec;
     int16_t unit; /* 0 mm, 1 inch, 2 degrees; 3 and 4 feeds, in mm and inches; 5 speeds, 8 loads */
     int16_t flag; /* of positions only, bit 0: to be shown (parameter 3115) */
-    uint8_t attr; /* only written with positions */
+    uint8_t attr; /* of positions only; others leave it alone */
     uint8_t reserved;
 } AxisDataRecord;
 
@@ -137,20 +139,21 @@ typedef struct {
     int32_t data;
 } AxisDataItemRecord;
 
-/* Up to four types of data of a class:
- *   1  positions: 0 absolute, 1 machine, 2 relative, 3 distance to go, 4 and 5 overlapping movements, 6 and 7
- *      those of cnc_rdprstrinfo (restart.h), 8 and 9 of cnc_rdbrstrinfo, 12 at the skip signal, 13 and 14
- *      delays of servos and of acceleration, 16 slides, 17 allowances ... 18
- *   7  the same as the controller keeps them, whatever the handle's options say: 0 to 14
- *   2  servos: 0 load, 1 load with its sign, 2 another value
- *   3  all spindles: 0 load, 2 actual speed, 1 and 3 other speeds ... 9, without 8
- *   4  the selected spindle, the same types and 8
- *   5  speeds: 0 actual feed, 1 actual speed of the selected spindle, 2 the feed of cnc_rdjogdrun, 3 and 5
- *      other feeds, 4 another speed
+/* Reads up to four types of data of a class:
+ *   1  positions, types 0 to 18: 0 absolute, 1 machine, 2 relative, 3 distance to go, 4 and 5 overlapping
+ *      movements, 6 and 7 those of cnc_rdprstrinfo (restart.h), 8 and 9 of cnc_rdbrstrinfo, 12 at the skip
+ *      signal, 13 and 14 delays of servos and of acceleration, 16 slides, 17 allowances
+ *   2  servos, types 0 to 2: 0 load, 1 load with its sign
+ *   3  all spindles of the path, types 0 to 9 without 8: 0 load, 2 actual speed, 1 and 3 other speeds
+ *   4  the selected spindle, types 0 to 9 as in class 3
+ *   5  speeds, types 0 to 5: 0 actual feed, 1 actual speed of the selected spindle, 2 the feed of
+ *      cnc_rdjogdrun, 3 and 5 other feeds, 4 another speed
  *   6  an item of the servos with type 1, of the spindles with type 2; its number stands in `type_count`
- * `count` is how many axes or spindles have room; it becomes those that were written. `data` is an array of
- * AxisDataRecord, and of AxisDataItemRecord for class 6: for each type a row, as long as `count` was before.
- */
+ *   7  positions as the controller keeps them, whatever the handle's options say: types 0 to 14 of class 1
+ *
+ * `count` is how many axes or spindles have room, then how many were written. `data` is an array of
+ * AxisDataRecord, for class 6 of AxisDataItemRecord. It has a row for each type, as long as `count` was
+ * before: with types {0, 1} and a `count` of 8, the machine positions begin at data[8]. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdaxisdata(uint16_t handle, uint16_t data_class, const uint16_t* types,
                                                int16_t type_count, int16_t* count, void* data);
 
@@ -164,21 +167,23 @@ typedef struct {
     int16_t reserved2;
 } AxisData64Record;
 
-/* Positions with all their digits: class 1, types 0 to 15 without 8 and 9. */
+/* Positions with all their digits: class 1, types 0 to 15 without 8 and 9. RC_NO_OPTION on controllers that
+ * don't have them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdaxisdata64(uint16_t handle, uint16_t data_class, const uint16_t* types,
                                                  int16_t type_count, int16_t* count, AxisData64Record* data);
 
-/* A speed of a spindle of the path, from 1 on, or of all with -1: up to 24 values. It is not the actual one,
- * which cnc_acts2 reads. `type` is 1 to 3, and all mean the same. */
+/* A speed of one spindle of the path, from 1, or of all with -1: at most 24 values. It is not the actual one,
+ * which cnc_acts2 reads. `type` is 1, 2 or 3: they all mean the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlspeed(uint16_t handle, int16_t spindle, int16_t type,
                                                 int32_t* speeds);
 
 /* ---- The same in short records ------------------------------------------------------------------------ */
 
-/* `type` is the place of a value in the function's list, from 0 on, or -1 for all. `count` is how many axes
- * have room, then those that were written. Each axis has a record for every value of the list, in that order,
- * also when only one is written: cnc_rdposition needs room for 4 times `count` records, cnc_rdhndintrpt and
- * cnc_rdspmeter for twice `count`. */
+/* Each function has a list of values. `type` is the place of one in it, from 0, or -1 for all. `count` is how
+ * many axes or spindles have room, then how many were written. Each of them takes a record for every value of
+ * the list, also when only one is written: cnc_rdposition needs room for 4 times `count` records, and the
+ * machine position of the second axis is positions[4 + 1]. cnc_rdhndintrpt and cnc_rdspmeter need room for
+ * twice `count`. */
 typedef struct {
     int32_t data;
     int16_t dec;
@@ -198,26 +203,26 @@ typedef struct {
     char reserved;
 } LoadElementRecord;
 
-/* Absolute, machine and relative position, distance to go: types 0 to 3. */
+/* Absolute, machine and relative position, distance to go. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdposition(uint16_t handle, int16_t type, int16_t* count,
                                                PosElementRecord* positions);
 
-/* Overlapping movements in units of the program, and in those of the machine. */
+/* Overlapping movements in units of the program, and the same in units of the machine. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhndintrpt(uint16_t handle, int16_t type, int16_t* count,
                                                 PosElementRecord* distances);
 
-/* Feed, and speed of the spindle; there must be room for both, whatever the type. Types 2 and -2 are 1 and -1
- * with another speed. */
+/* Actual feed, and actual speed of the selected spindle. There must be room for both records, whatever the
+ * type. Types 2 and -2 are 1 and -1 with another speed. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspeed(uint16_t handle, int16_t type, PosElementRecord* speeds);
 
 /* The feed that is called JF or DF. `type` means nothing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdjogdrun(uint16_t handle, int16_t type, PosElementRecord* feed);
 
-/* The loads of the servos: the currents of cnc_rdcurrent without their signs. cnc_rdsvmonitor tells the load
- * meter (servo.h). */
+/* The loads of the servos: the currents of cnc_rdcurrent without their signs. The load meter is another
+ * value, which cnc_rdsvmonitor tells (servo.h). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsvmeter(uint16_t handle, int16_t* count, LoadElementRecord* loads);
 
-/* A load and a speed of each spindle. cnc_acts2 reads the actual speeds. */
+/* The load of each spindle, and a speed that is not the actual one: cnc_acts2 reads that. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspmeter(uint16_t handle, int16_t type, int16_t* count,
                                               LoadElementRecord* loads);
 

@@ -18,11 +18,10 @@
  *     }
  *     cnc_3dchk_end(handle);
  *
- * All programs share the place up to which the controller's slots and events have been read: let only one
- * read them.
+ * All programs share the place up to which slots and events have been read: let only one read them.
  *
- * cnc_sysinfo_ex tells how many axes and paths a controller can have (max_axes, max_paths). All calls answer
- * RC_NO_OPTION where the controller lacks the option.
+ * `max_axes` and `max_paths` below are those of cnc_sysinfo_ex. RC_NO_OPTION: the controller lacks the
+ * option.
  */
 #ifndef KALEP_CHECK3D_H
 #define KALEP_CHECK3D_H
@@ -31,12 +30,12 @@
 
 /* ---- Starting and ending ------------------------------------------------------------------------------ */
 
-/* What the two words mean is up to the controller. RC_BUSY when the handle has started already. Reads before
- * a start answer RC_NOT_AVAILABLE. A start forgets for all programs how far slots and events have been read:
- * old ones may come again, and unread ones may be lost. */
+/* What the two words mean is up to the controller. RC_BUSY when the handle has started already;
+ * RC_NOT_AVAILABLE from reads before a start. A start forgets for all programs how far slots and events have
+ * been read: old ones may come again, and unread ones may be lost. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start(uint16_t handle, int16_t first, int16_t second);
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start2(uint16_t handle);
-/* After a failure the handle can't read any more, nor start before an end has succeeded. */
+/* After a failure the handle can neither read nor start until an end succeeds. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_end(uint16_t handle);
 
 /* ---- What the check finds ----------------------------------------------------------------------------- */
@@ -50,8 +49,8 @@ typedef struct {
     uint16_t word8, word9;
 } Chk3dAxisData;
 
-/* A path in a slot. Records follow each other without a gap, and have as many axes as the controller can
- * have: 64 + 24 * max_axes bytes. Axes without data may stand between the others: clear the records before a
+/* A path in a slot. The next one follows after 64 + 24 * max_axes bytes, which is less than the size of this
+ * type unless max_axes is 96. Axes without data may stand between the others: clear the records before a
  * read, and look at all places, not only at the first `count`. */
 typedef struct {
     uint32_t words[15]; /* words[5] of the first path: how far the events went when the slot was written */
@@ -59,19 +58,19 @@ typedef struct {
     Chk3dAxisData axes[96]; /* at the place of each axis; 0 for those without data before the last one with */
 } Chk3dPathData;
 
-/* Why a read answers RC_DATA: the detail error (cnc_getdtailerr). With 0, the controller's slots or events
- * make no sense or find no room, and none of them were copied. When slots and events have a reason, that of
- * the slots stands in its second word. */
+/* Why a read answers RC_DATA: `error` of cnc_getdtailerr. With one of these, slots have been read all the
+ * same; when events and slots both have a reason, `detail` is that of the slots. With 0, the controller's
+ * slots or events make no sense or find no room, and none of them were copied. */
 enum {
-    CHK3D_EVENTS_LEFT = 1,  /* there are more events than room: the same ones come again */
+    CHK3D_EVENTS_LEFT = 1,  /* there are more events than room: with the next slot, all come again */
     CHK3D_EVENTS_LOST = 2,  /* the controller was faster; the next read goes on behind them */
     CHK3D_SLOTS_LOST = 3,   /* the controller was faster: only the newest slot was read */
     CHK3D_SLOTS_SKIPPED = 4 /* there were more slots than room: only the newest were read */
 };
 
-/* The newest slot, even when it has been read before: the number of its paths, then a Chk3dPathData for each.
- * There has to be room for max_paths of them, whose words[0] have a bit 6 of 0 here. All slots count as read
- * then. RC_NOT_READY while there is no slot. */
+/* The newest slot, even when it has been read before: the number of its paths, then a Chk3dPathData for each,
+ * with room for max_paths of them. Bit 6 of words[0] is always 0 here. All slots count as read then.
+ * RC_NOT_READY while there is no slot. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata(uint16_t handle, uint32_t* data);
 
 /* ---- ... with the new events, by path ----------------------------------------------------------------- */
@@ -82,16 +81,16 @@ typedef struct {
     uint32_t words2[3];
 } Chk3dPathEvent;
 
-/* `counts` has max_paths elements. Each holds the same number, how many events of a path there is room for,
- * and then how many came; one more than there is room for says that some are left. The events of `counts[n]`
- * begin at `events` + n * room. RC_NUMBER when the elements differ, and RC_UNKNOWN where the controller tells
- * no events; the slots have been read then. */
+/* `counts` has max_paths elements. Set each to the same number, how many events of a path there is room for;
+ * there are never more than 256. It becomes how many came, or one more than there is room for when some are
+ * left. The events of `counts[n]` begin at `events` + n * room. RC_NUMBER when the elements differ, and
+ * RC_UNKNOWN where the controller tells no events; the slots have been read then. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata2(uint16_t handle, uint32_t* data, uint16_t* counts,
                                                   Chk3dPathEvent* events);
 /* All slots that have not been read yet, the oldest first. `slots` is the room for them, then how many were
  * read, also with RC_DATA. Each takes 4 + 10 * (64 + 24 * max_axes) bytes of `data`: the number of its paths,
- * then room for ten Chk3dPathData. RC_NOT_READY when there is none. A call reads up to 64 KB of the
- * controller's; when it refuses more (RC_DATA), ask for fewer slots. */
+ * then room for ten Chk3dPathData. RC_NOT_READY until the next slot comes. A call can read 64 KB of the
+ * controller's slots: ask for fewer when it always answers RC_DATA with 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata3(uint16_t handle, uint32_t* slots, uint32_t* data,
                                                   uint16_t* counts, Chk3dPathEvent* events);
 
@@ -103,28 +102,30 @@ typedef struct {
 } Chk3dEventRecord;
 
 /* Slots as cnc_3dchk_rddata3. `count` is the room for events, then their number, as above; a negative one
- * reads none, and `events` may be null. When no slot was read, no event was either, and `count` is still the
+ * reads none, and `events` may be NULL then. Events only come together with a slot: else `count` stays the
  * room. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata4(uint16_t handle, uint32_t* slots, uint32_t* data,
                                                   int16_t* count, Chk3dEventRecord* events);
 
 /* ---- Programs and stops ------------------------------------------------------------------------------- */
 
-/* What the controller tells about a program: up to 956 bytes of text with the terminator, and a word. The key
- * has 16 bytes. */
+/* What the controller tells about a program by its key, 16 bytes: a text, which needs room for 956 bytes, and
+ * a word. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_getprginfo(uint16_t handle, const uint8_t* key, char* text,
                                                      uint32_t* value);
-/* The words by which the controller stops the machine: two for each path that a slot has. Start the check in
- * the same program first, and keep a handle open: else nothing is written, and the answer is RC_OK all the
- * same. */
+/* The words by which the controller stops the machine: two for each path of a slot, never more than 2 *
+ * max_paths. Start the check in the same program first, and keep a handle open: else the answer is RC_OK all
+ * the same, but the controller gets nothing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_mchn_stop(uint16_t handle, const uint32_t* words);
 
 /* ---- Settings ----------------------------------------------------------------------------------------- */
 
-/* These calls and those for shapes work on the handle's path. What has no name in them, and arguments called
- * `a`, `b` and `c`, mean what the controller's check says. Texts are in the controller's own coding: keep to
- * ASCII. When cnc_wrtdimoveaxis or the write of a list answers RC_DATA, `error` of cnc_getdtailerr is the
- * controller's reason. */
+/* Settings and shapes are those of the handle's path. What `words`, `values` and `bytes` mean, and the
+ * arguments `a`, `b` and `c`, is up to the controller. Texts are in its own coding: keep to ASCII.
+ *
+ * For a list, `count` is the room in records, then how many came. Behind the record stands how many go in a
+ * call; a write of more answers RC_LENGTH. When the controller refuses the write of a list, or
+ * cnc_wrtdimoveaxis, with RC_DATA, `error` of cnc_getdtailerr is its reason. */
 
 typedef struct {
     int32_t state;
@@ -138,7 +139,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdiinfo(uint16_t handle, TdiInfo* info);
 
 /* The figure number, that of the blank figure, the initial view, the effect shape, the current shape and the
- * selected tool. What is read is 0 after a failure, but for the number of the blank figure. */
+ * selected tool. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdifignum(uint16_t handle, uint16_t* number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdifignum(uint16_t handle, uint16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdiblankfigno(uint16_t handle, uint16_t* number);
@@ -155,10 +156,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdiseltool(uint16_t handle, uint32_t a, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_settdiobjectshape(uint16_t handle, uint16_t object, uint16_t shape);
 KALEP_EXPORT int16_t KALEP_CALL cnc_settditoolshape(uint16_t handle, uint16_t tool, uint16_t shape);
 
-/* Lists. A read takes the room in records by `count`, and tells there how many came: 0 after a failure. How
- * many go in a call stands behind the record; a write of more answers RC_LENGTH. */
+/* The names and the display of figures. */
 typedef struct {
-    uint16_t words[4]; /* the first two are only read */
+    uint16_t words[4]; /* the first two can't be written */
     char name[12];     /* a full one has no terminator */
 } TdiNameSetting;      /* 14 a call */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdinamesetting(uint16_t handle, int16_t a, uint16_t b, uint16_t* count,
@@ -166,7 +166,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdinamesetting(uint16_t handle, int16_t a,
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdinamesetting(uint16_t handle, int16_t a, uint16_t b, uint16_t count,
                                                      const TdiNameSetting* names);
 typedef struct {
-    uint16_t words[2]; /* only read */
+    uint16_t words[2]; /* can't be written */
     uint8_t bytes[2];
 } TdiDispSetting; /* 10 a call */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdidispsetting(uint16_t handle, int16_t a, uint16_t b, uint16_t* count,
@@ -175,7 +175,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdidispsetting(uint16_t handle, int16_t a,
                                                      const TdiDispSetting* settings);
 
 /* The comment. `length` counts its characters without the terminator, for which there must be room, too. It
- * becomes the length that was read, or that the controller answers to a write; 0 after a failure. */
+ * becomes what was read, or what the controller answers to a write. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdicomment(uint16_t handle, int16_t* length, char* text);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdicomment(uint16_t handle, uint16_t* length, const char* text);
 
@@ -186,17 +186,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdicomment(uint16_t handle, uint16_t* leng
  * paths, with as many as the path's parameter 10972 says; if they are 0 or more than 120 together, the paths
  * share 120 equally. Mode -1: both, one behind the other. A list goes on in the next group. */
 typedef struct {
-    uint16_t words[9]; /* the first two are only read */
+    uint16_t words[9]; /* the first two can't be written */
     uint8_t reserved[10];
     int32_t values[11];
     uint8_t flag;
     uint8_t reserved2[3];
 } TdiShapeData;
 
-/* `count`: the shapes wanted, then those that came. A failure leaves it as it was. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdishapedata(uint16_t handle, int16_t mode, uint16_t group,
                                                    uint16_t index, uint16_t* count, TdiShapeData* shapes);
-/* They go five by five: those before a failure stay written. */
+/* They go to the controller five by five: when it refuses some, those before are written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdishapedata(uint16_t handle, int16_t mode, uint16_t group,
                                                    uint16_t index, uint16_t count,
                                                    const TdiShapeData* shapes);
@@ -215,7 +214,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdimoveaxis(uint16_t handle, int16_t a, ui
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdimoveaxis(uint16_t handle, int16_t a, uint16_t b,
                                                   const TdiMoveAxis* axes);
 
-/* Figures of one kind, by their numbers. The second byte is only read. */
+/* Figures of one kind, by their numbers. The second byte can't be written. */
 typedef struct {
     int32_t values[12];
     uint8_t bytes[2];
@@ -241,15 +240,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdiplanedata(uint16_t handle, uint16_t num
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdiplanedata(uint16_t handle, uint16_t number,
                                                    const TdiPlaneData* plane);
 
-/* The lists below take the room in records by `count`, and tell there how many came: 0 after a failure. */
-
 /* Figures of any kind. Their kind tells how many values they have: 1 has 12, 2 has 7 and 3 has 6. */
 typedef struct {
     uint32_t kind;
     int32_t values[12];
     uint16_t word;
-    uint8_t bytes[2]; /* the second one is only read */
-} TdiFigureData;      /* 10 a call; a write of more or none answers RC_LENGTH */
+    uint8_t bytes[2]; /* the second one can't be written */
+} TdiFigureData;      /* 10 a call */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdifiguredata(uint16_t handle, uint16_t a, uint16_t* count,
                                                     TdiFigureData* figures);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdifiguredata(uint16_t handle, uint16_t a, uint16_t count,

@@ -1,5 +1,6 @@
 /*
- * Compensation of the machine's errors: pitch errors of its axes, and errors over its working volume.
+ * Compensation of the machine's errors: pitch errors of its axes, and errors over its working volume. The
+ * units of the values are up to the controller.
  */
 #ifndef KALEP_COMPENSATION_H
 #define KALEP_COMPENSATION_H
@@ -9,9 +10,9 @@
 /* ---- Pitch errors ------------------------------------------------------------------------------------- */
 
 /* Corrections along the axes, a value for each compensation point. The points have numbers, in up to eight
- * ranges, and are the same for all paths. A read or write ends where its range ends, with RC_OK: `last` or
- * `count` tells, but after cnc_wrpitchr nothing does. Controllers with high resolution have 16 bits for each
- * value; the functions with 8 bits answer RC_NO_OPTION there. */
+ * ranges (cnc_rdpitchblkinfo), and are the same for all paths. A read or write ends where its range ends,
+ * with RC_OK: `last` or `count` tells, but after cnc_wrpitchr nothing does. Controllers with high resolution
+ * have 16 bits for each value; the functions with 8 bits answer RC_NO_OPTION there. */
 typedef struct {
     int16_t first; /* point */
     int16_t reserved;
@@ -39,7 +40,7 @@ typedef struct {
     uint16_t reserved;
     struct {
         uint32_t first, last;
-        uint16_t attribute;
+        uint16_t attribute; /* up to the controller */
         uint16_t reserved;
     } ranges[8];
 } PitchBlockInfoRecord;
@@ -85,7 +86,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrrotvolc2(uint16_t handle, int32_t start, u
  * 9991 or bit 7 of 9827. There must be room for five. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdvolccomp(uint16_t handle, int32_t* amounts);
 
-/* The controller writes the compensation data to its output device, and reads them from there. */
+/* The controller writes the compensation data to its output device, or loads them from there. While another
+ * transfer is open (programs.h), this waits or answers RC_BUSY. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dvpunchvolc(uint16_t handle, uint32_t reserved);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dvreadvolc(uint16_t handle, uint32_t reserved);
 

@@ -1,9 +1,10 @@
 /*
  * The controller's data server: a file store that it reaches over the network.
  *
- * `device` is "DATA_SV", "DTSVR_HOST" or "EMB_ETHER". Where something is changed, a text that is too long
- * answers RC_DATA, and the detail word tells which one it was. Result 14: the data server has failed, and the
- * detail word says why.
+ * `device` is "DATA_SV", "DTSVR_HOST" or "EMB_ETHER". What values, kinds and modes mean is up to the server.
+ *
+ * Result 14: the data server has failed, and the detail word says why. Where something is changed, RC_DATA
+ * stands for a text that is too long, and the detail word tells which one it was.
  */
 #ifndef KALEP_DATA_SERVER_H
 #define KALEP_DATA_SERVER_H
@@ -14,7 +15,7 @@
 
 /* What to read of a folder. */
 typedef struct {
-    char path[256]; /* not used by cnc_dschdir */
+    char path[256]; /* cnc_dschdir has an argument for it */
     uint32_t value1;
     uint32_t value2; /* 0 with library option 41 */
     int16_t count;   /* room for files: 0 to 32 */
@@ -27,7 +28,7 @@ typedef struct {
     uint16_t value1;
     uint16_t reserved;
     uint32_t value2;
-    uint32_t files; /* how many there are */
+    uint32_t files; /* how many there are, also without room */
     uint32_t value3;
     uint32_t value4;
     char name[256];
@@ -41,8 +42,8 @@ typedef struct {
 } DsFileEntry;
 
 /* Changes the current folder and reads what is there: of the folder only `value2`, `files` and its name, of
- * its files only the names. Only "DATA_SV" takes more than 32 files. `files` may be NULL when none are
- * wanted. */
+ * its files only the names. Here "DATA_SV" takes room for more than 32 files. `files` may be NULL when none
+ * are wanted. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dschdir(uint16_t handle, const char* device, const char* path,
                                             const DsFolderRecord* wanted, DsFolderEntry* folder,
                                             DsFileEntry* files);
@@ -64,30 +65,30 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dsstat_rdfile(uint16_t handle, const char* d
                                                   DsFileEntry* files);
 
 typedef struct {
-    char name[256]; /* at most 127 characters; empty: all files */
+    char name[256];
     uint32_t value1;
-    int32_t value2; /* 0 with a name, else from 0 on */
-    int16_t value3; /* 0 or 1 */
-    uint16_t kind;  /* 3 with a name, else 0 */
+    int32_t value2;
+    int16_t value3;
+    uint16_t kind;
 } DsFileQuery;
 
-/* Checks its arguments and answers RC_NOT_AVAILABLE. */
+/* Does nothing: it checks its arguments and answers RC_NOT_AVAILABLE. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsfile_req(uint16_t handle, const char* device, const DsFileQuery* query);
 
-/* Finds a file of a kind from 0 to 3. `value`, from 1 on, becomes that of the file. "DTSVR_HOST" takes only
- * kind 3 and the value 1, "EMB_ETHER" has no search. */
+/* Finds a file of a kind from 0 to 3. `value`, from 1, becomes that of the file. "DTSVR_HOST" takes only kind
+ * 3 and the value 1, "EMB_ETHER" has no search. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dssearch(uint16_t handle, const char* device, const char* name,
                                              int16_t kind, uint32_t* value);
 
-/* The current folder. `name` has room for 256 bytes. */
+/* The current folder. `name` needs 256 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdir(uint16_t handle, const char* device, uint16_t* value, char* name);
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsmkdir(uint16_t handle, const char* device, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsrmdir(uint16_t handle, const char* device, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsremove(uint16_t handle, const char* device, const char* path);
 
-/* Which of the two names is the source is up to the controller, here and in the transfers below: try it with
- * files that can be lost. */
+/* Which of the two names is the source is up to the controller, here and in the transfers below. In the wrong
+ * order, a copy may overwrite the file that you want to keep. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dscopyfile(uint16_t handle, const char* name1, const char* name2);
 
 /* The new name has at most 128 characters. */
@@ -97,8 +98,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dsrename(uint16_t handle, const char* device
 /* Four values of what the selector names by its two bytes, each of them 0 to 3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdevinfo(uint16_t handle, uint16_t selector, uint32_t* values);
 
-/* The file for DNC operation. `name` has room for 256 bytes. With bit 7 of parameter 24309, a new one goes to
- * the Ethernet board, but for "EMB_ETHER": RC_REJECTED where there is no board. */
+/* The file for DNC operation. `name` needs 256 bytes. While bit 7 of parameter 24309 is 1, the functions that
+ * set it for "DATA_SV" and "DTSVR_HOST" ask the Ethernet board: RC_REJECTED where there is none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdncfile(uint16_t handle, const char* device, uint16_t* value,
                                                 char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrdsdncfile(uint16_t handle, const char* device, const char* name);
@@ -120,14 +121,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dslistget_req(uint16_t handle, const char* b
 KALEP_EXPORT int16_t KALEP_CALL cnc_dslistput_req(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dslistdel_req(uint16_t handle, const char* name);
 
-/* The result of the first one tells how the transfers go. The second one cancels them. */
+/* The result of the first one tells how the transfers go; RC_REJECTED stands for RC_BUSY, too. The second one
+ * cancels them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsftpstat(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsftpcancel(uint16_t handle);
 
 /* ---- Streams ------------------------------------------------------------------------------------------ */
 
-/* Today's controllers have no streams: RC_NO_OPTION without bit 3 of parameter 9990, else RC_UNKNOWN. A
- * handle reads or writes one file at a time: RC_BUSY while another is open. */
+/* Today's controllers have no streams: the first two answer RC_NO_OPTION or RC_UNKNOWN. A handle reads or
+ * writes one file at a time: RC_BUSY while another is open. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsrdopen(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dswropen(uint16_t handle, uint32_t value, const char* path);
 

@@ -1,18 +1,22 @@
 /*
- * Programs and data that the controller itself sends to a device or file ("punches"), and reads from it.
+ * Programs and data that the controller itself sends to a device or file ("punch") or fetches from there
+ * ("read"): a read changes what the controller has.
  *
- * A device is a text that the controller understands. A transfer can take long. Functions with "async" in
- * their names only start it, and others collect it: RC_BUSY while it runs, RC_NOT_AVAILABLE when nothing was
- * started. `result` is what became of the transfer, a code of types.h.
+ * A device is a text that the controller understands. RC_DATA: a text is missing, wrong or too long.
+ *
+ * A transfer can take long. Most functions last until it is over. Those with "start_async" in their names
+ * only start it, and those with "end_async" collect it:
+ *
+ *     int16_t result, failed = cnc_start_async_punch_prog3(handle, "O10,O20", device);
+ *     if (failed == RC_OK)
+ *         while ((failed = cnc_end_async_punch_prog3(handle, "O10,O20", &result)) == RC_BUSY) Sleep(100);
+ *
+ * With RC_OK, the end says only that the transfer is over: `result` tells whether it succeeded. An end
+ * collects what any handle of the process has started, so call it only after your own start. RC_NOT_AVAILABLE
+ * when there is nothing to collect.
  *
  * There is one transfer at a time, those of programs.h included. Until it has been collected or ended, a
  * second one answers RC_BUSY or waits, as told there.
- *
- * An end collects what any handle of the process has started. Call it only when your own start succeeded:
- *
- *     failed = cnc_start_async_punch_prog3(handle, "O10,O20", device);
- *     if (!failed)
- *         while ((failed = cnc_end_async_punch_prog3(handle, "O10,O20", &result)) == RC_BUSY) wait();
  */
 #ifndef KALEP_DEVICES_H
 #define KALEP_DEVICES_H
@@ -22,7 +26,7 @@
 /* ---- Data --------------------------------------------------------------------------------------------- */
 
 /* Parameters (type 2), offsets, macro variables and many more, by the data types of programs.h. RC_ATTRIBUTE
- * for one that the controller can't send or read. */
+ * for one that the controller can't send or read. The end takes the type of the start. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data(uint16_t handle, int16_t type, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_data(uint16_t handle, int16_t type, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_data_punch(uint16_t handle, int16_t type, const char* device);
@@ -42,9 +46,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_stop_async_read_punch(uint16_t handle);
 
 /* ---- Programs ----------------------------------------------------------------------------------------- */
 
-/* One program, or all for 0xFFFFFFFF. Functions with "bg" in their names use the memory of background
- * editing; `name` gets the name of what was read there, and needs 256 bytes. Those without a device leave it
- * to the controller. */
+/* One program by its number, or all with 0xFFFFFFFF. Functions without a device leave it to the controller.
+ * Those with "bg" in their names use the memory of background editing; `name` gets the name of what was read
+ * there, and needs 256 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog(uint16_t handle, uint32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog2(uint16_t handle, uint32_t number, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog_bg(uint16_t handle, uint32_t number);
@@ -55,7 +59,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog_bg(uint16_t handle, uint32_t numbe
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog2_bg(uint16_t handle, uint32_t number, const char* device,
                                                   char* name);
 
-/* `programs`: a path, a range of numbers ("O10,O20"), or NULL for all. The end takes the same. */
+/* `programs`: the path of a program, a range of numbers ("O10,O20"), or NULL for all. The end takes the same,
+ * and finds nothing (RC_NOT_AVAILABLE) with another of these three forms. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog3(uint16_t handle, const char* programs, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_punch_prog3(uint16_t handle, const char* programs,
                                                             const char* device);
@@ -67,9 +72,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_punch_prog3_bg(uint16_t handle, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_punch_prog3_bg(uint16_t handle, const char* programs,
                                                              int16_t* result);
 
-/* Read programs from the file or device `name` into a folder. The asynchronous functions also take NULL for
- * the folder: then they read all programs from the device `name`. The end takes the same as the start. With
- * "bg", `read_name` gets the name of what was read, and needs 256 bytes. */
+/* Read programs from the file or device `name` into a folder. With NULL for the folder, the asynchronous
+ * functions read all programs from the device `name`. The end takes the folder of the start. With "bg",
+ * `read_name` gets the name of what was read, and needs 256 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog3(uint16_t handle, const char* folder, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog3_bg(uint16_t handle, const char* folder, const char* name,
                                                   char* read_name);
@@ -82,13 +87,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_read_prog3_bg(uint16_t handle, c
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_read_prog3_bg(uint16_t handle, const char* folder,
                                                             char* read_name, int16_t* result);
 
-/* Compares a program with a file. `folder` may be empty, and means nothing without a `name`. */
+/* Compare a program with a file. `folder` may be empty, and means nothing without a `name`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify_prog(uint16_t handle, const char* folder, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify_prog_bg(uint16_t handle, const char* folder, const char* name);
 
 /* ---- Folders of programs ------------------------------------------------------------------------------ */
 
-/* Sends the programs of a folder to the file `name`. `type`: 0 to 2. */
+/* Send the programs of a folder to the file `name`. `type` is 0 to 2; what it changes is up to the
+ * controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_punch(uint16_t handle, int16_t type, const char* folder,
                                               const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_punch_bg(uint16_t handle, int16_t type, const char* folder,
@@ -97,8 +103,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_punch(uint16_t handle, int16
                                                           const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_punch(uint16_t handle, int16_t* result);
 
-/* Reads programs that lie as files in a folder of a device. The controller's other paths are held meanwhile,
- * up to the end of an asynchronous read, unless bit 7 of parameter 11355 is set. A process that is killed
+/* Read programs that lie as files in a folder of a device. The controller's other paths are held meanwhile,
+ * up to the end of an asynchronous read, unless bit 7 of parameter 11355 is 1. A process that is killed
  * leaves them held: the next read on the same path releases them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read(uint16_t handle, const char* folder, const char* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_bg(uint16_t handle, const char* folder, const char* file);
@@ -106,19 +112,21 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_read(uint16_t handle, const 
                                                          const char* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_read(uint16_t handle, int16_t* result);
 
-/* One file after the other. The read is polled, can be restarted from another folder, and has to be ended:
- * all three answer RC_BUSY while it runs. Any handle may do so, and begin anew once the one that began has
- * closed.
+/* One file after the other. Start the read, poll it until it answers something else than RC_BUSY, then
+ * restart it to go on, or end it: it has to be ended. Any handle may do so, and start a new one when the
+ * handle that started has closed. What the types and modes change is up to the controller.
  *
  * Start: `background` is 1 for the memory of background editing, else 0; `type` is 0, 3 or 4. `file` may be
- * NULL: then only the folder is named. The other paths are held as above, but only with bit 7 of parameter
- * 11364, for `type` 0 and `background` 0.
+ * NULL: then only the folder is named. The other paths are held as above, but only while bit 7 of parameter
+ * 11364 is 1, for `type` 0 and `background` 0.
  *
- * Poll: `status` is the result, and `folder` (246 bytes) and `file` (244) name the file. This is told once:
- * RC_NOT_AVAILABLE after it, until a restart.
+ * Poll: with RC_OK, `status` tells what became of the read, and `folder` (246 bytes) and `file` (244 bytes)
+ * name the file. This is told once: RC_NOT_AVAILABLE after it, until a restart.
  *
- * Restart: RC_BUSY before a poll has told the result. `mode` is 1 to 4, and 8 where the controller knows it,
- * with a `folder` that differs from the last poll's only behind its last "/". */
+ * Restart: RC_BUSY before a poll has told the result. `mode` is 1 to 4, or 8 where the controller knows it,
+ * with a `folder` that differs from the last poll's only behind its last "/".
+ *
+ * End: RC_BUSY while the read runs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_start(uint16_t handle, int16_t background, const char* file,
                                                    const char* folder, int16_t type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_poll(uint16_t handle, int16_t* status, char* folder, char* file);

@@ -16,16 +16,18 @@
  *     eth_exit(session, 0, &error, &detail, &detail2);
  *     free(session);
  *
+ * receive() and reply() are the server's own: the first checks each packet as eth_remotecontrol wants it.
+ *
  * A failed call answers -1, with its result code in `error` and what was wrong in `detail` and `detail2`.
  *
  * When the simulator ends, each session reports RC_SIMULATOR_GONE with its next call, and is closed by that.
  * All that the client had there is gone, so let it connect anew. Until the simulator is back, eth_init
  * reports RC_SIMULATOR_GONE, RC_NO_SHARED_MEMORY or RC_BUSY: try again, beginning with eth_workinit.
  *
- * Threads may also take turns with a session. But a transfer, or samples, belong to the thread that began
- * them. It has to live until they end, or they are lost, and the next call answers as if there were none;
- * only programs for the memory card go on. When another thread ends them, all others on the PC wait until the
- * first makes its next call, for whatever session: don't leave it idle.
+ * Threads may also take turns with a session. But the thread that begins a transfer, or samples, has to live
+ * until they end. Else they are lost, except programs for the memory card, and the next call answers as if
+ * there were none. When another thread ends them, everybody on the PC waits until the first one makes its
+ * next call, for whatever session: don't leave it idle.
  */
 #ifndef KALEP_ETH_H
 #define KALEP_ETH_H
@@ -35,25 +37,25 @@
 /* ---- Sessions ----------------------------------------------------------------------------------------- */
 
 /* Prepares the memory of a session that is not open, for a node from 0 to 127, which is the same for all
- * sessions of a process. Answers the bytes that it needs, also without any memory. */
+ * sessions of a process. Answers how many bytes a session needs; with NULL, it does nothing else. */
 KALEP_EXPORT int32_t KALEP_CALL eth_workinit(void* session, uint16_t node, uint32_t reserved, int16_t* error,
                                              uint16_t* detail, uint16_t* detail2);
 
 /* Opens the session. `summary` gets 520 bytes: what the node is, in big-endian words, and zeros after them.
- * Answers the bytes that the client is to have. */
+ * Answers how many of them the client is to have. */
 KALEP_EXPORT int32_t KALEP_CALL eth_init(void* session, uint16_t* summary, uint16_t reserved, int16_t* error,
                                          uint16_t* detail, uint16_t* detail2);
 
-/* Closes the session, drops the transfer that is open, and starts the histories again that the client has
- * left stopped. It waits some seconds at most. Half a program may stay on the memory card when another thread
- * has begun to send it. Answers 0, or -1 when the session was closed already, as by the end of the simulator:
- * its memory is free either way. */
+/* Closes the session, drops the transfer that is open, except in DNC operation (below), and starts the
+ * histories again that the client has left stopped. It waits some seconds at most. Half a program may stay on
+ * the memory card when another thread has begun to send it. Answers 0, or -1 when the session was closed
+ * already, as by the end of the simulator: its memory is free either way. */
 KALEP_EXPORT int32_t KALEP_CALL eth_exit(void* session, uint32_t reserved, int16_t* error, uint16_t* detail,
                                          uint16_t* detail2);
 
 /* ---- Requests ----------------------------------------------------------------------------------------- */
 /*
- * A packet is a count and so many requests; what it gets is a count and so many answers. All numbers are
+ * A packet is the number of its requests, then the requests; its answer is built alike. All numbers are
  * big-endian. The arguments have 4 bytes, the others 2:
  *
  *     request: length, class, path, command, 4 arguments, flags, length of the data, data
@@ -63,9 +65,9 @@ KALEP_EXPORT int32_t KALEP_CALL eth_exit(void* session, uint32_t reserved, int16
  * to a PMC: the high byte of their `path` is its unit type, the low byte the number of a program (pmc.h).
  */
 
-/* Executes the requests one after the other. The library follows their lengths: the server checks before that
- * all of them lie within what it has received. `answer` needs room for 4950 bytes. Answers the bytes written;
- * with `code` 36 the packet is not read, and the answer is empty.
+/* Executes the requests one after the other. The library follows their lengths wherever they lead: the server
+ * checks first that all of them lie within what it has received. `answer` needs room for 4950 bytes. Answers
+ * the bytes written; with `code` 36 the packet is not read, and the answer is empty.
  *
  * Each request has a result of its own. The packet fails as a whole, with RC_REMOTE_FAILED, when an answer
  * finds no room (`detail` 1) or a request is malformed (2). The requests before that one have been executed,
@@ -114,23 +116,25 @@ KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request,
  *     0x800A   "0:NAME;"   the same in its other form
  *     0x8003   ":NAME;"    the SRAM, only to the client; ":NAME;:0" for its second form
  *     0x8009   "0:NAME"    a file with a short name; "20000:NAME": with the value 2 for the controller
- *     others   "N:NAME"    a program, or other data of that type (cnc_upstart3)
- *              "O10-O20"   programs by their numbers, only to the client; also "O10", "O10-" and ""
+ *     others   "N:NAME"    a program, or other data of that type (programs.h)
+ *              "O10-O20"   programs by their numbers, only to the client; also "O10", or "O10-" to the last
+ *              ""          all programs; to the controller, whatever comes
  *
  * On the way to the controller, programs bring their numbers in their text (programs.h), whatever the name
  * says: a server that limits what clients may replace looks into the text.
  *
- * A transfer ends with the call that tells so, or with a segment that fails: it answers -1, and `error` tells
- * how the end went. On the way to the controller that may be RC_OK: what has come is kept then, even half a
- * program. A segment that runs into the session's time limit drops it, and so does eth_exit;
- * eth_abortdownload keeps it.
+ * A segment that answers -1 has ended the transfer, and `error` tells how that went: it may be RC_OK.
  *
  * While a transfer is open, another start reports RC_BUSY; without one, segments and ends report
  * RC_NOT_AVAILABLE.
  */
 /* clang-format on */
 
-/* To the controller. Answers 256, then 0 for each segment, which is taken whole. */
+/* To the controller. Answers 256, then 0 for each segment, which is taken whole.
+ *
+ * The last two do the same, with programs what cnc_dwnend3 (programs.h) does: they keep what has come, even
+ * half a program. So does a segment that fails with RC_OK in `error`. To drop it, call eth_exit; a segment
+ * that runs into the session's time limit has dropped it already. */
 KALEP_EXPORT int32_t KALEP_CALL eth_initiatedownload(void* session, const void* named, uint32_t, uint32_t,
                                                      int16_t* error, uint16_t* detail, uint16_t* detail2);
 KALEP_EXPORT int32_t KALEP_CALL eth_downloadsegment(void* session, const void* data, uint16_t length,

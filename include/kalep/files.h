@@ -9,8 +9,9 @@
 /* ---- FROM --------------------------------------------------------------------------------------------- */
 
 /* The controller's flash ROM, with its system files and the user's. `device` is 0 or -1, which mean the same.
- * Names that are read may end with blanks, names that are given need none. RC_DATA with detail 5 for a file
- * that is not there, RC_PROTECTED for a protected one. */
+ * Names that are read may end with blanks, names that are given need none. Of names like CEX1, FPF1 and PD01,
+ * only the first four characters count: CEX1NEW also finds CEX1OLD. RC_DATA with detail 5 for a file that is
+ * not there, RC_PROTECTED for a protected one. */
 typedef struct {
     int32_t device;
     char device_name[12];
@@ -44,12 +45,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromget(uint16_t handle, uint16_t* more, voi
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetend(uint16_t handle);
 
 /* Writes a file as it was read. Its own data tell its name and its length. RC_DATA with detail 146 when it is
- * no file for this controller. A call takes all of `count`, and the file is written as it comes, not only at
- * the end.
+ * no file for this controller. A call takes all of `count`.
  *
- * The end fills up a file that is not complete with 0xFF, and answers RC_OK. To give up instead, first call
- * cnc_fromput with a `count` of 0, which answers RC_LENGTH: then the end adds nothing, and answers
- * RC_SYSTEM. */
+ * The file is written as it comes, not only at the end, which fills up half a file with 0xFF and answers
+ * RC_OK. To give up, first call cnc_fromput with a `count` of 0, which answers RC_LENGTH: then the end adds
+ * nothing, and answers RC_SYSTEM. What has been written stays. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromputstart(uint16_t handle, int16_t device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromput(uint16_t handle, const void* data, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromputend(uint16_t handle);
@@ -62,7 +62,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromputstart2(uint16_t handle, int16_t devic
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromput2(uint16_t handle, const void* data, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromputend2(uint16_t handle);
 
-/* When an automatic backup was made: `name` is "AT1 BKUP", "AT2 BKUP" or "AT3 BKUP"; six numbers. */
+/* When an automatic backup was made, in six numbers. `name` is "AT1 BKUP", "AT2 BKUP" or "AT3 BKUP". */
 KALEP_EXPORT int16_t KALEP_CALL cnc_atbk_rdtime(uint16_t handle, const char* name, uint16_t* time);
 
 /* ---- SRAM --------------------------------------------------------------------------------------------- */
@@ -78,9 +78,9 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_getsraminfo(uint16_t handle, SramInfoRecord* info);
 
-/* Reads it in segments, as a file in FROM, but the controller sends them: RC_NOT_READY means that nothing has
- * come yet, try again. RC_REJECTED when nothing comes at all. Other transfers wait or answer RC_BUSY until
- * the end, as told in programs.h.
+/* Reads it in segments, as a file in FROM, but also with RC_NOT_READY: nothing has come yet, set `count` anew
+ * and try again. RC_REJECTED when nothing comes at all. Other transfers wait or answer RC_BUSY until the end,
+ * as told in programs.h.
  *
  * Look at the result of the end, too. It is RC_DATA when you have not read everything, and another failure
  * when the controller broke off: what came until then can look complete. */
@@ -106,7 +106,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfsraminfo(uint16_t handle, uint32_t file, SramFileRecord* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfsraminfo2(uint16_t handle, uint32_t file, SramFileAddressRecord* info);
 
-/* Reads and writes 1 to 960 bytes of one, all within the file; else RC_LENGTH. */
+/* Read and write 1 to 960 bytes of a file, all within it; else RC_LENGTH. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfile_sram(uint16_t handle, uint32_t file, uint32_t offset,
                                                 int32_t length, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrfile_sram(uint16_t handle, uint32_t file, uint32_t offset,
@@ -115,9 +115,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrfile_sram(uint16_t handle, uint32_t file, 
 /* ---- The memory card ---------------------------------------------------------------------------------- */
 
 /* The data files on the memory card, which the controller reads and writes itself. Their names have 1 to 19
- * characters; RC_DATA for others and for a file that is not there. RC_REJECTED when the card is in use, the
- * controller refuses or it does not answer: the detail word is -1, the card's status or -2. RC_NOT_READY is a
- * failure here, too: don't try for ever. */
+ * characters; RC_DATA for others and for a file that is not there. RC_REJECTED when the card is in use
+ * (detail -1), when the controller doesn't answer (-2) or refuses (another detail). RC_NOT_READY is a failure
+ * here, too: don't try for ever. */
 
 typedef struct {
     uint32_t size;
@@ -130,7 +130,7 @@ typedef struct {
     char name[20]; /* empty behind the last file */
 } CardFileRecord;
 
-/* Lists the files by their numbers from 1 on, one with each call. The listing stays open until it is ended by
+/* Lists the files by their numbers, from 1, one with each call. The listing stays open until it is ended by
  * cnc_canmcdfinfo or by another function of the card. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmcdfinfo(uint16_t handle, uint32_t number, CardFileRecord* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_canmcdfinfo(uint16_t handle);
@@ -142,9 +142,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_chkmcdfile(uint16_t handle, const char* name
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfile(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfilebynum(uint16_t handle, uint32_t number);
 
-/* The comment that stands behind the number of a file's first program. `comment` has room for 52 bytes.
- * Without a comment, the text is empty; cnc_rdmcdprgcmnt3 gives the program's next lines instead, with ";"
- * between them. */
+/* The comment that stands behind the number of a file's first program. `comment` needs 52 bytes. Without a
+ * comment, the text is empty; cnc_rdmcdprgcmnt3 gives the program's next lines instead, with ";" between
+ * them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmcdprgcmnt(uint16_t handle, const char* name, char* comment);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmcdprgcmnt3(uint16_t handle, const char* name, char* comment);
 
@@ -155,12 +155,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmcdprgcmnt3(uint16_t handle, const char* n
 /* Its size in bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_cexesramsize(uint16_t handle, int32_t* size);
 
-/* `count` is the bytes wanted, then those that were there from `offset` on. */
+/* `count` is the bytes wanted, then those that were moved: fewer, with RC_OK, where the memory ends. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcexesram(uint16_t handle, int32_t offset, void* buffer, int32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcexesram(uint16_t handle, int32_t offset, const void* data,
                                                int32_t* count);
 
-/* What it tells about itself: four values of kind 0 to 5. RC_NO_OPTION without it. */
+/* What it tells about itself: four values for each `kind` from 0 to 5. RC_NO_OPTION without it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_cexeinfo(uint16_t handle, int16_t kind, uint32_t* info);
 
 #endif

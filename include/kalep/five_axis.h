@@ -1,13 +1,12 @@
 /*
- * 3D and 5-axis machining: where the tip of the tool is, how far the machine has moved, and how far pulses
- * have moved it.
+ * 3D and 5-axis machining on a path: where the tip of the tool is, how far the machine has moved, and how far
+ * pulses have moved it.
  *
- * A path has five axes for it, which the controller names by their numbers: from 0 on in the path, and 0xFFFF
- * where there is none. Values are whole numbers in units of their last decimal place. Those of 3D machining
- * come without the number of their places: compare them with the controller's screen first.
+ * Five axes of the path take part. Fields give their numbers in the path, from 0 on, and 0xFFFF where there
+ * is none. Values are whole numbers in units of their last decimal place. Those of 3D machining come without
+ * the number of their places: compare them with the controller's screen first.
  *
- * Everything here speaks of the handle's path (cnc_setpath). All calls answer RC_NO_OPTION where the
- * controller lacks the option (5-axis machining: bit 6 of parameter 9908 is 0).
+ * RC_NO_OPTION: the controller lacks the option (for 5-axis machining, bit 6 of parameter 9908 is 0).
  */
 #ifndef KALEP_FIVE_AXIS_H
 #define KALEP_FIVE_AXIS_H
@@ -16,8 +15,8 @@
 
 /* ---- 3D machining ------------------------------------------------------------------------------------- */
 
-/* The controller has two kinds of these data. The readers write a record for each; a controller that has only
- * the first kind leaves the second record alone. */
+/* There are two kinds of these data, and reads need room for a record of each. Where the controller has only
+ * the first kind, the second record stays as it was. */
 
 typedef struct {
     uint16_t axes[5];
@@ -25,7 +24,7 @@ typedef struct {
     int32_t data[5];
 } Tooltip3D;
 
-/* Where the tip of the tool is, and how much movements overlap. Both write two records. */
+/* Where the tip of the tool is, and how much movements overlap: two records. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dtooltip(uint16_t handle, Tooltip3D* tips);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dmovrlap(uint16_t handle, Tooltip3D* overlaps);
 
@@ -54,8 +53,8 @@ typedef struct {
 } Axis5Value;
 
 /* Where the tip of the tool is, in three records, and how far the machine has moved, in five. There must be
- * room for them; `count` only tells how many were written, 0 when the call fails. Where there is no axis,
- * `axis` is 0xFFFF, `dec` is -1, and the rest 0. */
+ * room for all of them: `count` isn't read, and becomes how many were written. Where there is no axis, `axis`
+ * is 0xFFFF, `dec` is -1, and the rest 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dtooltip(uint16_t handle, int16_t* count, Axis5Value* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dmacmov(uint16_t handle, int16_t* count, Axis5Value* values);
 
@@ -67,8 +66,8 @@ typedef struct {
     int16_t reserved2;
 } Pulse5Entry;
 
-/* How far pulses have moved the path. `type` is 0 for TD, R1 and R2, 1 for C1 and C2, 2 for VR, H1 and H2.
- * There must be room for these; `count` only tells how many were written, 0 when the call fails. */
+/* How far pulses have moved the path. `type` is 0 for TD, R1 and R2, 1 for C1 and C2, 2 for VR, H1 and H2:
+ * three records or two, with `count` as above. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dpulse(uint16_t handle, int16_t type, int16_t* count,
                                               Pulse5Entry* pulses);
 
@@ -81,16 +80,16 @@ typedef struct {
     int32_t vr, h1, h2;
 } Manual5Values;
 typedef struct {
-    int16_t axes[3]; /* those of the tip */
+    int16_t axes[3]; /* those of the tip; -1 where there is none */
     int16_t reserved;
     Manual5Values data;
 } Manual5Axis;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5axmandt(uint16_t handle, Manual5Axis* manual);
 
-/* The values of cnc_rd5dmacmov, which tells their decimal places, and 0 for axes that it leaves out: of one
- * axis, from 1 on, or with -1 of all that the controller can have. With LIBOPT_AXIS_LIMIT_8 these are the
- * axes of the path, at most 8. `length` is the room at `overlaps` in bytes: RC_LENGTH when the values don't
- * fit; all of it is written. */
+/* The values of cnc_rd5dmacmov by axes, with 0 for those that it leaves out; it also tells their decimal
+ * places. `axis` counts from 1 here; -1 reads all that the controller can have or, with LIBOPT_AXIS_LIMIT_8,
+ * those of the path, at most 8. `length` is the room at `overlaps` in bytes, and all of it is written:
+ * RC_LENGTH when the values don't fit. */
 typedef struct {
     int16_t reserved;
     int16_t axis; /* as it was asked for */
@@ -99,9 +98,9 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5axovrlap(uint16_t handle, int16_t axis, int16_t length,
                                                 Overlap5Axis* overlaps);
 
-/* Both clear one of eight pulses, or all with -1. 1 to 5 of the first are those of cnc_clr3dplsmov; only the
- * controller knows which names of cnc_rd5dpulse belong to them. The two number them differently: 1 to 5 of
- * the first are 4, 5, 3, 1 and 2 of the second, and 6 to 8 are 7, 8 and 6. */
+/* Both clear one of eight pulses, or all with -1, but number them differently: 1 to 8 of the first are 4, 5,
+ * 3, 1, 2, 7, 8 and 6 of the second. 1 to 5 of the first are those of cnc_clr3dplsmov; only the controller
+ * knows which names of cnc_rd5dpulse belong to them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clr5dplsmov(uint16_t handle, int16_t which);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clr5axpls(uint16_t handle, int16_t which);
 

@@ -66,7 +66,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdmsgordr(uint16_t handle, int16_t a, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdcontinfo(uint16_t handle, uint16_t* word, int32_t* value1,
                                                    int32_t* value2, MdgMessageKey* key);
 
-/* An alarm's number in their order, and what is latched of it. */
+/* An alarm's number in the controller's order, and what is latched of it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdorderalmno(uint16_t handle, const MdgMessageKey* key,
                                                      int32_t* number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdlatchedalm(uint16_t handle, const MdgMessageKey* key,
@@ -185,7 +185,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdd_getswitch(uint16_t handle, int16_t selec
 
 /* ---- Remote diagnosis --------------------------------------------------------------------------------- */
 
-/* Start and stop it, read how it does, and change its setting for inquiries. */
+/* Start and stop it, read how it does, and change its setting for inquiries. `diagnosis` is only written. */
 typedef struct {
     uint8_t bytes[48];
 } RemoteDiagRecord;

@@ -3,13 +3,16 @@
  * assist its operator.
  *
  * The histories of operations, alarms and messages are read while they are stopped: stop them, read the
- * counts and the records, start them again. RC_NOT_AVAILABLE tells that this handle has not stopped them. A
- * handle that is freed in between leaves the recording off. Another one can't start it at once, but has to
- * stop it first.
+ * counts and the records, start them again. RC_NOT_AVAILABLE tells that this handle has not stopped them.
  *
- * Nothing is recorded meanwhile. On older controllers, reading messages or alarms waits while another program
- * transfers; only cnc_rdalmhistry5 doesn't. Limit the wait (LIBOPT_REQUEST_TIMING in handles.h), and start
- * the histories again whatever the read has answered.
+ * Nothing is recorded meanwhile. Start them again whatever a read has answered, and before you free the
+ * handle. Else they stay stopped, and another handle can start them only after it has stopped them, too.
+ *
+ * On older controllers, reading messages or alarms waits while another program transfers; only
+ * cnc_rdalmhistry5 doesn't. LIBOPT_REQUEST_TIMING limits that (handles.h).
+ *
+ * Texts that fill their field have no terminator. What codes, words and numbered fields mean is up to the
+ * controller.
  */
 #ifndef KALEP_HISTORIES_H
 #define KALEP_HISTORIES_H
@@ -18,16 +21,16 @@
 
 /* ---- Recording ---------------------------------------------------------------------------------------- */
 
-/* Stops and starts all of these histories: those of operations and of messages have no switch of their own.
- * A stop also answers RC_BUSY when the handle has stopped them already, a start RC_NOT_AVAILABLE when it has
- * not. Repeat a start that fails otherwise, or they stay stopped. */
+/* Either pair stops and starts all of these histories. A handle that has stopped them can't do so again:
+ * RC_BUSY, until it starts them. A start answers RC_NOT_AVAILABLE when the handle has not stopped them.
+ * Repeat one that fails otherwise, or they stay stopped. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopophis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopomhis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_startophis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_startomhis(uint16_t handle);
 
-/* Deletes the records of a history: with kind 2 those of the messages, as cnc_clearomhis does. What the other
- * kinds delete is up to the controller. */
+/* Deletes the records of a history: kind 2 those of the messages, as cnc_clearomhis does. What other kinds
+ * delete is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clearophis(uint16_t handle, int16_t kind);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clearomhis(uint16_t handle);
 
@@ -36,7 +39,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_backupophis(uint16_t handle);
 
 /* How many records there are, modulo 65536, for the functions that read them:
  *
- *   cnc_rdophisno     cnc_rdophistry4, but not on all controllers
+ *   cnc_rdophisno     cnc_rdophistry4, but not on all controllers: let that read to 65535
  *   cnc_rdophisno3    cnc_rdophistry3
  *   cnc_rdalmhisno    cnc_rdalmhistry5
  *   cnc_rdalmhisno3   cnc_rdalmhistry3 and 4
@@ -56,9 +59,8 @@ typedef struct {
     uint16_t year, month, day, hour, minute, second;
 } HistoryTime;
 
-/* A record of the operation history. They come in the order in which things happened and stand side by side,
- * each with the length of its type, so the next one begins `length` bytes behind the start of this one. What
- * the unnamed fields mean is up to the controller. */
+/* Records of the operation history come in the order in which things happened. Of each, only `length` bytes
+ * are there: the next one begins behind them. */
 typedef struct {
     uint16_t length; /* bytes of this record */
     uint16_t type;   /* 65535: the controller has a type that the library doesn't know */
@@ -79,8 +81,8 @@ typedef struct {
             HistoryTime time;
             uint16_t field1;
         } alarm;
-        struct {            /* type 3 */
-            uint16_t event; /* a code of the controller */
+        struct { /* type 3 */
+            uint16_t event;
             HistoryTime time;
         } date;
         struct {
@@ -91,7 +93,7 @@ typedef struct {
         struct {
             uint16_t fields1[6];
             uint32_t fields2[3];
-            uint16_t fields3[2]; /* 65535: none */
+            uint16_t fields3[2];
         } type5;
         struct { /* type 6 */
             uint16_t fields[2];
@@ -101,12 +103,12 @@ typedef struct {
         struct {
             uint16_t fields1[6];
             uint32_t fields2[2];
-            uint16_t fields3[2]; /* 65535: none */
+            uint16_t fields3[2];
         } type7;
         struct {
             uint16_t fields1[7];
             uint32_t fields2[2];
-            uint16_t fields3[2]; /* 65535: none */
+            uint16_t fields3[2];
         } type8;
         struct { /* type 9: an alarm with details */
             uint16_t group, number, axis;
@@ -176,21 +178,19 @@ typedef struct {
     } data;
 } OperationRecord;
 
-/* Reads the records from number `start` on, counted from 1, to number `end`, which becomes that of the last
- * one that was read. `length` is the size of `records` in bytes, then the bytes written. What finds no room
- * is left for the next call; RC_LENGTH when that is the first record. cnc_rdophistry4 knows more types, and
- * after a failure leaves both numbers as they were. After one of cnc_rdophistry3 they tell what was read
- * before it.
+/* Reads the records `start` to `end`, counted from 1, or as many of them as there are and find room; 520
+ * bytes take any record. `end` becomes the number of the last one that was read. `length` is the size of
+ * `records` in bytes, then the bytes written. RC_NUMBER when there is no record `start`, RC_LENGTH when it
+ * finds no room.
  *
- * An `end` of 65535 reads all records that there are, or as many as find room; RC_NUMBER when there are none
- * from `start` on. Don't take the end from cnc_rdophisno for cnc_rdophistry4: they may count otherwise. */
+ * cnc_rdophistry3 knows only the types 0 to 3, 13 and 14: RC_SYSTEM when it comes to another one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry3(uint16_t handle, uint16_t start, uint16_t* end,
                                                 uint16_t* length, void* records);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry4(uint16_t handle, uint16_t start, uint16_t* end,
                                                 uint16_t* length, void* records);
 
-/* Reads as cnc_rdophistry3 does the operations that were kept with a sample of the machine's state. No
- * history has to be stopped. A `length` of 0 afterwards: there are none from `start` on. */
+/* The same as cnc_rdophistry3 for the operations that were recorded with a sample of the machine's state (see
+ * below). No history has to be stopped. RC_OK with a `length` of 0: there is no record `start`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdhis_ohisrec(uint16_t handle, int16_t sample, uint16_t start,
                                                       uint16_t* end, uint16_t* length, void* records);
 
@@ -203,10 +203,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry(uint16_t handle, uint32_t, uint32
 
 /* ---- Alarms and operator messages --------------------------------------------------------------------- */
 
-/* These histories are read while they are stopped, from entry `first` to entry `last`, which count from 1.
- * `length` is the buffer's, in bytes. It receives a HistoryRange and the records behind it; a range that
- * reaches beyond the history ends with its last entry. RC_NUMBER when there is none from `first` on, as in an
- * empty history. RC_LENGTH when the buffer is too small; part of it may have been written. */
+/* These functions read the entries `first` to `last`, counted from 1, or to the last one that there is. The
+ * buffer, of `length` bytes, gets a HistoryRange and behind it the records. RC_NUMBER when there is no entry
+ * `first`, as in an empty history. RC_LENGTH when the entries don't all find room. */
 typedef struct {
     uint16_t first, last; /* entries that were read */
 } HistoryRange;
@@ -216,8 +215,8 @@ typedef struct {
     uint16_t number;
     uint16_t axis; /* from 1 on; 0: of no axis */
     HistoryTime time;
-    uint16_t length;
-    uint16_t word; /* its meaning is up to the controller */
+    uint16_t length; /* of the text, in bytes */
+    uint16_t word;
     uint16_t reserved;
     char text[32];
 } AlarmHistoryRecord3;
@@ -264,8 +263,8 @@ typedef struct {
     AlarmHistoryDetails details;
 } AlarmHistoryRecord5;
 
-/* This function and cnc_rdalmhisno need no stop on some controllers, with LIBOPT_ALARM_HISTORY_LIVE and bit 1
- * of parameter 24362. */
+/* With LIBOPT_ALARM_HISTORY_LIVE and bit 1 of parameter 24362, this function and cnc_rdalmhisno need no
+ * stop. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhistry5(uint16_t handle, uint16_t first, uint16_t last,
                                                  uint16_t length, void* buffer);
 
@@ -278,8 +277,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdomhistry2(uint16_t handle, uint16_t first, uint16_t last,
                                                 uint16_t length, void* buffer);
 
-/* The same with texts in UTF-16. Buffers for which the functions above would need 32768 bytes are refused
- * with RC_LENGTH. */
+/* The same with texts in UTF-16. RC_LENGTH also for a buffer with room for more than 372 alarms or 120
+ * messages. */
 typedef struct {
     uint16_t group;
     uint16_t number;
@@ -311,7 +310,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdomhistry(uint16_t handle, uint32_t, uint32
 
 /* ---- Signals in the operation history ----------------------------------------------------------------- */
 
-/* The operation history records changes of the signals in a list, whose entries count from 1. */
+/* The operation history records changes of the signals in a list, whose entries count from 1. Those of other
+ * areas than these are read as HISTORY_NO_SIGNAL. */
 enum { HISTORY_NO_SIGNAL = 0, HISTORY_X = 1, HISTORY_G = 2, HISTORY_Y = 3, HISTORY_F = 4 };
 
 typedef struct {
@@ -329,11 +329,11 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhissgnl(uint16_t handle, HistorySignals* list);
 
-/* Writes the entries that are named. Those that follow each other by number go together; a failure leaves
- * what went before it written. */
+/* Writes entries by their numbers; some may have been written before a failure. Write only those that you
+ * change: HISTORY_NO_SIGNAL removes a signal. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrhissgnl(uint16_t handle, const HistorySignals* list);
 
-/* The same for a longer list, with a word more about each signal. */
+/* The same for a longer list, with a word more about each signal. cnc_wrhissgnl sets that word to 0. */
 typedef struct {
     int16_t number;
     int16_t word;
@@ -359,9 +359,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrkeyhistry(uint16_t handle, int16_t key);
 /* ---- Recorded machine states -------------------------------------------------------------------------- */
 
 /* The controller takes samples of the machine's state, with PMC and NC data, monitor units and an operation
- * history. Samples and what they hold count from 1. What the fields mean is up to the controller. Those that
- * are called reserved are not written. All but the count of a sample's operation history answer RC_NO_OPTION
- * without the function. */
+ * history. Samples and what they hold count from 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_start_sample(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_stop_sample(uint16_t handle);
 
@@ -429,7 +427,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdhis_msudat(uint16_t handle, int16_t sa
                                                      MsrUnitRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdmon_msudat(uint16_t handle, int16_t unit, MsrUnitRecord* data);
 
-/* How many monitor units there are now; from bit 8 on how many blocks cnc_msr_rdmon_pmcinf_ex can read. */
+/* The low byte tells how many monitor units there are now, the high byte how many blocks
+ * cnc_msr_rdmon_pmcinf_ex can read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdmon_msunum(uint16_t handle, uint16_t* counts);
 
 typedef struct {
@@ -445,8 +444,8 @@ typedef struct {
 } MsrNcShortItem;
 
 typedef struct {
-    uint16_t count; /* of items1 and of items2; only so many are written */
-    uint16_t count3;
+    uint16_t count;  /* of items1 and of items2; only so many are written */
+    uint16_t count3; /* the same of items3 */
     MsrNcItem items1[32], items2[32];
     MsrNcItem items3[8];
     MsrNcItem item4;
@@ -473,12 +472,12 @@ typedef struct {
     uint8_t reserved[2];
 } AssistItemHead;
 
-/* Elements have 16 bytes in items of type 0 and 8 in those of type 1. Type 2 has 72, the last 64 of which are
- * a text, and types 3 to 7 have 20. An item of type 8 has 8 bytes in all behind its head.
+/* An element has 16 bytes in items of type 0, 8 with type 1, 72 with type 2, the last 64 of which are a text,
+ * and 20 with the types 3 to 7. With type 8, 8 bytes follow, whatever the count.
  *
- * `size` is the room in bytes, of which 1984 are always enough, then what was written. `tries` is how often
- * the call asks again while the controller is busy, each time after 8 ms, then how often it did;
- * RC_END_OF_DATA when that was not enough: call again. */
+ * `size` is the room in bytes, then what was written; 1984 are always enough. While the controller is busy,
+ * the call asks again every 8 ms, up to `tries` times; `tries` becomes how often it did. RC_END_OF_DATA when
+ * that was not enough: call again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vassist_getdata(uint16_t handle, uint16_t* size, uint16_t* tries,
                                                     void* data);
 

@@ -1,16 +1,15 @@
 /*
  * The whole interface of the library, by subject.
  *
- * Begin with handles.h and status.h. The head of each header tells what holds for all of its functions.
+ * Begin with handles.h and status.h. What the head of a header says holds for all of its functions.
  *
- * After a failure, don't use what the call has left in your variables, unless its header tells what it is.
- * Counts and sizes may be 0 then: set them anew before each call. Arguments without a name are not read:
- * pass 0.
+ * After a failure, use nothing that the call may have written, unless its header says what it is. Counts and
+ * sizes may be 0 then: set them anew before each call. Arguments without a name are not read: pass 0.
  *
- * The controller's manual explains parameters, diagnoses, alarms and signals by their numbers, but not this
- * library's codes and fields. Compare those that no header explains with what the controller's screens show,
- * and don't guess what you write. Texts for people, such as alarms, are in the ANSI code page of the PC, if
- * not in UTF-16.
+ * The controller's manual explains parameters, diagnoses, alarms and signals by their numbers, but not the
+ * codes and fields of this library. Where no header explains one, compare it with what the controller's
+ * screens show, and don't guess what you write. Texts for people, such as alarms, are in the ANSI code page
+ * of the PC, unless they are in UTF-16.
  */
 #ifndef KALEP_KALEP_H
 #define KALEP_KALEP_H

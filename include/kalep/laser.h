@@ -4,8 +4,8 @@
  * RC_NOT_AVAILABLE: the controller isn't one for lasers. RC_NO_OPTION: it lacks the option. RC_CNC_CODE_9:
  * the path has no laser unit (diagnosis 2548 is 0).
  *
- * What the unnamed fields mean is up to the controller; those that are called `mask` tell which fields are
- * valid, a bit for each.
+ * What fields such as `words` mean is up to the controller. `mask` tells which fields are valid, a bit for
+ * each.
  */
 #ifndef KALEP_LASER_H
 #define KALEP_LASER_H
@@ -42,7 +42,7 @@ typedef struct {
 } LaserPowerRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpwrdat(uint16_t handle, LaserPowerRecord* data);
 
-/* Its act numbers; the controller knows of what. */
+/* Its act numbers. */
 typedef struct {
     uint16_t mask;
     int16_t words[3];
@@ -50,8 +50,8 @@ typedef struct {
 } LaserActNumRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlactnum(uint16_t handle, LaserActNumRecord* numbers);
 
-/* Its comment in the controller's own coding, 25 bytes with the terminator. RC_LENGTH when it is longer than
- * 24 characters, which are there all the same. */
+/* Its comment, 25 bytes with the terminator, in the controller's own coding. RC_LENGTH when it is longer: the
+ * first 24 are there all the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcmmt(uint16_t handle, char* comment);
 
 /* Both answer RC_BUSY when the controller keeps changing the data. */
@@ -68,22 +68,22 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlhsstate(uint16_t handle, LaserHsStateRecord* state);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpoweroffset(uint16_t handle, LaserPowerOffsetRecord* offset);
 
-/* The error Z; on some controllers also of a path without a laser unit. */
+/* The error Z; some controllers have it without a laser unit, too. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlerrz(uint16_t handle, uint16_t* error);
 
 /* The mode and the time of aging. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagingmode(uint16_t handle, uint16_t* mode);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagingtime(uint16_t handle, uint16_t* time);
 
-/* Where the nozzle is, from the origin of the machine: of one axis, from 1 on, or of all with -1. `length` is
- * that of the record in bytes, as for the positions of positions.h. */
+/* Where the nozzle is, from the origin of the machine. The arguments are those of cnc_machine (positions.h),
+ * but `status` isn't written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlnzlmcn(uint16_t handle, int16_t axis, int16_t length,
                                               AxisPositionRecord* positions);
 
 /* ---- What the unit has recorded ----------------------------------------------------------------------- */
 
-/* Lists are read from entry `first` on, from 0. `count` is the entries wanted, then those that were read.
- * RC_NUMBER and RC_LENGTH when there are no such entries or not so many. */
+/* Lists are read from entry `first` on, counted from 0. `count` is the entries wanted. RC_LENGTH when there
+ * are not so many from there on. */
 
 /* 30 power offsets. */
 typedef struct {
@@ -122,9 +122,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddischrgalm(uint16_t handle, uint32_t first, int32_t* count,
                                                  DischargeAlarmEntry* entries);
 
-/* The history of the laser's alarms. It is read like the others (histories.h): while the handle has stopped
- * them, else RC_NOT_AVAILABLE, from entry `first` to entry `last`, which count from 1. RC_NUMBER when there
- * is no `first`, as in an empty history. The buffer receives a HistoryRange and the entries behind it. */
+/* The history of the laser's alarms. It is read like those of alarms in histories.h, into a HistoryRange and
+ * the entries behind it. RC_NOT_AVAILABLE also while this handle hasn't stopped the histories. */
 typedef struct {
     uint16_t kind;          /* 1: has a message */
     uint16_t group, number; /* of the alarm, with kind 1 */
@@ -140,13 +139,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdlalmhistry(uint16_t handle, uint16_t first
 
 /* RC_NO_OPTION: the unit doesn't record them. RC_CNC_CODE_9: parameters 29900 and 29901 switch that off.
  * RC_PATH: the path has no laser unit. RC_REJECTED: bit 0 of diagnosis 8774 was 0 when the program opened its
- * first handle. It is looked at again only after all handles have been freed. */
+ * first handle, and this stays so until it has freed all handles and opens a new one. */
 
 /* How the unit records them, in three words. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendrec(uint16_t handle, uint16_t* state);
 
 /* What it recorded of processes, and what it measured. `count` is the records wanted, then those that were
- * read; there may be less. */
+ * read. RC_OK with fewer of them can also mean that the controller has refused the others. */
 typedef struct {
     uint32_t values1[2];
     uint16_t words1[5];
@@ -179,14 +178,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendamsr(uint16_t handle, uint16_t start
 /* ---- Settings ----------------------------------------------------------------------------------------- */
 
 /* They are parameters of the controller. Reads set the mask to the items that they fill, bit 0 for item1; the
- * others are 0. Writes take the items of the mask, one after the other: one that is refused answers RC_DATA
- * with its number as the detail error (cnc_getdtailerr), and those before it are written. RC_DATA also while
- * parameters are protected. */
+ * others are 0. Writes take the items of the mask, one after the other. RC_DATA: the one whose number is
+ * `error` of cnc_getdtailerr is refused, and those before it are written. All are refused while parameters
+ * are protected. */
 
 /* The duty of the power. */
 typedef struct {
     uint16_t mask;
-    int16_t item1; /* parameter 15093; only written */
+    int16_t item1; /* parameter 15093; can't be read */
     int16_t item2; /* parameter 15092: up to 100 */
     uint16_t reserved[6];
 } LaserDutyRecord;
@@ -228,8 +227,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagslt(uint16_t handle, LaserGasSelectRecord* gas);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlagslt(uint16_t handle, const LaserGasSelectRecord* gas);
 
-/* The displacement sensor; also of a path without a laser unit. A write takes the value when bit 0 of the
- * mask is set, within the limits in parameters 15531 and 15532, and sets `sensor` to 0xFF. */
+/* The displacement sensor, which needs no laser unit. A write takes the value when bit 0 of the mask is set,
+ * within the limits in parameters 15531 and 15532; `sensor` is 0xFF afterwards. */
 typedef struct {
     uint16_t mask;
     uint16_t reserved;
@@ -257,8 +256,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrldsplc(uint16_t handle, const void* displa
 /* The mode of aging. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlagingmode(uint16_t handle, int16_t mode);
 
-/* One of the 30 management times, from 0. RC_CNC_CODE_9: while bit 1 of parameter 15160 is 0, the controller
- * takes only entries whose first value is 0xFFFFFFFF. */
+/* One of the 30 management times, from 0. RC_CNC_CODE_9: while bit 1 of parameter 15160 is 0, the first value
+ * must be 0xFFFFFFFF. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmngtime(uint16_t handle, uint32_t number,
                                               const ManagementTimeEntry* entry);
 
@@ -267,13 +266,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmngtime(uint16_t handle, uint32_t number,
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlswork(uint16_t handle, const uint16_t* words);
 
 /* Data of a fiber laser, of a kind from 1 to 6; the controller knows what `number` selects. `count` is how
- * many are wanted, then how many were read; 0 when the call fails. RC_CNC_CODE_9 also where bits 0 and 1 of
- * parameter 29900 aren't both 1. */
+ * many are wanted, then how many were read. RC_CNC_CODE_9 also where bits 0 and 1 of parameter 29900 aren't
+ * both 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlfiberdata(uint16_t handle, int16_t kind, int16_t number,
                                                  int16_t* count, int32_t* data);
 
-/* The two names that belong to a pair of selectors, of up to 6 ASCII characters. Reads add a terminator, so
- * each needs room for 7. Writing two empty ones clears them. */
+/* Write and read the two names that belong to a pair of selectors, each of up to 6 ASCII characters, with
+ * room for 7. Two empty ones clear them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_lctcdcstm(uint16_t handle, uint16_t selector1, uint16_t selector2,
                                               const char* name1, const char* name2);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcstmname(uint16_t handle, uint16_t selector1, uint16_t selector2,

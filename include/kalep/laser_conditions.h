@@ -8,8 +8,10 @@
  *
  * RC_NOT_AVAILABLE: the controller isn't one for lasers. RC_NO_OPTION: it lacks the option, or the path has
  * no such conditions. RC_CNC_CODE_9: the path has no laser unit (diagnosis 2548 is 0), or no power feedback
- * (bit 0 of parameter 29000 is 0). When the controller refuses a write, `error` of cnc_getdtailerr is its
- * reason.
+ * (bit 0 of parameter 29000 is 0).
+ *
+ * `count` is the records wanted or given. When a write fails, it becomes how many were written before, and
+ * `error` of cnc_getdtailerr is the controller's reason.
  */
 #ifndef KALEP_LASER_CONDITIONS_H
 #define KALEP_LASER_CONDITIONS_H
@@ -18,27 +20,26 @@
 
 /* ---- Processing conditions ---------------------------------------------------------------------------- */
 
-/* All functions read or write `count` conditions from number `first` on. They have these numbers, up to the
- * larger one where bit 2 of parameter 9980 is 1:
+/* Conditions are read and written from number `first` on. They have these numbers, up to the larger one where
+ * bit 2 of parameter 9980 is 1:
  *
  *     cutting         1 to 10 or 30
  *     piercing        101 to 103 or 110
  *     edge            201 to 205 or 220
  *     power control   901 to 910
  *
- * RC_NUMBER: there is no condition `first`. RC_LENGTH: there are not so many. A failure leaves in `count` how
- * many were read or written before it; only the readers of piercing and power control leave it as it was.
+ * RC_NUMBER: there is no condition `first`. RC_LENGTH: there are not so many.
  *
- * Lengths and feeds are in units of their last decimal place, in mm or inch as the path is. Save `unit` of
- * cnc_rdaxisdata with them: written back when the path has changed to inches, 0.200 mm become 0.200 inches.
- * One that can't be told so is 0 and has the decimals LASER_NOT_REPRESENTABLE: don't write such a condition
- * back. A length and its short_length are both sent: change both. What the other fields mean is up to the
+ * Lengths, increments and feeds are in units of their last decimal place, in mm or inch as the path is. No
+ * field tells which: save `unit` of cnc_rdaxisdata with them, and write them back only while it is the same.
+ * A value that doesn't fit is read as 0 with the decimals LASER_NOT_REPRESENTABLE: don't write that condition
+ * back. A length is also sent as short_length: change both. What the other fields mean is up to the
  * controller.
  *
- * `mask` tells which fields are valid, a bit for each, and on writing which ones to take. Only the controller
- * knows which bit is whose, except for extensions: write a condition with the mask that it was read with.
- * With a bit of an extension that the laser unit lacks nothing is written: RC_DATA, and the detail error
- * (cnc_getdtailerr) is the record's place in the call, from 0, and the item's number, from 1. */
+ * `mask` tells which fields are valid, and on writing which ones to take. Only the controller knows the bit
+ * of each field: write a condition with the mask that it was read with. Where a bit asks for an extension
+ * that the laser unit lacks, nothing is written: RC_DATA, `error` is the record's place in the call, from 0,
+ * and `detail` that of the bit, from 1. */
 #define LASER_NOT_REPRESENTABLE 0xFF
 
 /* Cutting. */
@@ -61,7 +62,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpscdproc(uint16_t handle, int16_t first, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpscdproc(uint16_t handle, int16_t first, int16_t* count,
                                                const PscdProcRecord* conditions);
 
-/* The same with one word more. A count that is too large means up to the last condition. */
+/* The same with one word more. When there are not so many, `count` becomes how many there are. */
 typedef struct {
     uint32_t mask;
     int32_t feed;
@@ -131,8 +132,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrpscdslop(uint16_t handle, int16_t first, i
 
 /* ---- Power control ------------------------------------------------------------------------------------ */
 
-/* Feeds of an inch path are in mm when bit 6 of parameter 15096 is 1, and bit 6 of 15454 is 1 just where bit
- * 3 of 9980 or bit 7 of 16242 is. */
+/* Feeds of an inch path are in mm where bit 6 of parameter 15096 is 1, and bit 6 of 15454 equals (bit 3 of
+ * 9980 OR bit 7 of 16242). */
 
 typedef struct {
     uint16_t mask;
@@ -179,16 +180,15 @@ typedef struct {
 
 typedef struct {
     uint16_t word;
-    uint16_t word2; /* only written */
+    uint16_t word2; /* set it before a write: no read tells it */
     uint16_t columns[10];
     uint16_t rows[10];
     uint16_t cells[10][10]; /* by row and column */
 } LaserPpfbRecord;
 
-/* `count` entries from the first one on, a record for each; `count` becomes how many were read or written.
- * A read writes only what is selected into the records, and clears the bits in `tables` that have no table.
- * RC_NUMBER leaves what is wrong as the detail error (cnc_getdtailerr): 1 the first entry, 2 the tables, 3
- * the first and 4 the last column, 5 the first and 6 the last row. */
+/* `count` entries from the first one on, a record for each. A read fills only what is selected. After
+ * RC_NUMBER, `error` of cnc_getdtailerr is what was wrong: 1 the first entry, 2 the tables, 3 the first and 4
+ * the last column, 5 the first and 6 the last row. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlppfbdt(uint16_t handle, LaserPpfbSelector* selector, int16_t* count,
                                               LaserPpfbRecord* records);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlppfbdt(uint16_t handle, const LaserPpfbSelector* selector,

@@ -1,7 +1,6 @@
 /*
- * Learning control: the controller keeps what it has learned as numbered data. Everything here speaks of the
- * handle's path (cnc_setpath). What is called `a`, `b` and `text` means what the controller's learning
- * function says.
+ * Learning control: the controller keeps what it has learned as numbered data, for each path. What the fields
+ * mean, and the arguments `a`, `b` and `text`, is up to the controller.
  */
 #ifndef KALEP_LEARNING_H
 #define KALEP_LEARNING_H
@@ -32,7 +31,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdlrninfo2(uint16_t handle, int16_t number, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlrninfo(uint16_t handle, int16_t a, int16_t b, const char* text);
 
 /* A list of it. `count` is the room in records, then how many were read, up to the first that is not in use.
- * The first 100 bytes of the records also go to the controller, so clear what you don't mean to send. */
+ * Clear the records before: their first 100 bytes go to the controller. */
 typedef struct {
     uint8_t data[70];
     uint8_t state; /* 0xFF: not in use */
@@ -50,8 +49,8 @@ typedef struct {
     uint8_t reserved;
 } LearnProfileComment;
 
-/* `count` is the room in records, then how many of those that were read are in use. The others stand between
- * them, and nothing tells how many were read: set all states to 0xFF before, and look at each afterwards. */
+/* Profiles from `first` on. `count` is the room in records, then how many are in use. Others may stand
+ * between them: set all states to 0xFF before, and look at each afterwards. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlrnprfcmnt(uint16_t handle, int16_t first, int16_t b, int16_t* count,
                                                  LearnProfileComment* comments);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlrnprf(uint16_t handle, int16_t a, int16_t b, const char* text);
@@ -64,12 +63,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_backuplrn(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_restorlrn(uint16_t handle);
 
 /* It punches the current data out to a device or file, named as for cnc_punch_data (devices.h), and reads
- * them in again. The transfer runs by itself: the last three stop it, answer its state as their result, and
- * read its three words, of kind 0 to 2. The words are 0 on a controller that doesn't tell them. */
+ * them in again. The transfer goes on after the call: cnc_stoplrntrns stops it, and the result of
+ * cnc_statlrntrns is its state. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punchlrncrnt(uint16_t handle, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_readlrncrnt(uint16_t handle, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stoplrntrns(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_statlrntrns(uint16_t handle);
+/* Three words about it, of a kind from 0 to 2; 0 on a controller that doesn't tell them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlrntrnsdata(uint16_t handle, int16_t kind, uint16_t* words);
 
 #endif

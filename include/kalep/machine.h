@@ -18,7 +18,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcncid(uint16_t handle, CncIdRecord* id);
 /* The status list of the controller's SRAM. `start` counts from 0; `count` is the room, then the entries that
  * were read. */
 typedef struct {
-    uint16_t number;
+    uint16_t word;
     uint8_t data[30];
 } SramStatusRecord;
 
@@ -31,9 +31,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_validate_opt(uint16_t handle, uint16_t mode)
 /* The value of a pallet axis, from 1 on. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpalaxis(uint16_t handle, int16_t axis, int32_t* value);
 
-/* Gives axes another work zero. As cnc_prstwkcd, but the values go to parameter 7182 or 17003 first, and stay
- * there when the controller then refuses to use them. With library option 13 the parameters stay as they are,
- * and the values aren't used. */
+/* Gives axes another work zero, with the record of cnc_prstwkcd. The values go to parameter 7182 or 17003
+ * first, and stay there when the controller then refuses to use them. With library option 13 the parameters
+ * stay as they are, and the values aren't used. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_workzero(uint16_t handle, int16_t length, const AxisPresetRecord* zeros);
 
 /* Writes a signal. Both arguments go to the controller as they are. */
@@ -117,12 +117,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrindexposdata(uint16_t handle, int16_t tabl
 typedef struct {
     int16_t reserved; /* not written */
     int16_t axis;     /* as it was asked for */
-    uint8_t data[96]; /* only as many as were asked for are written */
+    uint8_t data[96]; /* one for each axis that was asked for */
 } AllowCndRecord;
 
-/* The allowable condition of one axis (from 1 on) or of every axis (-1). `length` is the room in bytes: 5 for
- * one axis; for all, 4 and one for each axis of the path, whose number is rounded up to a multiple of 4. The
- * additional ones are 0. */
+/* The allowable condition of one axis (from 1 on) or of every axis (-1). `length` is the room in bytes:
+ * sizeof *conditions will do. For all axes the data are filled up with zeros to a multiple of 4. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_allowcnd(uint16_t handle, int16_t axis, int16_t length,
                                              AllowCndRecord* conditions);
 
@@ -185,23 +184,22 @@ typedef struct {
 /* Signals that should have been equal. There are two checks, and each may have found a pair. */
 typedef struct {
     uint32_t state; /* 0: neither check found one, 1: both did, 2: only the first, 3: only the second */
-    uint32_t value;
+    uint32_t value; /* comes with the signals of the first check */
     CrossChkSignal first_check[2];
     CrossChkSignal second_check[2]; /* in the other order */
 } CrossChkAlarmRecord;
 
-/* Writes the signals of the checks that found some. When the second check can't be read, the first one has
- * been written. */
+/* Only the signals of the checks that found some are written. When the second check can't be read, those of
+ * the first one have been. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_get_crosschk_alarm(uint16_t handle, CrossChkAlarmRecord* alarm);
 
 /* ---- M-code groups ------------------------------------------------------------------------------------ */
 
-/* The table of M codes in groups: up to 500 entries from 0 on. A text that fills its field has no terminator.
- */
+/* The table of M codes in groups: 500 entries, from 0 on. */
 typedef struct {
     int32_t mcode;
     int16_t group;
-    char name[20];
+    char name[20]; /* a full one has no terminator */
     uint8_t reserved[2];
 } MgrpDataRecord;
 
@@ -216,7 +214,7 @@ typedef struct {
     int16_t groups[1]; /* and the others */
 } MgrpWriteRecord;
 
-/* RC_DATA: `detail` of cnc_getdtailerr is the entry that was refused. */
+/* Entries beyond the last one are left out. RC_DATA: `detail` of cnc_getdtailerr is the refused one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmgrpdata(uint16_t handle, const MgrpWriteRecord* groups);
 
 /* Always RC_NOT_AVAILABLE. */
@@ -225,10 +223,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdrstrmcode(uint16_t handle, uint32_t, uint3
 
 /* ---- Interference check ------------------------------------------------------------------------------- */
 
-/* The check's data of the path: entries from 1 on, with 8 values each on a lathe's path and 6 on others, in
- * units of the last decimal place of their axes: in turn those whose parameter 1022 is 1 and 3 on a lathe's
- * path, and 1, 2 and 3 on others. `type` is one of the values from 0 on, or -1 for all. RC_NOT_AVAILABLE on a
- * controller with one path. */
+/* The check's data of the path: entries from 1 on, with 8 values each on a lathe's path and 6 on others.
+ * `type` is one of the values, from 0 on, or -1 for all. RC_NOT_AVAILABLE on a controller with one path.
+ *
+ * A write takes them in units of the last decimal place of their axes: in turn those whose parameter 1022 is
+ * 1 and 3 on a lathe's path, and 1, 2 and 3 on others. A read doesn't tell how many places the controller has
+ * given: compare with its screen before you write such values back. */
 typedef struct {
     int16_t first; /* entry */
     int16_t type;
@@ -258,7 +258,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_hpccactfine(uint16_t handle, uint16_t* value
 
 /* Its memory: up to 4096 bytes from address `start` on. `type` is the unit of the data, of which `start` is a
  * multiple: 0 to 3 for 1, 2, 4 and 8 bytes, and 100 to 103 for those of the second area. Without a type, it
- * is 2. What is left after the last whole unit is read as 0, and not written. */
+ * is 2. What is left after the last whole unit is read as 0, and not written. The areas have at most 45 and
+ * 58 MB, on some controllers 20 and 33: RC_LENGTH or RC_NUMBER behind the end. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcbmem(uint16_t handle, int32_t start, uint32_t size, void* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcbmem2(uint16_t handle, int16_t type, int32_t start, uint32_t size,
                                              void* data);
@@ -282,15 +283,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrcbmem2(uint16_t handle, int16_t type, int3
  * call succeeds, it is what was used, and `end` the last number that was read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcbprm(uint16_t handle, const int16_t* start, int16_t axis, int16_t* end,
                                             int16_t* length, void* records);
-/* `length` is that of the records in bytes, then what was written. All have numbers of the same thousand, and
- * the length of the first one. */
+/* `length` is that of the records in bytes, then what was written. All have the length of the first one, and
+ * their numbers follow each other without gaps, within the same thousand. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcbprm(uint16_t handle, int16_t* length, const void* records);
 
 /* ---- The EDM memory ----------------------------------------------------------------------------------- */
 
 /* 128 KB, from any byte `start` on, in bytes, words or two-words (`type` 0 to 2). `count` is the items
- * wanted, then those that were read or written. RC_LENGTH also when the memory ends before; RC_NO_OPTION or
- * RC_NOT_AVAILABLE where there is none. */
+ * wanted, then those that were read or written: fewer, with RC_LENGTH, when the memory ends before.
+ * RC_NO_OPTION or RC_NOT_AVAILABLE where there is none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdedmcram(uint16_t handle, uint32_t start, int16_t type, int32_t* count,
                                               void* items);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wredmcram(uint16_t handle, uint32_t start, int16_t type, int32_t* count,
@@ -333,9 +334,9 @@ typedef struct {
     int32_t decimals;
 } OffsetVectorRecord;
 
-/* The vectors of SU offsets and of the nutator, by axis: `count` axes from `start` on, or all of the path
- * with 0, whatever the count; they are up to 24. `count` becomes the axes that were read. Not on lathes:
- * RC_NOT_AVAILABLE. RC_DATA also for an offset with more than nine digits. */
+/* The vectors of SU offsets and of the nutator, by axis: `count` axes from `start` on. With `start` 0, all
+ * axes of the path are written, up to 24, whatever the count. `count` becomes the axes that were read. Not on
+ * lathes: RC_NOT_AVAILABLE. RC_DATA also for an offset with more than nine digits. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsuofs_vect(uint16_t handle, int16_t start, int16_t* count,
                                                  OffsetVectorRecord* vector);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdnutatortofs_vect(uint16_t handle, int16_t start, int16_t* count,

@@ -7,22 +7,24 @@
  *         cnc_kmmgetend(handle, 0, a, b);
  *     }
  *
- * Functions work on one of its units, 0 to 3; RC_NUMBER for others. What the unnamed fields and the arguments
- * `a` and `b` mean is up to the controller.
+ * `unit` is one of its units, 0 to 3. What the values and the arguments `a` and `b` mean is up to the
+ * controller.
  */
 #ifndef KALEP_MACHINE_MANAGER_H
 #define KALEP_MACHINE_MANAGER_H
 
 #include <kalep/types.h>
 
-/* Starts a unit. `values` needs room for 9 numbers: how many values follow, at most 8, and these. */
+/* Initialises a unit. Make room for 9 numbers: `values` becomes how many follow, at most 8, and these. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmminit(uint16_t handle, int32_t unit, int32_t* values);
 
-/* Reads the state of the alarm, which all units share. RC_UNKNOWN when there is no machine manager. */
+/* Reads the state of the alarm, which all units share. This and cnc_kmmget answer RC_UNKNOWN when the
+ * controller has no machine manager. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmchkalm(uint16_t handle, int32_t unit, uint32_t* state);
 
+/* Reads system data. */
 typedef struct {
-    uint8_t reserved[4]; /* stay as they are */
+    uint8_t reserved[4]; /* not written */
     uint8_t data[8];
 } MachineManagerSystemData;
 
@@ -31,7 +33,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_kmmsysdt(uint16_t handle, int32_t unit, int3
 
 /* ---- Data --------------------------------------------------------------------------------------------- */
 
-/* Each kind has fields of its own, and the others stay as they are. */
+/* Each kind has fields of its own; the others are not written. */
 typedef struct {
     uint32_t values01[2]; /* kinds 0 and 1 */
     uint32_t values2a[20], values2b[20];
@@ -41,9 +43,9 @@ typedef struct {
     uint32_t values[2]; /* every kind */
 } MachineManagerRecord;
 
-/* Between cnc_kmmgetstart and cnc_kmmgetend, the controller shows the data that cnc_kmmget reads: those of
- * the last start, whatever its unit and program. While it changes them, a read can mix old and new ones.
- * `words` are 2. RC_UNKNOWN when the controller has no machine manager. */
+/* Between cnc_kmmgetstart, with 2 `words`, and cnc_kmmgetend, the controller shows the data that cnc_kmmget
+ * reads: always those of the last start, also when another program has started another unit. While the
+ * controller changes them, a read can mix old and new ones. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmgetstart(uint16_t handle, int32_t unit, int32_t a, int32_t b,
                                                 const uint32_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmget(uint16_t handle, int32_t unit, int32_t a, int32_t kind,
@@ -58,9 +60,10 @@ typedef struct {
     uint8_t field3, field4;
 } MachineManagerParamEntry;
 
-/* Reads a page of up to 20 entries; RC_LENGTH for more. */
+/* Reads a page of up to 20 entries. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmprmpage(uint16_t handle, int32_t unit, int32_t a, int32_t b,
                                                int16_t count, MachineManagerParamEntry* entries);
+
 /* Writes an entry, which then becomes what the controller has made of it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrkmmprm(uint16_t handle, int32_t unit, int32_t a, int32_t b,
                                              MachineManagerParamEntry* entry);
@@ -71,7 +74,7 @@ typedef struct {
     uint8_t data[130];
 } MachineManagerTransferBlock;
 
-/* Have the controller read and write parameters by itself. */
+/* Have the controller read and write parameters by itself: the block stays as it is. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdkmmprmtp(uint16_t handle, const MachineManagerTransferBlock* block);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrkmmprmtp(uint16_t handle, const MachineManagerTransferBlock* block);
 

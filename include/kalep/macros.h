@@ -12,8 +12,8 @@
 /* ---- Custom macro variables --------------------------------------------------------------------------- */
 
 /* value * 10^-decimals; {0, -1} is an empty variable. With a macro type other than 0 (cnc_setmactype,
- * cnc_setpmactype) it is value * 2^-decimals. It holds only nine digits: to save and restore variables, use
- * cnc_rdmacror2 and cnc_wrmacror2, which keep all. */
+ * cnc_setpmactype) it is value * 2^-decimals. It holds only nine digits, more are RC_DATA: to save and
+ * restore variables, use cnc_rdmacror2 and cnc_wrmacror2, which keep all. */
 typedef struct {
     int32_t value;
     int16_t decimals;
@@ -57,10 +57,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro_bg(uint16_t handle, int16_t number, 
 
 /* ---- Custom macro variables as doubles ---------------------------------------------------------------- */
 
-/* An empty variable is not a number: all of its bits are 1, or all but the lowest one. Most variables from
- * #1000 on have to be read and written one by one here, too, unless bit 4 of parameter 11369 is 1. Variables
- * of another path have its number * 10,000,000 added. A write that fails doesn't tell how many it has
- * written: write all of them again. */
+/* An empty variable is not a number: all of its bits are 1, or all but the lowest one. C's NAN has other
+ * bits: don't write it. Most variables from #1000 on have to be read and written one by one here, too, unless
+ * bit 4 of parameter 11369 is 1. Variables of another path have its number * 10,000,000 added. A write that
+ * fails doesn't tell how many it has written: write all of them again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror2(uint16_t handle, uint32_t start, uint32_t* count,
                                               double* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror2(uint16_t handle, uint32_t start, uint32_t* count,
@@ -111,8 +111,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacronum(uint16_t handle, const char* name
  *   4   as 1, and #98000-98499                  4   those of 2 and 3
  *   5   as 3, and #98000-98499
  *
- * The quotient is always 0 with bit 7 of parameter 6022. Some models tell 2 instead of 3, and machines
- * of type W (cnc_sysinfo) 4 less for codes above 4. */
+ * The quotient is always 0 with bit 7 of parameter 6022. Some models tell 2 instead of 3, and machines of
+ * type W (cnc_sysinfo) 4 less for codes above 4. */
 typedef struct {
     uint16_t locals; /* how many */
     uint16_t commons;

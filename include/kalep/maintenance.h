@@ -9,9 +9,9 @@
 /* ---- Maintenance items -------------------------------------------------------------------------------- */
 
 /* The controller keeps two lists of ten, numbered from 1 on: the names of machine items, and maintenance
- * items, which have a name and four values. `count` is the items wanted, then those that were read; a range
- * that reaches beyond the last one is cut. Names have up to 61 characters and a zero; those of machine
- * items can be written empty, too. */
+ * items, which have a name and four values. `count` is the items wanted, then those that were read. Items
+ * beyond the last one are left out, also by a write. Names have up to 61 characters and a zero; those of
+ * machine items may be empty. */
 typedef struct {
     char name[62];
 } MaintItemName;
@@ -30,10 +30,10 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpm_item(uint16_t handle, int16_t first, int16_t* count,
                                               MaintItemRecord* items);
 
-/* Writes what `kind` names: 0 clears the items, whatever `items` holds, 1 writes the names, 3 and 4 the
- * second and the third value, and 65535 everything. RC_DATA for a name that is empty or too long, or when the
- * second or the third value is negative: the detail words (cnc_getdtailerr) are its field, numbered alike,
- * and the item's number in the list. Nothing is written then. */
+/* Writes what `kind` names: 1 the names, 3 the second value, 4 the third one, 65535 everything; 0 clears the
+ * items, whatever `items` holds, but not with NULL. RC_DATA for a name that is empty or too long, or when the
+ * second or the third value is negative: the detail words (cnc_getdtailerr) are its kind and the number of
+ * the item. Nothing is written then. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpm_item(uint16_t handle, int16_t first, uint16_t kind, int16_t count,
                                               const MaintItemRecord* items);
 
@@ -43,17 +43,19 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_clear_maint(uint16_t handle);
 
 /* ---- The power consumption monitor -------------------------------------------------------------------- */
 
+/* What the values mean, and what `cycle`, `form`, `kind` and `what` select, is up to the controller. */
+
 typedef struct {
     uint32_t values[4];
 } PowcRecord;
 
-/* Data of cycles. `cycle` is 0 to 7, for deleting also -1, and `form` 0 or 1: the controller knows what they
- * select. */
+/* Data of cycles. `cycle` is 0 to 7, for deleting also -1, and `form` 0 or 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_cycle_data(uint16_t handle, uint16_t cycle, uint16_t form,
                                                        PowcRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_del_cycle_data(uint16_t handle, int16_t cycle);
 
-/* Of kind 0 to 3. `count` is the rows wanted, 1 to 30, then those that were read. All 30 rows are written. */
+/* `kind` is 0 to 3. `count` is the rows wanted, 1 to 30, then those that were read. There has to be room for
+ * 30: all are written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_history(uint16_t handle, uint16_t kind, int16_t* count,
                                                     PowcRecord* rows);
 

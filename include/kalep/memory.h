@@ -19,14 +19,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdfbusmem(uint16_t handle, int16_t type, uin
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrfbusmem(uint16_t handle, int16_t type, uint32_t area, int32_t offset,
                                               int32_t count, const void* items);
 
-/* By the controller's own addresses. RC_NUMBER and RC_LENGTH when the first or another item lies beyond the
- * last address; RC_SYSTEM when the controller tells fewer than asked for. */
+/* By the controller's own addresses. RC_NUMBER when the first item lies beyond the last address, RC_LENGTH
+ * when another one does; RC_SYSTEM when the controller tells fewer than asked for. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcncmem(uint16_t handle, int16_t type, uint32_t address, uint32_t count,
                                              void* items);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcncmem(uint16_t handle, int16_t type, uint32_t address, uint32_t count,
                                              const void* items);
 
-/* The same in one of two modes, 0 and 1. */
+/* The same with a `mode` of 0 or 1: what it changes is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcncmem2(uint16_t handle, int16_t type, uint32_t address, uint32_t count,
                                               void* items, int16_t mode);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcncmem2(uint16_t handle, int16_t type, uint32_t address, uint32_t count,
@@ -43,7 +43,8 @@ typedef struct {
     } entries[8][8];
 } WorkSetErrorRecord;
 
-/* The three numbers go to the controller as they are. When reading fails, the record holds zeros. */
+/* What the three numbers and the fields mean is up to the controller. When reading fails, the record holds
+ * zeros: don't write them back. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdwseterror(uint16_t handle, int16_t a, int16_t b, int16_t c,
                                                 WorkSetErrorRecord* error);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrwseterror(uint16_t handle, int16_t a, int16_t b, int16_t c,

@@ -11,9 +11,6 @@
 
 /* ---- Modal data --------------------------------------------------------------------------------------- */
 
-/* Values of axes are in units of the axis's last decimal place, although their `decimals` are 0;
- * cnc_getfigure tells the places, with library option 11. Without bit 7 in `flags`, the axis has no value.
- * Other flags are as the controller has them. */
 typedef struct {
     int32_t value;
     uint8_t flags;   /* bits 0 to 3: digits; for M, S, T and B those of parameters 3030 to 3033 */
@@ -30,7 +27,7 @@ typedef struct {
     } data;
 } ModalRecord;
 
-/* Of the current block (0) or one of the two that follow (1, 2). `type`:
+/* What the current block (0) commands, or one of the two that follow (1, 2). `type`:
  *
  *   -1, -5      the G codes of groups 0 to 20, or 0 to 24
  *   0 to 24     the G code of one group
@@ -40,10 +37,14 @@ typedef struct {
  *   -3          the values of all axes, of paths with up to 8 axes
  *   200 to 207  the value of one axis
  *
- * What the controller does not have is 0. cnc_rdgcode tells G codes by their names. */
+ * One G code or value stands first in the record. What the controller doesn't have is 0. cnc_rdgcode tells G
+ * codes by their names.
+ *
+ * An axis without bit 7 in `flags` has no value. That of others is in units of their last decimal place: not
+ * `decimals`, but cnc_getfigure tells their places, with library option 11. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_modal(uint16_t handle, int16_t type, int16_t block, ModalRecord* modal);
 
-/* The same of the program that is edited in the background. Types -1 and -5 are the same there. */
+/* The same for the program that is edited in the background. Type -5 is -1 there. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_modal_bg(uint16_t handle, int16_t type, int16_t block,
                                              ModalRecord* modal);
 
@@ -57,9 +58,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmodalval(uint16_t handle, int16_t type, in
 
 /* ---- G codes and commanded values --------------------------------------------------------------------- */
 
-/* Here `block` is 0 to 2, one more than for cnc_modal: 1 is the current one, and so is any below 0. `count`
- * is the room, then the records written; the rest is left out. There are at most 50 G codes, and 20 values or
- * one for each axis. */
+/* Here `block` is 0 to 2, and 1 is the current one, not 0 as for cnc_modal. `count` is the room, then the
+ * records written; the rest is left out. There are at most 50 G codes, and 20 values or one for each axis. */
 
 typedef struct {
     int16_t group; /* from 100 on: of G codes that hold in this block only */
@@ -67,14 +67,12 @@ typedef struct {
     char code[8]; /* G01, G05.1 */
 } GCodeRecord;
 
-/* The G code of a group (`type` 0 to 99 or 100 to 103), or of all groups from 0 on (-1) or from 100 on (-2).
- */
+/* The G code of a group (`type` 0 to 103), or of all groups from 0 on (-1) or from 100 on (-2). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgcode(uint16_t handle, int16_t type, int16_t block, int16_t* count,
                                             GCodeRecord* codes);
 
-/* The same, but a group that has no G code in the block is no failure. With -1 the records stand at the
- * places of their groups, and those in between have an empty text; so has the record of a group that was
- * asked for. Of G codes that hold in this block only, none is written. */
+/* The same, but with -1 each record stands at the place of its group, and the texts of missing groups are
+ * empty. So is that of a single group that is missing, without RC_NUMBER; from 100 on, `count` is 0 then. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgcodem(uint16_t handle, int16_t type, int16_t block, int16_t* count,
                                              GCodeRecord* codes);
 
@@ -94,32 +92,37 @@ typedef struct {
     double value;
 } Command64Record;
 
-/* The values of all addresses, commanded or not (`type` -1), of those that stay in force (-2) or of the axes
- * that are commanded (-3). While bit 0 of parameter 3401 is 0, an axis's value without bit 4 in `flags` is in
- * units of the axis's last decimal place, whatever `decimals` tells. One of them:
+/* The values of addresses. `type`:
  *
- *   0 to 25     the letter A to Z; 26 to 29 the second to the fifth M code, 30 the address with two letters
- *   100 to 130  the same of those that stay in force; the count is 0 when there is none
- *   200 ...     an axis, from the first one on */
+ *   -1          all, commanded or not
+ *   0 to 25     the letter A to Z; 26 to 29 the second to the fifth M code, 30 the address with two letters;
+ *               RC_NUMBER when there is none
+ *   -2          those that stay in force
+ *   100 to 130  one of these, counted like 0 to 30; `count` is 0 when there is none
+ *   -3          the axes that are commanded
+ *   200 ...     one axis, from the first one on
+ *
+ * While bit 0 of parameter 3401 is 0, an axis's value without bit 4 in `flags` is in units of the axis's last
+ * decimal place, whatever `decimals` tells. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand(uint16_t handle, int16_t type, int16_t block, int16_t* count,
                                               CommandRecord* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand64(uint16_t handle, int16_t type, int16_t block, int16_t* count,
                                                 Command64Record* values);
 
-/* The repeat count, and the value of the address L; -1 when the controller does not say. */
+/* The repeat count, and the value of the address L; -1 when the controller doesn't tell. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval(uint16_t handle, int32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval_ext(uint16_t handle, int32_t* count, int32_t* value);
 
-/* Whether the next blocks have been prepared. The first word is always 1. */
+/* Whether the next two blocks have been prepared. */
 typedef struct {
-    uint16_t prepared[3];
+    uint16_t prepared[3]; /* the first is always 1 */
 } BlockStatusRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_block_status(uint16_t handle, BlockStatusRecord* status);
 
-/* Two words of the next block. RC_BUSY for ever where the controller doesn't tell them. */
+/* Two words of the next block. RC_BUSY: the controller never tells them, don't try again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhdnxt(uint16_t handle, int32_t* first, int32_t* second);
 
-/* The values of the canned cycle. RC_MODE while none is active. */
+/* The values of the active canned cycle. RC_MODE while there is none. */
 typedef struct {
     struct {
         double value;
@@ -171,8 +174,8 @@ typedef struct {
 } ThreeDToolOffsetRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dtofs(uint16_t handle, ThreeDToolOffsetRecord* offset);
 
-/* The following write a value for each axis that the controller could have (cnc_sysinfo), for 8 axes with
- * LIBOPT_AXIS_LIMIT_8, and zeros for those that the path does not have. */
+/* The next three write max_axes values (cnc_sysinfo), or 8 with LIBOPT_AXIS_LIMIT_8: 0 for axes that the path
+ * doesn't have. */
 
 /* Tool length offset. */
 typedef struct {
@@ -189,29 +192,29 @@ typedef struct {
 } MirrorImageRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmirimage(uint16_t handle, MirrorImageRecord* mirror);
 
-/* Scaling. A second value of each axis follows the first ones. */
+/* Scaling. */
 typedef struct {
     int16_t word;
-    int32_t values[192];
+    int32_t values[192]; /* max_axes first values, or 8, then as many second ones */
 } ScalingRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdscaling(uint16_t handle, ScalingRecord* scaling);
 
 /* ---- The tilted working plane -------------------------------------------------------------------------- */
 
-/* Its feature coordinates, of kind 0 or 1. What they mean is up to the controller. RC_REJECTED while there
- * are none; the record is filled all the same. */
+/* Its feature coordinates, of kind 0 or 1. What they mean is up to the controller. RC_REJECTED while it has
+ * none. */
 typedef struct {
     uint32_t values[3];
     uint16_t words[3][3]; /* the same for both kinds */
 } TwpFeatureRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_twp_rdfcoord(uint16_t handle, int32_t kind, TwpFeatureRecord* feature);
 
-/* The matrix that belongs to a plane, which is described in one of five formats: 0 to 4. The description goes
- * to the controller as it is; in format 3 without its first six values. Its items are numbers of 32 bits;
- * before them stand two of 16 bits in format 1, seven doubles in format 2, and three doubles in format 3. */
+/* The matrix of a plane, which is described in one of five formats, 0 to 4. What the values and items mean is
+ * up to the controller. Items are numbers of 32 bits; before them stand two of 16 bits in format 1, seven
+ * doubles in format 2, and three doubles in format 3. */
 typedef struct {
-    double values[6];
-    uint8_t items[96]; /* as the format has them */
+    double values[6]; /* not used in format 3 */
+    uint8_t items[96];
 } TwpPlaneRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_twp_rdfmt_mtrx(uint16_t handle, int16_t format,
                                                    const TwpPlaneRecord* plane,

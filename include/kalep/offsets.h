@@ -5,34 +5,34 @@
  * from 1, or -1 for all. `length` is that of the record in bytes: RC_LENGTH when the values don't fit. They
  * travel in pieces: those before a failure have been read or written.
  *
- * Values are whole numbers in units of their last decimal place; cnc_getfigure tells how many places there
- * are. They are mm, inches or degrees as absolute positions are, whose `unit` cnc_rdaxisdata tells. Save it
- * with them: written back when the path has changed to inches, 25.400 mm become 2.5400 inches. In inches,
- * work offsets and shifts can read one unit too near to 0: to write them back, read them with the functions
- * that have a 64 in their names, and round.
+ * Values are whole numbers in units of their last decimal place. cnc_getfigure tells how many places there
+ * are: with type 1 for tool offsets, with type 0 for the others. They are mm, inches or degrees as absolute
+ * positions are, whose `unit` cnc_rdaxisdata tells. Save it with them: written back when the path has changed
+ * to inches, 25.400 mm become 2.5400 inches.
  *
- * On some machines cnc_getfigure tells one place more for axes with library option 11 than without. There,
- * work offsets and shifts of 32 bits are read with the fewer places, but those of background editing with
- * all. What the controller makes of written ones is not known: write a harmless value and read it back before
- * you rely on it. Tool offsets have the places that cnc_getfigure tells with type 1.
+ * To write work offsets and shifts back, read them with the functions that have a 64 in their names, and
+ * round: the others can tell one unit too little in inches. And on machines where cnc_getfigure tells one
+ * place more with library option 11 than without, they read without that place, but write with it: 1.5 mm
+ * written back become 0.15. Only those of background editing are read with it.
  */
 #ifndef KALEP_OFFSETS_H
 #define KALEP_OFFSETS_H
 
 #include <kalep/types.h>
 
-/* A value with decimal places of its own; negative ones mean those that the axis has. Every controller tells
- * such values, but not every one takes them: RC_NO_OPTION. They are sent by the standard numbers of the axes,
- * also with LIBOPT_ALT_AXIS_MODE. */
+/* A value with decimal places of its own. Every controller tells such values, but not every one takes them:
+ * RC_NO_OPTION. */
 typedef struct {
-    double value; /* in units of its last decimal place */
-    int32_t decimals;
+    double value;     /* in units of its last decimal place */
+    int32_t decimals; /* -1: as many as the axis has */
     int32_t reserved;
 } AxisOffset64;
 
 /* ---- Input limits ------------------------------------------------------------------------------------- */
 
-/* Between which values an offset may lie. */
+/* Between which values an offset may lie. Which of them is the lower one, and what the attributes mean, is up
+ * to the controller. Only the longer record tells their decimal places, and not every controller has it:
+ * RC_NO_OPTION. */
 typedef struct {
     int32_t first_limit;
     int32_t second_limit;
@@ -42,7 +42,7 @@ typedef struct {
 typedef struct {
     double first_limit;
     double second_limit;
-    int32_t decimals;
+    int32_t decimals; /* of one of them, as the functions tell */
     int32_t attributes;
 } OffsetLimit64Record;
 
@@ -51,7 +51,8 @@ typedef struct {
 /* Offsets count from 1. `type` tells which of an offset's values are meant. Which is a length, a radius or a
  * wear, only the controller's own screen shows: compare its values with those that you read. Don't guess: a
  * wrong one breaks tools. Types from 0 on stand for one value each, negative types for several that are
- * exchanged side by side. Which types a path has depends on its offset_type (RC_ATTRIBUTE for others):
+ * exchanged side by side. Which types a path has depends on its offset_type (RC_ATTRIBUTE for others), and on
+ * feature_bits: lathes are here all paths with 0x05, and mills the others.
  *
  *            offset_type   types
  *   mills    0             0                      -1: 0            -4: 9, 0
@@ -60,16 +61,15 @@ typedef struct {
  *   lathes   0             0 to 4, 12, 14         -1: 0 to 4       -12: 12, none     -14: 14, none
  *            1, 10         0 to 8, 12 to 15       -2: 0 to 8       -13: 12, 13       -15: 14, 15
  *
- * and on its feature_bits: the types below are there only with their bit, also where the table has them.
- * Values that are missing among several read 0 and are not written.
+ * These types are there only with their bit, also where the table has them. Values that are missing among
+ * several read 0 and are not written.
  *
- *   0x05   the types are those of lathes, also on a mill; both bits come together
  *   0x02   2 and 6 of lathes
- *   0x10   0, 4 and 8 of lathes, where 0x08 comes with it; 9 of mills
+ *   0x10   0, 4 and 8 of lathes; 9 of mills
  *   0x20   100 to 102 of lathes (101 needs 0x02, too)        -100: 100 to 102
  *   0x40   10, 11 (of mills only with offset_type 2)         -10: 10, 11
- *   0x80   no types; on lathes, bit 7 of parameter 5040 is 0
- *   0x100  no types; on lathes, bit 1 of parameter 11400 is 1
+ *
+ * Other bits name no types.
  *
  * Lathes have second copies of 0 to 8 and 100 to 102, which are 20 to 28 and 120 to 122, and together -21,
  * -22 and -120. */
@@ -101,17 +101,17 @@ typedef struct {
     } values;             /* or as many as there are */
 } ToolOffsetRangeRecord;
 
-/* `length` is the size of the record in bytes: 8, and what the values take. A range ends with the last offset
- * that the path has: after a read range->last tells, after a write nothing does, and RC_NUMBER can come
- * although all that exist are written. Several types are written one after the other, each to all offsets: a
- * failure can leave every offset half new. */
+/* `length` is the size of the record in bytes: 8, and what the values take. A read ends with the last offset
+ * that the path has, as range->last tells. Write no further than that: the rest is left out, with RC_OK or
+ * RC_NUMBER. Several types are written one after the other, each to all offsets: a failure can leave every
+ * offset half new. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsr(uint16_t handle, int16_t first, int16_t type, int16_t last,
                                             int16_t length, ToolOffsetRangeRecord* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsr(uint16_t handle, int16_t length,
                                             const ToolOffsetRangeRecord* range);
 
 /* The copy for the background. Of the types with several values it has -1, -2 and -100 on lathes and -2 to -6
- * on mills; type 20 has two_words. */
+ * on mills: RC_LENGTH for others. Second copies read as the first ones; type 20 has two_words. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsr_bg(uint16_t handle, int16_t first, int16_t type, int16_t last,
                                                int16_t length, ToolOffsetRangeRecord* range);
 
@@ -146,7 +146,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_tofs_rnge(uint16_t handle, int16_t number, i
 /* Clears the values of a type, as cnc_rdtofsr knows it, in all offsets. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrtofs(uint16_t handle, int16_t type);
 
-/* For measuring tools: what the controller knows about it, whether it is enabled, and two values to write. */
+/* For measuring tools: what the controller knows about it, whether it is enabled, and two values to write.
+ * What they mean is up to it. */
 typedef struct {
     int32_t values[5];
 } ToolMeasureInfoRecord;
@@ -165,12 +166,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setzofsnum_qset(uint16_t handle, int16_t num
 KALEP_EXPORT int16_t KALEP_CALL cnc_gettolnum_qset(uint16_t handle, uint16_t* number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_getzofsnum_qset(uint16_t handle, uint16_t* number);
 
-/* A measured value goes directly into tool offset `number`; `kind` is 1 to 6. The controller gets the record
- * as it is, with `word` or `word1` where other offsets have their decimal places. Write a harmless value and
- * read it back before you rely on it. */
+/* A measured value goes directly into tool offset `number`. Which of its values a `kind` from 1 to 6 means is
+ * up to the controller. Not every one takes the longer record: RC_NO_OPTION. */
 typedef struct {
     int32_t value;
-    int32_t word;
+    int32_t word; /* goes where other offsets have their decimal places; so does `word1` below */
 } MeasuredValue;
 
 typedef struct {
@@ -185,8 +185,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsdrctinp64(uint16_t handle, int16_t num
 
 /* Machine offsets 1 to 10 of a mill; other machines answer RC_NOT_AVAILABLE. The values have the decimal
  * places of tool offsets. A read tells five values of a type from 0 to 7: 0, 1 and 3 mean the same ones, and
- * so do 2 and 4. A write gives one; `type` and `option` go to the controller as they are. Write a harmless
- * value and see which one has changed before you rely on it. */
+ * so do 2 and 4. A write changes one value. Which one `type` and `option` mean there is up to the controller:
+ * it need not be one of those that the same type reads. */
 typedef struct {
     int32_t values[5];
 } MachineOffsetRecord;
@@ -196,11 +196,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmofs(uint16_t handle, int16_t number, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmofs(uint16_t handle, int16_t number, int16_t type, int16_t option,
                                            int32_t value);
 
-/* Clears the offsets of a type from 0 to 4, or with type -1 of all types. These need not be the types of
- * cnc_rdmofs. RC_ATTRIBUTE for one that the path doesn't have. `first` goes to the controller as it is. */
+/* Clears the offsets of a type from 0 to 4, or with type -1 of all types. These are not the types of
+ * cnc_rdmofs. RC_ATTRIBUTE for one that the path doesn't have. What `first` means is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrmofs(uint16_t handle, int16_t first, int16_t type);
 
-/* Both arguments go to the controller as they are. */
+/* What this does is up to the controller, which gets both arguments as they are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrftl(uint16_t handle, int16_t first, uint8_t second);
 
 /* The sizes of tools. What the fields mean is up to the controller. */
@@ -220,8 +220,8 @@ typedef struct {
     uint8_t bytes[12];
 } ToolGeomSizeExt2Record;
 
-/* `count` is the number of records, then of those that the controller had or took, also after a failure.
- * `select` and `option` go to it as they are. */
+/* `count` is the number of records, then of those that the controller had or took, also after a failure: a
+ * write can end with RC_OK before it has taken all. `select` and `option` go to it as they are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlgeomsize(uint16_t handle, int16_t select, int16_t start,
                                                  int16_t* count, ToolGeomSizeRecord* sizes);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlgeomsize_ext(uint16_t handle, int16_t select, int16_t start,
@@ -247,8 +247,8 @@ typedef struct {
 
 /* Looks at `count` places of the list from `start` (1 to 24) on. `count` becomes the number of records: there
  * is one for each place with a tool of the path. The controller keeps the tools of path 2 with 1000 added to
- * their numbers, of path 3 with 2000, and so on. A read takes that away, but a write doesn't add it: on these
- * paths, read back what you have written. */
+ * their numbers, of path 3 with 2000, and so on. A read takes that away, but a write doesn't add it. What the
+ * controller makes of such a number is up to it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_anmtlradius(uint16_t handle, uint16_t kind, int16_t start,
                                                    int16_t* count, AnmToolRadiusRecord* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr_anmtlradius(uint16_t handle, uint16_t kind, const int16_t* count,
@@ -261,8 +261,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wr_anmtlradius(uint16_t handle, uint16_t kin
  * with those that you read. 10000 and the numbers behind it stand for the alternative offsets, on controllers
  * that have them. */
 
-/* With axis -1, one offset has a value for each axis that cnc_absolute would report. Axes beyond them keep
- * their values, here and below. */
+/* With axis -1, one offset has a value for each axis that cnc_absolute would report. A write leaves the
+ * others alone, here and below. */
 typedef struct {
     int16_t number;
     int16_t axis;
@@ -282,12 +282,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrzofs(uint16_t handle, int16_t length, cons
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrzofs64(uint16_t handle, int16_t length,
                                              const WorkOffset64Record* offset);
 
-/* Several offsets, one after the other. A range ends with the last offset that there is: after a read `last`
- * tells, after a write nothing does, and RC_NUMBER can come although all that exist are written.
+/* Several offsets, one after the other. A read ends with the last offset that there is, as `last` tells.
+ * Write no further than that: the rest is left out, with RC_OK or RC_NUMBER.
  *
- * With axis -1, each offset has a value for each axis that the controller can have (cnc_sysinfo), or 8 with
- * LIBOPT_AXIS_LIMIT_8: those of axes that the path doesn't have are 0. What was read fits only where that
- * number is the same: elsewhere values go to other offsets, and the result may be RC_OK. */
+ * With axis -1, each offset has max_axes (cnc_sysinfo) values, or 8 with LIBOPT_AXIS_LIMIT_8: those of axes
+ * that the path doesn't have are 0. What was read fits only where that number is the same: elsewhere values
+ * go to other offsets, and the result may be RC_OK. */
 typedef struct {
     int16_t first; /* number */
     int16_t axis;
@@ -319,7 +319,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofsr_bg(uint16_t handle, int16_t first, i
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofsinfo(uint16_t handle, int16_t* count);
 
-/* For one axis. The decimal places are those of the first limit. */
+/* For one axis, not for -1. `decimals` is that of the first limit. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_zofs_rnge(uint16_t handle, int16_t number, int16_t axis,
                                               OffsetLimitRecord* limits);
 KALEP_EXPORT int16_t KALEP_CALL cnc_zofs_rnge64(uint16_t handle, int16_t number, int16_t axis,
@@ -380,14 +380,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrwkcdsfms64(uint16_t handle, int16_t set, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdwkcdshft_bg(uint16_t handle, int16_t axis, int16_t length,
                                                   WorkShiftRecord* shift);
 
-/* For one axis. The decimal places are those of the second limit. */
+/* For one axis, not for -1. `decimals` is that of the second limit. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wksft_rnge(uint16_t handle, int16_t axis, OffsetLimitRecord* limits);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wksft_rnge64(uint16_t handle, int16_t axis, OffsetLimit64Record* limits);
 
 /* ---- Measurement -------------------------------------------------------------------------------------- */
 
-/* What the controller knows while offsets are measured: a record, two bytes that tell what is enabled, and
- * six values of the centre. What they mean is up to it. */
+/* What the controller knows while offsets are measured: a record, what is enabled (a byte each), and six
+ * values of the centre. What they mean is up to it. */
 typedef struct {
     uint8_t bytes[4];
     int32_t values[12];
@@ -414,8 +414,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtldata(uint16_t handle, uint32_t a, uint32
 
 /* ---- Fixture offsets and dynamic offsets -------------------------------------------------------------- */
 
-/* Both have the numbers 1 to 8. Their records are those of work zero offsets, and are used in the same way.
- */
+/* Both have the numbers 1 to 8. Their records are those of work zero offsets, and are used as there. */
 typedef WorkOffsetRecord FixtureOffsetRecord;
 typedef WorkOffsetRangeRecord FixtureOffsetRangeRecord;
 
@@ -454,8 +453,8 @@ typedef struct {
     uint8_t reserved[5];
     JogMdiItem last_item;
     uint8_t reserved2[32];
-    JogMdiEntry entries[96]; /* only as many as the controller can have axes (cnc_sysinfo) */
-    uint32_t count;          /* of the entries in use; follows the last entry that the controller can have */
+    JogMdiEntry entries[96]; /* max_axes (cnc_sysinfo) of them are written */
+    uint32_t count;          /* of those in use. It stands here only with 96, else at entries + max_axes */
 } JogMdiRecord;
 
 typedef struct {
@@ -477,13 +476,14 @@ typedef struct {
     JogMdiEntry blocks[6];
     JogMdi2Item items2[30];
     uint32_t count;
-    JogMdi2Entry entries[96]; /* only as many as the controller can have axes */
+    JogMdi2Entry entries[96]; /* max_axes of them are written */
 } JogMdi2Record;
 
 /* When the controller refuses, the records hold zeros. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdjogmdi(uint16_t handle, JogMdiRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdjogmdi2(uint16_t handle, JogMdi2Record* record);
 
+/* Write a text into the buffer, and clear the buffer. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrjogmdi(uint16_t handle, const char* text);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrjogmdiclr(uint16_t handle);
 

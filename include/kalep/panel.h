@@ -3,8 +3,7 @@
  * mode, overrides, jog and handle selections and the like), and up to 16 general switches with names of their
  * own.
  *
- * The bits of a mask select signals or switches. What is not selected stays as it is, in the controller and
- * in the caller's record.
+ * Bit n of a mask selects signal or switch n. Only those that it selects are written to the controller.
  */
 #ifndef KALEP_PANEL_H
 #define KALEP_PANEL_H
@@ -22,21 +21,26 @@ typedef struct {
  *   signals   0   1, 2   3 to 6   7 to 10   11   12
  *       bit   0      2        3         4    5    6
  *
- * Signal 0 is the operation mode (0 to 7, or -1), not always in the codes of cnc_statinfo. 5 and 6 are in
- * units of 10. 4 is an override in steps from 0 to 24, which stand for 0, 10, 14, 20, 27, 37, 52, 72, 100,
- * 140, 200 ... 20000: seven steps are ten times as much. When the controller refuses a value, the answer is
- * RC_DATA and the detail error (cnc_getdtailerr) the signal's number; those before it have been written. */
+ *   0      the operation mode, 0 to 7, but not in the codes of cnc_statinfo; -1 is read for any other one
+ *   4      an override in steps from 0 to 24: 0, 10, 14, 20, 27, 37, 52, 72, 100, 140, 200 ... 20000; seven
+ *          steps are ten times as much
+ *   5, 6   in units of 10
+ *
+ * What the others mean is up to the controller. Reading leaves those alone that the mask doesn't select. When
+ * the controller refuses to write a signal, the result is RC_DATA and the detail error (cnc_getdtailerr) its
+ * number; those before it have been written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopnlsgnl(uint16_t handle, int16_t mask, OpnlSignalRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlsgnl(uint16_t handle, int16_t mask, const OpnlSignalRecord* record);
 
 /* ---- General switches --------------------------------------------------------------------------------- */
 
-/* RC_NO_OPTION on paths without them. `reserved` is not used. */
+/* RC_NO_OPTION on paths without them. `reserved` is not used. Reading stores the mask in the record, and
+ * clears the switches and names there that it doesn't select. Writing takes the mask from the record. */
 
 typedef struct {
     int16_t reserved;
     uint16_t mask;
-    int8_t switches; /* one bit each, 1 for on; bit 7 also stands for the switches above it */
+    int8_t switches; /* a bit each, 1 for on. Select only the first 8: others are written like switch 7 */
 } OpnlGeneralRecord;
 
 typedef struct {
@@ -45,8 +49,6 @@ typedef struct {
     uint16_t switches;
 } OpnlGeneralRecord2;
 
-/* Reading keeps the mask in the record, though an OpnlGeneralRecord only its low 8 bits. Switches that it
- * does not select are 0. Writing takes it from there. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopnlgnrl(uint16_t handle, uint16_t mask, OpnlGeneralRecord* general);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopnlgnrl2(uint16_t handle, uint16_t mask, OpnlGeneralRecord2* general);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlgnrl(uint16_t handle, const OpnlGeneralRecord* general);
@@ -64,7 +66,7 @@ typedef struct {
     char names[16][9];
 } OpnlNameRecord2;
 
-/* The same for the names of the switches: names that are not selected become empty. */
+/* The names of the switches. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopnlgsname(uint16_t handle, uint16_t mask, OpnlNameRecord* names);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopnlgsname2(uint16_t handle, uint16_t mask, OpnlNameRecord2* names);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlgsname(uint16_t handle, const OpnlNameRecord* names);

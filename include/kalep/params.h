@@ -15,15 +15,15 @@
 
 /* ---- Values ------------------------------------------------------------------------------------------- */
 
-/* 12.345 is the value 12345 with 3 decimals. A long value may come with fewer of them than others. Lengths
- * are in mm or inches: some as the machine is, others as the path's programs are. Write them back only in the
- * units in which they were read. */
+/* 12.345 is the value 12345 with 3 decimals; long values can come with fewer. Lengths are in mm or inches,
+ * some as the machine is, others as the path's programs are: don't write them back when that has changed
+ * since they were read. */
 typedef struct {
     int32_t value;
     int32_t decimals;
 } ParamRealValue;
 
-/* Types of values. Where diagnoses are read with their types, these have codes of their own. */
+/* Types of values. Diagnoses have codes of their own, where nothing else is said. */
 enum {
     PARAM_TYPE_BITS = 0, /* eight in a byte */
     PARAM_TYPE_BYTE = 1,
@@ -69,8 +69,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_diagnoss(uint16_t handle, int16_t number, in
 
 /* All numbers from `start` to `end`. `axis` has to fit each of them, as -1 does, else RC_ATTRIBUTE. Each
  * begins with this record, its values follow; the next one begins at a multiple of 4 bytes. There is one
- * value, or after the axis 0xFF as many as the controller can have axes, also of a number for spindles:
- * `max_axes` of cnc_sysinfo (status.h), or 8 with LIBOPT_AXIS_LIMIT_8. */
+ * value, or after the axis 0xFF as many as the controller can have axes: `max_axes` of cnc_sysinfo
+ * (status.h), or 8 with LIBOPT_AXIS_LIMIT_8. Those that the number doesn't have are 0. */
 typedef struct {
     uint16_t number;
     uint16_t type_and_axis; /* in the high and the low byte */
@@ -89,7 +89,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_diagnosr(uint16_t handle, int16_t* start, in
                                              int16_t* length, void* buffer);
 
 /* The parameters by which the controller selects cutting conditions. `type` is 1 to 3; the flags tell which
- * values mean something.
+ * values mean something. What can't be read is 0, and the result RC_OK.
  *
  *   type   ranges                           values0 to values8
  *      1   13630, 13631                     13610, 13612, 13614 ... 13626
@@ -120,14 +120,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcdslctprmm(uint16_t handle, int16_t type, 
 /* Sets parameter 13634 to a value from 1 to 10, and has the controller use it. `kind` is 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_cdautoset(uint16_t handle, int16_t kind, int16_t value);
 
-/* Any numbers, each with all its values and what it is. A number that can't be read has type -1. */
+/* Any numbers, each with all its values and what it is. One that can't be read has type -1, and the result is
+ * RC_OK all the same. */
 typedef struct {
     uint32_t number;
     int16_t type; /* PARAM_TYPE_..., of a diagnosis DIAG_TYPE_...; not with LIBOPT_AXIS_LIMIT_8 */
     int16_t kind; /* what it has a value for each of: 0 one value, 1 axes, 3 spindles, 5 paths, 7 groups */
     int16_t attributes; /* bits; 0x0002 marks a setting */
     int16_t attribute_code;
-    ParamRealValue values[32]; /* at most 32, whatever the type */
+    ParamRealValue values[32]; /* whatever the type; 0 for those that it doesn't have */
 } ParamExtRecord;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam_ext(uint16_t handle, const uint32_t* numbers, int16_t count,
@@ -196,9 +197,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparamm(uint16_t handle, int32_t count, c
 
 /* ---- Writing ------------------------------------------------------------------------------------------ */
 
-/* One number, in the record in which it is read. `length` is exactly 4 and what the values take. With axis
- * -1, there is a value for each axis that cnc_absolute would report, or for each spindle; axes beyond them
- * keep their values. Negative `decimals` stand for those that the parameter has. `common` is as above. */
+/* One number, in the record in which it is read. `length` is exactly 4 and what the values take: 6 for one
+ * word. With axis -1, there is a value for each axis that cnc_absolute would report, or for each spindle;
+ * axes beyond them keep their values. Negative `decimals` stand for those that the parameter has. `common` is
+ * as above. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam(uint16_t handle, int16_t length, const ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam3(uint16_t handle, int16_t length, int16_t common,
                                              const ParamDataRecord* record);
@@ -316,13 +318,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdoptfuncinfo(uint16_t handle, int16_t funct
 
 /* Parameters can have other values in numbered sets, one of which is active. There are MCS sets, 1 to 6, and
  * S5S sets, 1 to 10; RC_NUMBER for others. Values and records are those of cnc_rdparam, cnc_wrparam and
- * cnc_rdparainfo2. While the controller locks its parameters, values of sets can be read, but not written. */
+ * cnc_rdparainfo2. While the controller locks its parameters, values of sets can be read, but not written. A
+ * write to set -1 goes to set 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdparam(uint16_t handle, uint8_t set, int16_t number, int16_t axis,
                                                 int16_t length, ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparam(uint16_t handle, uint8_t set, int16_t number, int16_t axis,
                                                 int16_t length, ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_wrparam(uint16_t handle, int16_t set, int16_t length,
-                                                const ParamDataRecord* record); /* set -1: the first */
+                                                const ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_wrparam(uint16_t handle, int16_t set, int16_t length,
                                                 const ParamDataRecord* record);
 

@@ -43,7 +43,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_slctpttype(uint16_t handle, int16_t type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_ptlink(uint16_t handle, int16_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_ptlink2(uint16_t handle);
 
-/* When the tables stop: 0 to 99999999.999999, else RC_DATA. */
+/* The stop time of the tables: 0 to 99999999.999999, else RC_DATA. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdptstoptime(uint16_t handle, double* time);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrptstoptime(uint16_t handle, double time);
 
@@ -65,8 +65,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdptcomment(uint16_t handle, PtCommentRecord
 /* ---- What runs ---------------------------------------------------------------------------------------- */
 
 /* The states of the tables that an axis, a spindle or the auxiliary functions run. There are two kinds of
- * tables, 0 and 1 (else RC_ATTRIBUTE). Axes and spindles are those of the path, from 1 on (else RC_DATA). The
- * record stays as it was where there is no table. */
+ * tables, 0 and 1 (else RC_ATTRIBUTE). Axes and spindles are those of the path, from 1 on (else RC_DATA).
+ * Clear the record before: where there are no tables of the kind, RC_OK leaves it as it was. */
 typedef union {
     struct {
         double values[4];
@@ -187,10 +187,9 @@ typedef struct {
     uint16_t number;
 } PtHistoryLogEntry;
 
-/* The last entries of a log, which has up to 127: `log` is 1 for that of an axis, 2 of a spindle, 3 of a
- * path, for which `second` means nothing; else RC_ATTRIBUTE. `count` is the room, then the entries read;
- * after a failure it may be 0.
- */
+/* The last entries of a log, which has up to 127. `log` is 1 for that of an axis and 2 of a spindle, whose
+ * number is `second`, or 3 for that of the path; else RC_ATTRIBUTE. `count` is the room, then the entries
+ * read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpthis_log(uint16_t handle, int16_t history, int16_t log, int16_t path,
                                                 int16_t second, uint32_t* count, PtHistoryLogEntry* entries);
 

@@ -1,18 +1,18 @@
 /*
  * The PMC, the programmable machine controller inside the CNC: what there is, and what a handle addresses.
+ * All that stands here at the head holds for the other pmc_ headers, too.
  *
- * A controller has up to six PMC paths, counted from 0, and each path runs one or more programs, which have
+ * A controller has up to six PMC paths, counted from 0. Each path runs one or more programs, which have
  * numbers of their own. A handle addresses one program of one path: at first, the first of the first.
- * pmc_select_pmc changes that, cnc_setpath doesn't. Functions that work on it answer RC_NOT_AVAILABLE when
- * the controller has no such path.
+ * pmc_select_pmc changes that, cnc_setpath doesn't. RC_NOT_AVAILABLE: there is no such path or program.
  *
- * Where a record has no fields, the PMC alone knows what it means. An answer that is shorter than the record
- * is RC_SYSTEM, a longer one RC_LENGTH; nothing is written then.
+ * Where a record has no fields, or an argument is only a value, the PMC alone knows what it means. Texts come
+ * and go as the PMC has them: the library converts no letters.
  *
- * RC_SYSTEM is also answered while the PMC still works on a command whose call has timed out, or is too busy
- * to take back what a failed call has left: call again, but not for ever, as it has other reasons, too. After
- * a time-out the PMC may still carry the command out: look before you repeat an insertion or a deletion. Long
- * data are written in pieces, and a failed call may have written some.
+ * RC_SYSTEM can mean that the PMC is still busy with what an earlier call has left, such as one that timed
+ * out: try again for some seconds, but not for ever, as it has other reasons, too. After a time-out the PMC
+ * may still carry the command out: look before you repeat an insertion or a deletion. Long data are written
+ * in pieces, and a failed call may have written some.
  */
 #ifndef KALEP_PMC_H
 #define KALEP_PMC_H
@@ -31,11 +31,11 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_unit_type(uint16_t handle, int32_t path,
 /* The unit types of all paths. `count` is the room, then the types written. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_unit_types(uint16_t handle, uint32_t* types, int32_t* count);
 
-/* The path of a unit type; RC_NOT_AVAILABLE when there is none. */
+/* The path of a unit type. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_unit_type(uint16_t handle, uint32_t type, uint32_t* path);
 
 /* Address the first program of another path, by its number or its unit type. RC_UNKNOWN for a safety PMC
- * without signals. Path -1 is answered 45. */
+ * without signals, 45 for path -1. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_select_pmc(uint16_t handle, int32_t path);
 KALEP_EXPORT int16_t KALEP_CALL pmc_select_pmc_unit(uint16_t handle, uint32_t type);
 
@@ -45,9 +45,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_pmc_unit(uint16_t handle, uint32
 
 /* ---- Programs ----------------------------------------------------------------------------------------- */
 
-/* The programs of the addressed path: how many there are, the numbers of all or one of them, and the place of
- * the one with a number. Places count from 0; RC_NUMBER for a program that is not there. `count` is the room,
- * then the numbers written. */
+/* The programs of the addressed path: how many there are, the numbers of all (`count` is the room, then the
+ * numbers written), the number at a place, and the place of a number. Places count from 0. RC_NUMBER for a
+ * program that is not there. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_ladder(uint16_t handle, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_divided_ladders(uint16_t handle, uint32_t* numbers, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_divided_ladder(uint16_t handle, int32_t place, uint32_t* number);
@@ -79,13 +79,12 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_alarm_status(uint16_t handle, int32_t pa
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_common_memory_group(uint16_t handle, int32_t path, uint32_t* group);
 
 /* Alarm messages, from number `start` on, counted from 1. `count` is the room, then the messages read; `next`
- * is the number of the next one, 0 or 65535 when there is none. After a failure, too, both tell what was
- * read, but stay as they were when that is nothing. */
+ * is the number of the next one, 0 or 65535 when there is none. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdalmmsg(uint16_t handle, int16_t start, uint16_t* count, uint16_t* next,
                                              char (*messages)[128]);
 
-/* The numbers of the alarms, whatever path the handle addresses. `read` is how many the PMC named; at most
- * `count` are written. */
+/* The numbers of the alarms, whatever path the handle addresses. `count` is the room. `read` is how many the
+ * PMC named, which may be more than were written. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_alarm_number(uint16_t handle, int32_t count, uint32_t* read,
                                                       uint32_t* numbers);
 
@@ -102,18 +101,18 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_getdtailerr(uint16_t handle, uint16_t* detai
 
 /* ---- Without a handle --------------------------------------------------------------------------------- */
 
-/* The paths of the PMC that this process opened last, at most six, and the unit type of each; none before. */
+/* How many paths the PMC has that a handle of this process opened last, and their unit types: bring room for
+ * 6. Before the first handle there are none. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_pmc_path(uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_path_types(uint32_t* types);
 
-/* Points to the library's table of fonts. A zero ends it, and it is empty. */
+/* Points to the library's table of fonts, which is empty: a single 0. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_font_information(const uint32_t** fonts);
 
 /* ---- Work areas --------------------------------------------------------------------------------------- */
 /*
  * What a handle needs to reach the PMC. The library calls these itself when handles are allocated and freed;
- * they are exported for servers that bring the memory of a handle. A record without a work area is answered
- * RC_SYSTEM.
+ * programs have no use for them. RC_SYSTEM: the record has no work area.
  */
 
 /* The state behind a handle, known to the library only. */

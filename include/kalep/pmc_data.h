@@ -1,7 +1,7 @@
 /*
  * Data that the PMC keeps: data tables, extra relays, settings, and its memories.
  *
- * Everything here works on the path that the handle addresses (pmc_select_pmc).
+ * Everything here works on the path that the handle addresses (pmc.h).
  */
 #ifndef KALEP_PMC_DATA_H
 #define KALEP_PMC_DATA_H
@@ -10,22 +10,24 @@
 
 /* ---- Data tables -------------------------------------------------------------------------------------- */
 
-/* Data tables (the area D) are divided into groups of values. A group is RC_DATA when the PMC can't work with
- * it: the first detail of pmc_getdtailerr is 2 for its type, 3 for its end and 4 for its address, the second
- * one is the number of the group, counted as the function does. Groups that overlap are not refused. Only
- * some PMCs have real numbers: item 0x8000C of pmc_read_setting, a byte, is above 0 there. A call moves at
- * most 100 groups. */
+/* The area D is divided into groups of values. These functions tell how, and change it at once.
+ *
+ * RC_DATA for a group that the PMC can't work with: the first detail of pmc_getdtailerr is 2 for its type, 3
+ * for its end and 4 for its address, the second one is its number, counted as in the function. Only some PMCs
+ * have floats and doubles: item 0x8000C of pmc_read_setting, a byte, is above 0 there. */
 typedef struct {
     uint8_t parameter; /* the table parameter: 8 bits */
     uint8_t type;      /* 0 bytes, 1 words, 2 double words, 3 bits, 4 floats, 5 doubles */
     uint16_t size;     /* bytes */
-    uint16_t address;  /* of its first byte */
+    uint16_t address;  /* number of its first byte in D */
     uint8_t reserved[2];
 } PmcDataGroup;
 
-/* The groups from `first` to `last`, which count from 1. `length` is that of the whole record: 6 bytes, and 8
- * for each group. When there are fewer to read, `last` becomes the last one that is there. Writing beyond
- * that one adds those in between, too, and pmc_wrcntlgrp may add some: they have whatever stands there. */
+/* The groups from `first` to `last`, which count from 1. `length` is sizeof(PmcDataGroups), or less for a
+ * record that ends earlier. When there are fewer to read, `last` becomes the last one that is there.
+ *
+ * pmc_wrcntlgrp sets how many there are, and so does a write behind the last one. Groups that come into being
+ * without being written have whatever stands there: write them, too. */
 typedef struct {
     int16_t first, reserved, last;
     PmcDataGroup groups[100];
@@ -38,10 +40,10 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_rdcntlgrp(uint16_t handle, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_wrcntlgrp(uint16_t handle, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_data_table_max_group_count(uint16_t handle, uint32_t* most);
 
-/* The same through an object of the kind PMC_DATA_TABLE (pmc_permissions.h); reads also take 0. The functions
- * above need none, and write even while another handle has one. Here groups count from 0, and it is RC_NUMBER
- * to read more than there are. `insert` puts new groups before those that are there; with 0 they replace
- * them. When groups are deleted, those behind them take their numbers. */
+/* The same through an object for PMC_DATA_TABLE (pmc_permissions.h); reads also take 0. The functions above
+ * need none, and write even while somebody else has it. Here groups count from 0, at most 100 in a call, and
+ * it is RC_NUMBER to read more than there are. With `insert` 1 the groups come before the one at `first`;
+ * with 0 they replace what is there. When groups are deleted, those behind them take their numbers. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_data_table_group_count(uint16_t handle, uint32_t object,
                                                                uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_set_data_table_group_count(uint16_t handle, uint32_t object,
@@ -58,7 +60,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_data_table_group(uint16_t handle,
 
 /* ---- Extra relays ------------------------------------------------------------------------------------- */
 
-/* Extra relays (the area E) are divided in the same way. Their objects are of the kind PMC_EXTRA_RELAYS. */
+/* The area E is divided in the same way. Objects are for PMC_EXTRA_RELAYS. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdcntlexrelay(uint16_t handle, int16_t first, int16_t last,
                                                   uint16_t length, PmcDataGroups* groups);
 KALEP_EXPORT int16_t KALEP_CALL pmc_wrcntlexrelay(uint16_t handle, uint16_t length,
@@ -82,7 +84,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
 
 /* ---- Parameters as text ------------------------------------------------------------------------------- */
 
-/* The parameters of the selected path, a line for each:
+/* The parameters of the addressed path, a line for each. This reads them:
  *
  *     char text[4096];
  *     int32_t length = sizeof text;
@@ -95,6 +97,16 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  *     pmc_rdprmend(handle);
  *     if (result != RC_END_OF_DATA) ... // the text is not whole
  *
+ * `length` is the room for text, then how much has come. A read brings whole lines: RC_LENGTH when not even
+ * one has room, RC_END_OF_DATA behind the last one.
+ *
+ * A write, too, begins with its start and ends with its end. Best give it all of the text in one call, else
+ * whole lines; `length` becomes how much it has taken. Look before whether the last line is "%": a text that
+ * lacks its end is written without an error.
+ *
+ * RC_BUSY: the handle still has an open text, so end that first. RC_PATH: it addresses another path than at
+ * the start. After any other failure, end the text and begin again, or lines may be missing.
+ *
  * "N640018 P5" is the value at D18: behind N, bytes are counted from these numbers, or from ten times as much
  * on a PMC that has D20000.
  *
@@ -106,17 +118,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  * path of unit type 1 while K906.3 is 0, and only what lies in groups while K906.7 is 1. To back up a
  * machine, save D and E as well (pmc_rdpmcrng).
  *
- * A handle moves one text at a time, whatever others do. RC_BUSY: it still has one; end that first. RC_PATH:
- * it addresses another path than at the start.
- *
- * `length` is the room for text, or the length of the text that is written; then what was read or taken of
- * it. Reads bring whole lines: RC_LENGTH when not even one has room, RC_END_OF_DATA behind the last one.
- * Writes want whole lines, too, best all at once. The last one is "%": look for it before you begin, for a
- * text that lacks its end is written without an error. After other failures, end the text and begin again, or
- * lines may be missing.
- *
  * RC_DATA: a line was refused; those before it are written. The first detail of pmc_getdtailerr tells why,
- * the second one which line it is, counted from 0. The last function tells both again:
+ * the second one which line it is, counted from 0. Both are there after pmc_wrprmend, too:
  *
  *     1           the text does not begin with "%\n", but perhaps with "%\r\n"
  *     2           the line has no end, or is too long
@@ -136,7 +139,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_wrprmend(uint16_t handle);
 
 /* ---- Settings ----------------------------------------------------------------------------------------- */
 
-/* Of the selected program. `type`: 0 and 1 for a byte, 2 for a word, 3 for a double word. */
+/* Of the addressed program. `type` is the size of the value: 0 or 1 for 1 byte, 2 for 2 bytes, 3 for 4. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_setting(uint16_t handle, uint32_t item, uint32_t type, void* value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_setting(uint16_t handle, uint32_t item, uint32_t type,
                                                   const void* value);
@@ -145,7 +148,7 @@ typedef struct {
     uint8_t bytes[64];
 } PmcSystemParameter;
 
-/* `object`: PMC_SYSTEM_PARAMETERS; 0 reads those of the selected program. */
+/* `object` is for PMC_SYSTEM_PARAMETERS; 0 reads those of the addressed program. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_system_parameter(uint16_t handle, uint32_t object,
                                                           PmcSystemParameter* parameter);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_system_parameter(uint16_t handle, uint32_t object,
@@ -153,8 +156,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_system_parameter(uint16_t handle, uint
 
 /* ---- Nonvolatile memory ------------------------------------------------------------------------------- */
 
-/* Blocks with identifiers; 512 is that of pmc_read_snp_parameter, 513 that of pmc_read_trace_parameter. What
- * `value`, `mode` and `data` of a new block mean, the PMC knows; RC_DATA for a mode whose lower byte is 0. */
+/* Blocks that have numbers. 512 is that of pmc_read_snp_parameter, 513 that of pmc_read_trace_parameter.
+ * RC_DATA for a `mode` whose lower byte is 0. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_reserve_nonvolatile_memory(uint16_t handle, uint32_t block,
                                                                uint32_t value, uint32_t mode, uint32_t data);
 KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_nonvolatile_memory(uint16_t handle, uint32_t block);

@@ -1,8 +1,8 @@
 /*
  * The I/O devices of the PMC: which there are, and where their signals lie.
  *
- * Everything here works on the path that the handle addresses (pmc_select_pmc). What a value, a selector or a
- * record without fields means, the PMC alone knows.
+ * Where nothing else is said, a function works on the path that the handle addresses (pmc.h). What a value, a
+ * selector or a record without fields means, the PMC alone knows.
  */
 #ifndef KALEP_PMC_IO_H
 #define KALEP_PMC_IO_H
@@ -11,8 +11,8 @@
 
 /* ---- Assignment of devices ---------------------------------------------------------------------------- */
 
-/* Every byte of the PMC has a record. `object` holds the table (PMC_IO_ASSIGNMENT); 0 reads that of the
- * addressed path. `first` is the address of a byte, as in pmc_signals.h. */
+/* Every byte of the PMC has a record. `object` is for PMC_IO_ASSIGNMENT (pmc_permissions.h); 0 reads the
+ * records of the addressed path. `first` is the address of a byte (pmc_signals.h). */
 typedef struct {
     uint8_t bytes[12];
 } PmcIoAssignment;
@@ -37,8 +37,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_delete_io_assignment_data(uint16_t handle, u
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_all_io_assignment_data(uint16_t handle, uint32_t object,
                                                                   uint32_t first);
 
-/* What can be assigned, and what is, whatever path the handle addresses: at most 29 records of the first
- * kind, and 39 of the second. Those that the PMC doesn't have become 0. */
+/* What can be assigned, and what is, whatever path the handle addresses. There are at most 29 records of the
+ * first kind and 39 of the second; if you want more than there are, the others become 0. */
 typedef struct {
     uint8_t bytes[16];
 } PmcSelectableIo;
@@ -67,8 +67,8 @@ typedef struct {
     PmcActualIo* records;
 } PmcActualIoRequest;
 
-/* Where to begin. The call moves it behind every 16 records. To go on behind the last one, take its place and
- * the letter's number from its address (pmc_signals.h). */
+/* Where to begin. The call changes it. To go on behind the last record, set both anew: its place, and the
+ * letter's number from its address (pmc_signals.h). */
 typedef struct {
     uint16_t place[4];
     uint32_t type; /* the letter's number */
@@ -82,18 +82,18 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_actual_io_assignment_data(uint16_t handle,
                                                                    const PmcActualIoQuery* query,
                                                                    PmcActualIoRequest* request);
-/* Of the addresses in the records, at most 119, else RC_SYSTEM. */
+/* For the addresses that the records have, at most 119, else RC_SYSTEM. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_actual_io_assignment_data_by_address(uint16_t handle,
                                                                               PmcActualIoRequest* request);
 
 /* ---- The chain of devices ----------------------------------------------------------------------------- */
 
-/* It has channels, a channel has groups, and a group up to 255 slots, from 0 on. There is one chain for all
- * paths; `object` holds it (PMC_IO_CHAIN), 0 reads without one. `count` is the items wanted, then those that
- * were read. Wrong arguments are answered with RC_NUMBER. */
+/* There is one chain for all paths. It has channels, a channel has groups, and a group up to 255 slots, all
+ * counted from 0. `object` is for PMC_IO_CHAIN; 0 reads without one. `count` is the items wanted, then those
+ * that were read. Wrong arguments are RC_NUMBER. */
 
-/* Texts are cut to `size` bytes, with their terminator; 480 are always enough. RC_SYSTEM also when the PMC
- * has no such text. */
+/* Texts are cut to `size` bytes, with their terminator; 480 are always enough. RC_SYSTEM may mean that there
+ * is no such text. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title(uint16_t handle, uint32_t object, int32_t size,
                                                                char* text);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title2(uint16_t handle, uint32_t object,
@@ -132,11 +132,12 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_move_iochaini_assign_group(uint16_t handle, 
 typedef struct {
     uint8_t bytes[4];
     uint32_t value1, value2;
-    char* name; /* cut to 40 characters. To read it, bring 41 bytes; or NULL */
+    char* name; /* cut to 40 characters. For a read, room for 41 bytes; or NULL */
 } PmcIoChainSlot;
 
-/* All slots of a group. The first byte of `head` is their number. Reading fills as many slots and tells how
- * many the group has: with 0, it only tells that. */
+/* All slots of a group. The first byte of `head` is their number. For a read it is the room in `list`, and
+ * becomes the number that the group has, even if not all had room: set it anew before each read, or the next
+ * one writes beyond `list`. With 0, a read only tells the number. */
 typedef struct {
     uint8_t head[4];
     PmcIoChainSlot* list;
@@ -156,11 +157,11 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_iochaini_assign_group_slot(uint16_t ha
                                                                      int32_t channel, int32_t group,
                                                                      const PmcIoChainSlots* slots);
 
-/* `result`: 16 bytes. This needs an object that may be written. */
+/* `result` gets 16 bytes. `object` must allow to write. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_check_iochaini_assign(uint16_t handle, uint32_t object, uint32_t value,
                                                           uint8_t* result);
 
-/* The address that was found replaces the first word of `data`. */
+/* `data[0]` becomes the address that was found. */
 typedef struct {
     uint32_t value1, value2, value3;
     uint32_t data[2];
@@ -179,9 +180,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_wriochaindat(uint16_t handle, uint32_t, uint
 
 /* ---- Devices ------------------------------------------------------------------------------------------ */
 
-/* `count` is always the room for items, then how many the PMC has. RC_LENGTH when they are more, but
- * RC_SYSTEM from pmc_get_io_device_id, which leaves `count` as it is. All others read at most 119, whatever
- * the room. The list of devices can be asked for its length alone, with room for 0. */
+/* `count` is the room for items, then how many the PMC has, also after RC_LENGTH, when not all had room: set
+ * it anew before each call. Room for 119 is enough. Only pmc_get_io_device_id can bring more; too little room
+ * is RC_SYSTEM there. With 0, pmc_get_io_device_list is RC_OK and only tells the number. */
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_available_io_connection(uint16_t handle, uint32_t* value1,
                                                                 uint32_t* value2, uint32_t* value3);
@@ -201,7 +202,7 @@ typedef struct {
     uint8_t bytes[6];
 } PmcIoConfiguration;
 
-/* `count` becomes -1 when nothing is configured. */
+/* `count` becomes -1 when nothing is configured; then `items` are not written. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_io_configuration(uint16_t handle, uint32_t selector, int32_t* count,
                                                          uint32_t* items, PmcIoConfiguration* configuration);
 KALEP_EXPORT int16_t KALEP_CALL pmc_register_io_configuration(uint16_t handle, uint32_t selector);
@@ -209,7 +210,6 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_clear_io_configuration(uint16_t handle, uint
 
 /* ---- The SNP driver ----------------------------------------------------------------------------------- */
 
-/* What `channel` and `operation` are, the PMC knows. The parameter is the one that it keeps. */
 typedef struct {
     uint8_t bytes[64];
 } PmcSnpCommunicationStatus;

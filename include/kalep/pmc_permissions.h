@@ -10,15 +10,16 @@
  *         pmc_return_permission(handle, object);
  *     }
  *
- * The number that it gets names the object for other functions. A handle that is freed returns what it has.
+ * Other functions take `object`, the number that it gets. A handle that is freed returns what it has.
  *
- * RC_PMC_CODE_18: the object can't be had now. The first detail of pmc_getdtailerr is 4 when there is no such
- * object, and 6 while it is used or changed, maybe by this handle itself. RC_PMC_CODE_19: the handle has no
- * such permission, or addresses another path or program than that of the object. 8: there are too many.
+ *     RC_PMC_CODE_18   the object can't be had. The first detail of pmc_getdtailerr tells why: 4, there is no
+ *                      such object; 6, somebody uses or changes it, maybe this handle itself
+ *     RC_PMC_CODE_19   the handle has no such permission, or one for something else, or it addresses another
+ *                      path or program than that of the object
+ *     8                there are too many permissions
  *
  * Most functions that only read take 0, too, for the object of the path and program that the handle
- * addresses. With 0, RC_REJECTED means that somebody changes it meanwhile: read it again. RC_DATA: there is
- * none.
+ * addresses. With 0, RC_REJECTED means that somebody is changing it: read it again. RC_DATA: there is none.
  */
 #ifndef KALEP_PMC_PERMISSIONS_H
 #define KALEP_PMC_PERMISSIONS_H
@@ -54,7 +55,7 @@ enum {
 
 /* ---- Requests ----------------------------------------------------------------------------------------- */
 
-/* For an object of the path and program that the handle addresses. `code` tells what it is wanted for:
+/* For an object of the path and program that the handle addresses. `code` is what it is wanted for:
  *
  *     1, 2        to read it while nobody has it with 5, 6 or 14, as for a backup
  *     3, 4        to read it until somebody changes it
@@ -71,11 +72,10 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission_with_passwd(uint16_t hand
                                                                    uint32_t code, const char* password,
                                                                    uint32_t* object);
 
-/* The handle keeps it when the PMC is too busy to take it back: return it again, or free the handle. After a
- * time-out, the PMC may take it back all the same, and returning it again is RC_OK. */
+/* After RC_BUSY, RC_SYSTEM or RC_TIMEOUT, return it again until it is RC_OK or RC_PMC_CODE_19. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_return_permission(uint16_t handle, uint32_t object);
 
-/* With 0 for `object`, whether the PMC would give it. With an object, whether it still does; `kind` and
+/* With 0 for `object`, whether the PMC would give it. With an object, whether it still would: `kind` and
  * `code` must be the object's own. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_check_permission(uint16_t handle, uint32_t kind, uint32_t code,
                                                      uint32_t object);
@@ -83,14 +83,14 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_check_permission_with_passwd(uint16_t handle
                                                                  uint32_t code, const char* password,
                                                                  uint32_t object);
 
-/* Wants the object for something else from now on. RC_DATA for a code that can't be changed to; what others
- * exclude is refused as in a request. */
+/* Wants the object for something else from now on; it keeps its number. Refused as a request is, and RC_DATA
+ * for the codes 8, 9 and 13. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_change_operation(uint16_t handle, uint32_t code, uint32_t* object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_change_operation_with_passwd(uint16_t handle, uint32_t code,
                                                                  const char* password, uint32_t* object);
 
-/* A new permission, to which up to 8 others are bound. Their list ends with a 0, or after the eighth. The
- * handle keeps them, and must return each of them, too. */
+/* A new permission, to which up to 8 others are bound. Their list ends with a 0, or after the eighth. Return
+ * each of them, too. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_exchange_permission(uint16_t handle, uint32_t kind, uint32_t code,
                                                         const uint32_t* objects, uint32_t* object);
 
@@ -99,16 +99,16 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_force_release_object(uint16_t handle, uint32
 
 /* ---- Changes ------------------------------------------------------------------------------------------ */
 
-/* Whether an object that was wanted with 3 or 4 is as it was when its permission was given. RC_REJECTED when
- * it has changed, from most functions that read it, too, until pmc_retrieve_permission takes it as it is now;
- * `same_object` gets its number. For other codes the answer is RC_OK, changed or not. */
+/* Whether an object that was wanted with 3 or 4 is as it was then; for other codes, always RC_OK. Once it has
+ * changed, this and most functions that read it answer RC_REJECTED, until pmc_retrieve_permission takes it as
+ * it is now. `same_object` gets its number. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_permission_status(uint16_t handle, uint32_t object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_retrieve_permission(uint16_t handle, uint32_t object,
                                                         uint32_t* same_object);
 
-/* Count the changes, from 0 to 255. The version is 0 for an object that the handle doesn't have, and for one
- * that was wanted with 3 or 4 and has changed. `path` is a path from 0 on, with the place of a program
- * (pmc.h) from bit 16 on; the path that the handle addresses stands for its program, too. */
+/* Counters that go up with each change, from 255 back to 0. The version is 0 for an object that the handle
+ * doesn't have, and for one that was wanted with 3 or 4 and has changed. `path` is a path from 0 on, with the
+ * place of a program (pmc.h) from bit 16 on; the addressed path alone stands for the addressed program. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_object_version(uint16_t handle, uint32_t object, uint32_t* version);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_object_update_counter(uint16_t handle, uint32_t path, uint32_t kind,
                                                               uint32_t* counter);

@@ -1,12 +1,12 @@
 /*
  * The programs of the PMC: moved to and from devices, edited, checked and watched while they run.
  *
- * Everything here works on the path and program that the handle addresses (pmc_select_pmc). Where a record
- * has no fields or an argument is only a value, the PMC alone knows what it means.
+ * Where nothing else is said, a function works on the path and program that the handle addresses (pmc.h).
+ * Where a record has no fields, or an argument is only a value, the PMC alone knows what it means.
  *
- * Objects are those of pmc_permissions.h. One of another program is RC_PMC_CODE_19, and one that has changed
- * is RC_REJECTED or RC_PMC_CODE_19 until pmc_retrieve_permission is RC_OK. Only transfers and traces take any
- * object, and work on its path.
+ * Objects are those of pmc_permissions.h. Except for transfers and traces, one of another path or program is
+ * RC_PMC_CODE_19. One that was wanted with 3 or 4, and that somebody has changed, is RC_REJECTED or
+ * RC_PMC_CODE_19 until pmc_retrieve_permission is RC_OK.
  */
 #ifndef KALEP_PMC_PROGRAMS_H
 #define KALEP_PMC_PROGRAMS_H
@@ -16,12 +16,11 @@
 /* ---- Transfers ---------------------------------------------------------------------------------------- */
 
 /* The PMC moves its data by itself: a write takes them to a device, and a read brings them back into the PMC,
- * not to the caller. A function starts that and returns; `answer` gets a word of the PMC, and may be NULL.
- * pmc_get_transfer_status tells how far it is.
+ * not to the caller. RC_OK: it has begun; pmc_get_transfer_status tells how it goes on. `answer` gets a word
+ * of the PMC, and may be NULL.
  *
- * `object` is the permission for the data, or 0; which program the handle addresses makes no difference.
- * RC_PMC_CODE_19 for an object that the handle doesn't hold, RC_DATA for an empty name, RC_NUMBER for the
- * number of a file below 1. */
+ * `object` is the permission for the data, and the transfer works on its path; with 0, on the path that the
+ * handle addresses. Files have names, or numbers from 1 on. */
 typedef struct {
     uint8_t data[32];
 } PmcFileStatus;
@@ -48,7 +47,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_format(uint16_t handle, uint32_t* answ
 KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_read_directory(uint16_t handle, uint32_t* answer);
 KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_read_file_status(uint16_t handle, int32_t number,
                                                            PmcFileStatus* status);
-KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_read_file_count(uint16_t handle, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_mcard_read_file_count(uint16_t handle, uint32_t* count);
 
 /* The flash ROM. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_flashrom_write_seq_program(uint16_t handle, uint32_t value,
@@ -64,7 +63,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_flashrom_read_message(uint16_t handle, uint3
 KALEP_EXPORT int16_t KALEP_CALL pmc_flashrom_compare_message(uint16_t handle, uint32_t value, uint32_t object,
                                                              uint32_t* answer);
 
-/* The floppy cassette. Its files have numbers from 1 on, too. */
+/* The floppy cassette. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_write_seq_program(uint16_t handle, uint32_t value, const char* name,
                                                             uint32_t object, uint32_t* answer);
 KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_write_pmc_parameter(uint16_t handle, uint32_t value,
@@ -86,7 +85,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_delete_all_files(uint16_t handle, uint
 KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_read_directory(uint16_t handle, uint32_t* answer);
 KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_read_file_status(uint16_t handle, int32_t number,
                                                            PmcFileStatus* status);
-KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_read_file_count(uint16_t handle, uint32_t* answer);
+KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_read_file_count(uint16_t handle, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_set_comm_parameter(uint16_t handle,
                                                              const PmcCommParameter* parameter);
 KALEP_EXPORT int16_t KALEP_CALL pmc_disqb_get_comm_parameter(uint16_t handle, PmcCommParameter* parameter);
@@ -125,7 +124,7 @@ typedef struct {
     uint8_t data[20];
 } PmcTraceOutputStatus;
 
-/* Address the path of the transfer; only pmc_resume_transfer takes that of its object. */
+/* Address the path of the transfer first; only pmc_resume_transfer goes by its object. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_transfer_status(uint16_t handle, uint32_t value,
                                                         PmcTransferStatus* status);
 KALEP_EXPORT int16_t KALEP_CALL pmc_abort_transfer(uint16_t handle, uint32_t value);
@@ -148,7 +147,7 @@ typedef struct {
 } PmcFileInfo;
 
 typedef struct {
-    uint32_t first; /* file; to go on, add `count` to it */
+    uint32_t first; /* the first file wanted; to go on, add `count` */
     uint32_t count; /* the room for files, at least 1, then those that were read */
     uint8_t more;   /* 0 at first; then whether the PMC has more: give it back as it is */
     PmcFileInfo* files;
@@ -160,14 +159,14 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_file_info_list(uint16_t handle, uint32_
 
 /* ---- Editing ------------------------------------------------------------------------------------------ */
 
-/* The bytes of the selected program. `object` is one for PMC_SEQUENCE_PROGRAM; only pmc_read_seq_object_size
- * takes 0, too, and answers RC_REJECTED to it while the program is being changed. */
+/* The bytes of a program. `object` is one for PMC_SEQUENCE_PROGRAM, and to change them, it must be one to
+ * write. Only pmc_read_seq_object_size takes 0, too. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_object_size(uint16_t handle, uint32_t object, uint32_t* size);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_program_object(uint16_t handle, uint32_t object, uint32_t offset,
                                                             uint32_t length, void* bytes);
 
-/* A write that fails half way deletes the bytes that it has written, also where they have replaced others:
- * look at the program before you write again. */
+/* A write that fails half way deletes the bytes that it has written. If they had replaced others, those are
+ * lost: look at the program before you write again. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_insert_seq_program_space(uint16_t handle, uint32_t object,
                                                              uint32_t offset, uint32_t length);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_seq_program_object(uint16_t handle, uint32_t object,
@@ -177,8 +176,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_delete_seq_program_object(uint16_t handle, u
                                                               uint32_t offset, uint32_t length);
 KALEP_EXPORT int16_t KALEP_CALL pmc_restore_seq_program_edit(uint16_t handle, uint32_t object);
 
-/* The PMC's END process: start it after an edit, and follow its status. `object` holds the program to read
- * and write it. With `option` 0, pmc_start_end_process2 still isn't the same as pmc_start_end_process. */
+/* The PMC's END process: start it after an edit, and follow its status. `object` must be one to read and
+ * write, so wanted with 5, 6 or 14. With `option` 0, pmc_start_end_process2 isn't the same as
+ * pmc_start_end_process. */
 typedef struct {
     uint8_t data[12];
 } PmcEndProcessStatus;
@@ -192,11 +192,12 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_resume_end_process(uint16_t handle, uint32_t
 
 /* ---- Cross references and checks ---------------------------------------------------------------------- */
 
-/* Tasks of the PMC: start one with its object, wait for its status, read what it has found. When that is
- * nothing, reads of cross references are RC_OK and write nothing: set what they write to 0 before. */
+/* Tasks of the PMC: start one, follow its status, read what it has found. `task` is an object wanted with
+ * 12. */
 
-/* Where an address or an instruction is used in a program. `task` is an object for PMC_CROSS_REFERENCE,
- * `program` one for PMC_SEQUENCE_PROGRAM. */
+/* Where an address or an instruction is used in a program. `task` is for PMC_CROSS_REFERENCE, `program` an
+ * object for PMC_SEQUENCE_PROGRAM. When nothing was found, reads of the result are RC_OK and write nothing:
+ * set `count` to 0 before, or the bytes. */
 typedef struct {
     uint8_t data[8];
 } PmcXrefStatus;
@@ -231,9 +232,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_address_result2(uint16_t handle, ui
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_instruction_result(uint16_t handle, uint32_t task,
                                                                 uint8_t* bytes);
 
-/* Coils that are written more than once, and instructions that are used more than once. `task` is an object
- * for PMC_MULTIPLE_CHECK. There is no status to wait for: read the results, then end the check with
- * pmc_abort_multiple_write_check. With `negate`, the last value is sent with the other sign. */
+/* Coils that are written more than once, and instructions that are used more than once. `task` is for
+ * PMC_MULTIPLE_CHECK. There is no status: read the results, then end the check with
+ * pmc_abort_multiple_write_check. `negate` turns the sign of the value before it. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_coil_check(uint16_t handle, uint32_t task, uint32_t value1,
                                                               uint16_t value2, uint32_t value3,
                                                               int32_t value4, uint8_t negate);
@@ -256,7 +257,7 @@ typedef struct {
 } PmcMultipleCheckItem;
 
 /* `items` has room for all that the call asks for; zeros follow the last one. Each call begins with the first
- * one again: to get all, ask for `count` + `remaining` of them. */
+ * again: to get all, ask for `count` + `remaining`. */
 typedef struct {
     PmcMultipleCheckItem header;
     PmcMultipleCheckItem next; /* after the last one that was read */
@@ -320,9 +321,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_reset_scan_time(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_performance_information(uint16_t handle, PmcPerformance* items,
                                                                  uint32_t* count);
 
-/* The subprograms of a program: the PMC lists them as a task. `task`, `program` and `symbols` are objects for
- * PMC_SUBPROGRAM_LIST, PMC_SEQUENCE_PROGRAM and PMC_SYMBOLS; all three are needed. When a start is refused,
- * the first detail of pmc_getdtailerr tells which of them is: 1, 2 or 3. */
+/* The subprograms of a program, which the PMC lists as a task. The objects are for PMC_SUBPROGRAM_LIST, with
+ * 12, PMC_SEQUENCE_PROGRAM and PMC_SYMBOLS. When a start is refused for one of them, the first detail of
+ * pmc_getdtailerr tells which: 1, 2 or 3. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_list_subprogram(uint16_t handle, uint32_t task, uint32_t value,
                                                           uint32_t program, uint32_t symbols);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_splist_status(uint16_t handle, uint32_t task, uint32_t* status);
@@ -332,8 +333,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_subprogram_list(uint16_t handle, uint32_
 
 /* ---- Traces ------------------------------------------------------------------------------------------- */
 
-/* The PMC records signals, on the path of `object`. Which kind of object it takes is up to the PMC. 0 may do,
- * too, and stands for path 0, whatever path the handle addresses. */
+/* The PMC records signals, on the path of `object`. Which objects it takes is up to the PMC; one that the
+ * handle doesn't hold, and 0, stand for path 0, whatever path the handle addresses. */
 typedef struct {
     uint8_t data[304];
 } PmcTraceParameter;
@@ -368,8 +369,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_trace_parameter(uint16_t handle,
 
 /* ---- Diagrams ----------------------------------------------------------------------------------------- */
 
-/* Sequential function charts of the path, whichever program the handle addresses: how long their steps are
- * active. */
+/* Sequential function charts of the path: how long their steps are active. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_diagram_memory(uint16_t handle, uint32_t* value1,
                                                            uint32_t* value2);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_max_sfc_monitor_time_count(uint16_t handle, uint32_t* count);
@@ -392,8 +392,8 @@ typedef struct {
     uint32_t word1, word2;
 } SfcMonitorTime;
 
-/* `count` is the records wanted, at most 236 and 39, then those that were read. Set it for each call: after
- * a failure it is 0, and 0 reads nothing. */
+/* `count` is the records wanted, at most 236 and 39, then those that were read. Set it for each call: after a
+ * failure it is 0, and 0 reads nothing. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_monitor_status(uint16_t handle, SfcStepStatus* steps,
                                                            uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_monitor_time_information(uint16_t handle, uint32_t first,

@@ -11,8 +11,8 @@
  *     if (pmc_rdpmcrng(handle, PMC_X, PMC_BYTES, 0, 3, 8 + 4, &x) == RC_OK)
  *         printf("X0.0 is %d", x.data.bytes[0] & 1);
  *
- * Everything here speaks of the PMC path that the handle addresses (pmc_select_pmc), unless it takes another.
- * The PMC works on while its signals are read or written.
+ * Everything here speaks of the PMC path that the handle addresses (pmc.h), unless it takes another. The PMC
+ * works on meanwhile: the values of a range may be of different moments.
  */
 #ifndef KALEP_PMC_SIGNALS_H
 #define KALEP_PMC_SIGNALS_H
@@ -45,17 +45,17 @@ enum {
     PMC_BYTES = 0,
     PMC_WORDS = 1, /* 16 bits */
     PMC_LONGS = 2, /* 32 bits */
-    PMC_BITS = 3,  /* never of a range */
+    PMC_BITS = 3,  /* not for ranges */
     PMC_REALS = 4, /* float */
     PMC_DOUBLES = 5
 };
 
-/* A range of an area with its data. They may go on behind the record: its length is that of all of it, 8
- * bytes and the data. */
+/* A range of an area with its data. For more than 8 bytes of data, put the record at the beginning of a
+ * longer buffer. `length` is that of all of it: 8, and the bytes of the data. */
 typedef struct {
     uint16_t area;
     uint16_t type;
-    uint16_t first, last; /* numbers of bytes */
+    uint16_t first, last; /* bytes: the word at D10 has 10 and 11 */
     union {
         uint8_t bytes[8];
         uint16_t words[4];
@@ -65,21 +65,21 @@ typedef struct {
     } data;
 } PmcRangeRecord;
 
-/* Reads the range into the record. A last value that is not whole is left out. RC_LENGTH when the record is
- * too short, RC_ATTRIBUTE for an area that the path does not have, RC_NUMBER for bytes outside of it. Where
- * a letter has several areas (pmc_rdpmcinfo), a range must lie in one of them. */
+/* Reads the range into the record, but whole values only: a word from byte 10 to 10 is RC_OK, and nothing is
+ * read. RC_LENGTH when the record is too short, RC_ATTRIBUTE for an area that the path does not have,
+ * RC_NUMBER for bytes outside of it. Where a letter has several areas (pmc_rdpmcinfo), the range must lie in
+ * one of them. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdpmcrng(uint16_t handle, uint16_t area, uint16_t type, uint16_t first,
                                              uint16_t last, uint16_t length, PmcRangeRecord* range);
 
-/* Writes the record's range, whole values only. RC_ATTRIBUTE for a protected area (PMC_PROTECTED); the second
- * function may write to more. */
+/* Writes the record's range, again whole values only. RC_ATTRIBUTE for a protected area; the second function
+ * may write to more of them (PMC_PROTECTED, below). */
 KALEP_EXPORT int16_t KALEP_CALL pmc_wrpmcrng(uint16_t handle, uint16_t length, const PmcRangeRecord* range);
 KALEP_EXPORT int16_t KALEP_CALL pmc_wrpmcrng2(uint16_t handle, uint16_t length, const PmcRangeRecord* range);
 
-/* Reads and writes 1 to 32 ranges, one after the other. Each has a result of its own, and the call is RC_OK
- * all the same. It reads at most 2892 - 16 * count bytes and writes at most 2880 - 28 * count: RC_NOT_READY
- * for the range that goes beyond that and all later ones of its direction, which need another call. Divide
- * one that is too long even alone. */
+/* Reads and writes 1 to 32 ranges, one after the other. The call is RC_OK even when they fail: look at the
+ * result of each. One call reads at most 2892 - 16 * count bytes, and writes at most 2880 - 28 * count. What
+ * goes beyond that is RC_NOT_READY, and stays so: put it into other calls. */
 typedef struct {
     int16_t write; /* 0: read, 1: write */
     uint16_t area;
@@ -106,25 +106,25 @@ enum {
     PMC_WRITE_RANGES2 = 0x100 /* pmc_wrpmcrng2 may write to it though it is protected */
 };
 
-/* The areas of a number (PMC_X ...), or of all with -1. */
+/* The areas of a number (PMC_X ...), or of all with -1. `count` may be 0. */
 typedef struct {
     uint16_t count;
     struct {
         uint8_t letter;
-        uint8_t attribute; /* its low bits */
-        uint16_t first, last;
+        uint8_t attribute;    /* its low bits */
+        uint16_t first, last; /* numbers of bytes */
     } areas[64];
 } PmcInfoRecord;
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdpmcinfo(uint16_t handle, uint16_t area, PmcInfoRecord* info);
 
-/* All areas of the path, also those without a number: how many there are, and `count` of them from the one at
- * `first` on. RC_NUMBER when these are not all there. */
+/* All areas of the path, also those without a number: how many there are, and `count` of them from `first`
+ * on, counted from 0. RC_NUMBER when there are not so many. */
 typedef struct {
     uint16_t letter;
     uint16_t attribute;
-    uint32_t first;
-    uint32_t size;
+    uint32_t first; /* number of its first byte */
+    uint32_t size;  /* bytes */
 } PmcAddressEntryRecord;
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_address_entries(uint16_t handle, uint32_t* count);
@@ -162,8 +162,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdpmcaddr(uint16_t handle, uint16_t unit_type, uint16_t letter,
                                               uint32_t byte, PmcAddressRecord* area);
 
-/* The same without a handle, on a path of the PMC that a handle of this process opened last. Unlike all other
- * functions it is __cdecl on Windows, too. */
+/* The same without a handle, on a path from 0 on, of the PMC that a handle of this process opened last.
+ * Unlike all other functions it is __cdecl on Windows. */
 KALEP_EXPORT int16_t pmc_get_pmc_address_info(uint32_t path, uint32_t letter, uint32_t byte,
                                               uint32_t* address, uint32_t* size, uint32_t* first,
                                               uint32_t* attribute);
@@ -187,7 +187,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_getpmcptr(uint16_t handle, uint16_t area, ui
  *
  * Functions work on the address's own path.
  *
- * A VIO address names the same signal by the type of its area (PmcAreaEntry) in place of the letter, and by
+ * A VIO address names the same signal by the type of its area (PmcAreaEntry) instead of the letter, and by
  * the byte's number under that type. It has no path: it means the one that the handle addresses.
  *
  * RC_NOT_AVAILABLE for a path that is not there, RC_ATTRIBUTE for a letter without an area, RC_NUMBER for a
@@ -195,8 +195,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_getpmcptr(uint16_t handle, uint16_t area, ui
  */
 
 /* An address from a text: "X10.3", "D100", the name of a symbol, or any of them behind the unit type of
- * another path: "2:R0.1", "S:R0". RC_DATA for another text. An address outside of all areas is written, too.
- * As a symbol may look like an address, each call asks the PMC, and fails when that doesn't answer. */
+ * another path: "2:R0.1", "S:R0". RC_DATA for another text. Each call asks the PMC whether the text is a
+ * symbol, which takes time: keep the address of what you read again and again. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_pmc_address(uint16_t handle, const char* text,
                                                                   uint32_t* address, uint8_t* is_byte);
 
@@ -208,7 +208,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_scoped_pmc_address(uint16_
                                                                          uint32_t* types, uint32_t* value,
                                                                          uint32_t flags);
 
-/* The same, taken apart. After a failure the record is empty. */
+/* The same, taken apart. */
 typedef struct {
     uint16_t unit_type; /* of the path */
     int16_t area;       /* PMC_X ..., 14: P, 15: L, 16: S */
@@ -220,20 +220,20 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL pmc_convert_from_string_to_address(uint16_t handle, const char* text,
                                                                    PmcParsedAddress* address);
 
-/* An address as text. `kind` is 0 for a bit, 1 for a byte; the byte's number gets zeros in front up to so
- * many digits. Flags 1 put the unit type in front ("1:X0010.3"), flags 2 only for another path than the
- * handle addresses. With bit 31, too, the bit is a sign of the operator's screen. The text needs room for the
- * digits, 6 at least, and 7 more bytes; RC_LENGTH for hundreds of digits. */
+/* An address as text. `kind` is 0 for a bit and 1 for a byte. The number of the byte gets zeros in front, up
+ * to so many digits. With `flags` 1 the unit type stands in front of all ("1:X0010.3"), with 2 only that of
+ * another path than the handle addresses. With bit 31, too, the bit is a sign of the operator's screen.
+ * `text` needs 13 bytes, and one more for each digit above 6. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_convert_pmc_address_to_string(uint16_t handle, uint32_t address,
                                                                   uint32_t kind, int32_t digits,
                                                                   int32_t flags, char* text);
 
-/* The same for a VIO address on a path from 0 on. */
+/* The same for a VIO address, with its letter and the number that belongs to that. `path` is from 0 on. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_convert_vio_address_to_string(uint16_t handle, uint32_t vio, int32_t path,
                                                                   uint32_t kind, int32_t digits,
                                                                   int32_t flags, char* text);
 
-/* From one address to the other. Path -1 is the addressed one. */
+/* From an address to its VIO address and path, and back. Path -1 is the addressed one. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_convert_address_pmc_to_vio(uint16_t handle, uint32_t address,
                                                                uint32_t* vio, uint32_t* path);
 KALEP_EXPORT int16_t KALEP_CALL pmc_convret_address_vio_to_pmc(uint16_t handle, uint32_t vio, int32_t path,
@@ -250,8 +250,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_convert_vio_address_to_sync(uint16_t handle,
 KALEP_EXPORT int16_t KALEP_CALL pmc_convert_vio_address_from_sync(uint16_t handle, uint32_t sync,
                                                                   uint32_t* vio);
 
-/* RC_OK when the address exists, and when its area may be written, has single bits, is not hidden, or names
- * instances of function blocks; else RC_ATTRIBUTE, or RC_NUMBER for a byte that isn't there. */
+/* Does the address exist, may it be written, does it have single bits, is it visible, does it name an
+ * instance of a function block? RC_OK: yes. RC_ATTRIBUTE or RC_NUMBER: no. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_is_effective_pmc_address(uint16_t handle, uint32_t address);
 KALEP_EXPORT int16_t KALEP_CALL pmc_is_writable_pmc_address(uint16_t handle, uint32_t address);
 KALEP_EXPORT int16_t KALEP_CALL pmc_is_bit_accessible_pmc_address(uint16_t handle, uint32_t address);
@@ -264,8 +264,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_address_attribute(uint16_t handle, u
 
 /* ---- Values ------------------------------------------------------------------------------------------- */
 /*
- * Single values by their addresses. All bytes of a value must lie in one area. Protected areas are written,
- * too. A bit is 0 or 1; whatever is not 0 sets it.
+ * Single values by their addresses, the lowest byte first. All bytes of a value must lie in one area. Writes
+ * go to protected areas, too: nothing refuses them. A bit is 0 or 1; whatever is not 0 sets it.
  */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_pmc_address_uint32(uint16_t handle, uint32_t address,
                                                             uint32_t* value);
@@ -289,13 +289,13 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_vio_address_uint16(uint16_t handle, ui
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_vio_address_uint8(uint16_t handle, uint32_t vio, uint8_t value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_vio_address_bit(uint16_t handle, uint32_t vio, uint8_t value);
 
-/* A float in the PMC's memory, or a double. What is too large for a float becomes infinite. */
+/* Real numbers: a float in the PMC's memory, or a double. What is too large for a float becomes infinite. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_pmc_address_real32(uint16_t handle, uint32_t address, double* value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_pmc_address_real64(uint16_t handle, uint32_t address, double* value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_pmc_address_real32(uint16_t handle, uint32_t address, double value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_pmc_address_real64(uint16_t handle, uint32_t address, double value);
 
-/* Combine a byte with a mask. `value` is the new byte. */
+/* Combine the byte at an address with a mask. `value` gets the new byte. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_logical_or_pmc_address_uint8(uint16_t handle, uint32_t address,
                                                                  uint8_t mask, uint8_t* value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_logical_and_pmc_address_uint8(uint16_t handle, uint32_t address,
@@ -311,15 +311,16 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_logical_xor_vio_address_uint8(uint16_t handl
 
 /* ---- Overrides ---------------------------------------------------------------------------------------- */
 /*
- * Single bits of X and Y can have another value than their signals, byte by byte: bits of a mask are
- * overridden until they are reset, which returning the permission or freeing the handle doesn't do.
- * RC_ATTRIBUTE for other letters, RC_NUMBER for bytes that can't be overridden. `object` is a permission for
- * PMC_OVERRIDES as a task (pmc_permissions.h), on the path of the address.
+ * Bits of X and Y can be overridden: they have a value of their own then, and don't follow the machine until
+ * you reset them. Do that before you return the permission or free the handle, which may leave them so.
+ *
+ * `object` is a permission for PMC_OVERRIDES, wanted with 12 (pmc_permissions.h), on the path of the address.
+ * RC_ATTRIBUTE for letters other than X and Y, RC_NUMBER for bytes that can't be overridden.
  */
 KALEP_EXPORT int16_t KALEP_CALL pmc_can_apply_override(uint16_t handle, uint32_t address);
 
-/* An overridden bit keeps its value at first; pmc_force_status_bit changes it. `mask` has the bits of the
- * byte, 0x08 for bit 3, whatever bit `address` names. */
+/* An overridden bit keeps its value at first; pmc_force_status_bit changes it. `mask` tells which bits of the
+ * byte, such as 0x08 for bit 3; the bit in `address` doesn't count. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_set_override(uint16_t handle, uint32_t object, uint32_t address,
                                                  uint8_t mask);
 KALEP_EXPORT int16_t KALEP_CALL pmc_reset_override(uint16_t handle, uint32_t object, uint32_t address,
@@ -327,8 +328,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_reset_override(uint16_t handle, uint32_t obj
 /* On the path that the handle addresses. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_reset_all_override(uint16_t handle, uint32_t object);
 
-/* The overridden bits of so many bytes. From the first byte on that can't be overridden, all are 0, and the
- * call fails. */
+/* The overridden bits of so many bytes. The call fails when one of the bytes can't be overridden. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_override_status(uint16_t handle, uint32_t address, uint32_t count,
                                                         uint8_t* masks);
 
@@ -336,47 +336,45 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_override_status(uint16_t handle, uint32_
 KALEP_EXPORT int16_t KALEP_CALL pmc_force_status_bit(uint16_t handle, uint32_t address, uint8_t value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_force_status_byte(uint16_t handle, uint32_t address, uint8_t value);
 
-/* The signals on the machine's side, and those of the PMC where there are none. */
+/* So many bytes as the machine has them; those that can't be overridden, as the PMC has them. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_machine_signal(uint16_t handle, uint32_t address, uint32_t count,
                                                         uint8_t* bytes);
 
 /* ---- Instructions ------------------------------------------------------------------------------------- */
 
-/* The types of the timers `first` to `last`, from 1 on: 0 to 5, as the words from T9000 on have them. RC_DATA
- * for another type; then nothing is written, and the first detail of pmc_getdtailerr is the number of its
- * timer. */
+/* The types of the timers `first` to `last`, which count from 1: 0 to 5, as the words from T9000 on have
+ * them. RC_DATA for another type: nothing is written, and pmc_getdtailerr names its timer first. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_set_timer_type(uint16_t handle, uint16_t first, uint16_t last,
                                                    const uint16_t* types);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_timer_type(uint16_t handle, uint16_t first, uint16_t last,
                                                    uint16_t* types);
 
-/* How exact a timer is, as a code: 5, 6, 7, 2 and 4 for the types 1 to 5. Of type 0, the path's first timers
- * have 1, and the others 0. */
+/* How exact a timer is, from 1 on, as a code: 5, 6, 7, 2 and 4 for the types 1 to 5. Of type 0, the path's
+ * first timers have 1, and the others 0. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_tmr_instruction_accuracy(uint16_t handle, uint16_t timer,
                                                                  uint32_t* accuracy);
 
-/* What the PMC sees of an instruction that it monitors. Both are three numbers; what they mean depends on the
- * item, and of the answer only those that the item has are written. The items 3, 5, 24, 54 and 56 take 1, 1,
- * 2, 3 and 2 numbers, and answer 3, 2, 3, 3 and 2. */
+/* What the PMC sees of an instruction that it monitors. `question` and `answer` have room for three numbers.
+ * The items 3, 5, 24, 54 and 56 take 1, 1, 2, 3 and 2 of them, and answer 3, 2, 3, 3 and 2. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_instruction_monitor_status(uint16_t handle, uint32_t item,
                                                                     const uint32_t* question,
                                                                     uint32_t* answer);
 
 /* ---- Memory of the PMC -------------------------------------------------------------------------------- */
 
-/* Bytes by their addresses, as the PMC counts them. */
+/* Bytes by addresses that the PMC alone knows. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_raw_memory(uint16_t handle, uint32_t address, uint32_t length,
                                                     void* bytes);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_raw_memory(uint16_t handle, uint32_t address, uint32_t length,
                                                      const void* bytes);
 
-/* What `size` and `memory` mean, the PMC knows. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_allocate_work_memory(uint16_t handle, uint32_t size, uint32_t* memory);
 
 /* ---- Signals of the CNC ------------------------------------------------------------------------------- */
 
-/* The signals into (`direction` 0) and out of (1) a CNC path, 1 to 15, from a byte on; those out of it are
- * only read. RC_PATH when the path has none, RC_NUMBER for bytes that are not there. */
+/* The signals into a CNC path (`direction` 0) and out of it (1): `length` bytes from `first` on, counted from
+ * 0. Only those into it can be written. `path` is 1 to 15; RC_PATH when it has none, RC_NUMBER for bytes that
+ * are not there. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_cnc_dido(uint16_t handle, uint16_t path, uint16_t direction,
                                                   int32_t first, int32_t length, uint8_t* bytes);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_cnc_dido(uint16_t handle, uint16_t path, uint16_t direction,

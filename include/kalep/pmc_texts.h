@@ -1,13 +1,12 @@
 /*
  * Texts of the PMC: symbols and comments of its signals, messages and titles.
  *
- * Everything here works on the path and program that the handle addresses (pmc_select_pmc), or on an object
- * of pmc_permissions.h that a function is given. Address the object's program, too, or many functions
- * answer RC_PMC_CODE_19.
+ * Everything here works on the path and program that the handle addresses (pmc.h), or on those of `object`, a
+ * permission (pmc_permissions.h). Address its program all the same, or many functions answer RC_PMC_CODE_19.
  *
- * RC_REJECTED when what is read has changed: read it again. An object that has changed is RC_REJECTED or
- * RC_PMC_CODE_19 until pmc_retrieve_permission is RC_OK. RC_SYSTEM for a text that is too long to be sent,
- * however often you try.
+ * RC_REJECTED: what is read has changed meanwhile, so read it again. An object that was wanted with 3 or 4 is
+ * RC_REJECTED or RC_PMC_CODE_19 once somebody has changed it, until pmc_retrieve_permission is RC_OK.
+ * RC_SYSTEM for a text that is too long to be sent, however often you try.
  */
 #ifndef KALEP_PMC_TEXTS_H
 #define KALEP_PMC_TEXTS_H
@@ -16,9 +15,10 @@
 
 /* ---- Symbols and comments ----------------------------------------------------------------------------- */
 
-/* In this section and the next two, `object` holds the symbols and comments of a program (PMC_SYMBOLS); 0
- * reads those of the selected one. Buffers for texts may be NULL. A size is that of the buffer, and a longer
- * text is cut to it; 0 means that the buffer is long enough, unless told otherwise. */
+/* In this section and the next two, `object` is for PMC_SYMBOLS; 0 reads the symbols and comments of the
+ * addressed program. Buffers for texts may be NULL, and 480 bytes are always enough. A size is that of the
+ * buffer, and a longer text is cut to it. Size 0 doesn't leave a text out: it says that the buffer is long
+ * enough, unless told otherwise. */
 
 /* Of an address (pmc_signals.h): of a bit, or of its byte. An address on another path than the handle's is
  * looked up in the first program there. A negative size leaves a text out. */
@@ -27,8 +27,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_bit(uint16_t handle, uint32_t add
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_byte(uint16_t handle, uint32_t address, char* symbol,
                                                     int32_t symbol_size, char* comment, int32_t comment_size);
 
-/* Of an address that the values describe; what they mean, the PMC knows. Size 0 leaves a text out. The first
- * function takes the first program. */
+/* Of an address that the values describe; what they mean, the PMC knows. Here, size 0 leaves a text out. The
+ * first function takes the path's first program, whatever `program` says. */
 typedef struct {
     uint8_t path;
     uint8_t program; /* its place, not its number */
@@ -49,7 +49,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_symbol_comment2(uint16_t handle, const P
                                                         int32_t symbol_size, int32_t comment_size,
                                                         char* symbol, char* comment);
 
-/* The table of a program. */
+/* The table of a program. The maximum sizes are the room that its longest texts need. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_entry_count(uint16_t handle, uint32_t object, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_data_size(uint16_t handle, uint32_t object, uint32_t* size1,
                                                          uint32_t* size2);
@@ -67,9 +67,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_comment_set(uint16_t handle, uint32_t
                                                        uint32_t value2, uint32_t* set);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_comment(uint16_t handle, uint32_t object, uint32_t* set);
 
-/* An entry of the table. For reading, each buffer needs room for its text: 476 bytes are always enough. For
- * writing, all texts together have at most 472 bytes with their terminators. Of these functions, only
- * pmc_read_symcmt_entry takes `object` 0. */
+/* An entry of the table. A read cuts no text: bring buffers that are long enough. A write takes at most 472
+ * bytes for all texts together, with their terminators; what the entry gets for a NULL, the PMC knows. Of
+ * these functions, only pmc_read_symcmt_entry takes `object` 0. */
 typedef struct {
     uint32_t address;
     uint16_t kind;         /* 0 or 1 */
@@ -93,8 +93,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_symcmt_entry_by_symbol(uint16_t handl
 
 /* ---- Symbols with a scope of their own ---------------------------------------------------------------- */
 
-/* They hold in a part of a program only. What the values mean, the PMC knows. Texts have at most 455
- * characters. A write or a change that fails may have stored some of them. */
+/* They hold in a part of a program only. What the values mean, the PMC knows. A read cuts no text, and a
+ * write takes texts of up to 455 characters. When a write or a change fails, it may have stored some. */
 typedef struct {
     uint32_t words[3];
     int16_t comment_count; /* how many `comments` has; a read needs it, too */
@@ -136,7 +136,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_delete_scoped_symcmt(uint16_t handle, uint32
 
 /* ---- Lists of symbols and comments -------------------------------------------------------------------- */
 
-/* Of an address and its bits 0 to 7: nine buffers, each of this size. */
+/* The symbols of an address and of its bits 0 to 7, into nine buffers of this size. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_all_associated_symbols(uint16_t handle, uint32_t address,
                                                                char** symbols, int32_t size);
 
@@ -146,8 +146,8 @@ typedef struct {
     uint8_t bytes[2];
 } PmcTextKey;
 
-/* Where a list begins. It is changed: the next call goes on behind the last entry that was read. RC_OK
- * with fewer entries than wanted, or none: the list ends there. */
+/* Where a list begins. The call changes it, so that the next one goes on behind the last entry that was read.
+ * The list has ended when a call is RC_OK with fewer entries than wanted. */
 typedef struct {
     uint32_t mode; /* 1: from `position` on */
     uint32_t words[2];
@@ -178,8 +178,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_multiple_symcmts(uint16_t handle, uint32
                                                          const PmcMultipleRequest* request,
                                                          PmcMultipleSymcmts* symcmts);
 
-/* Of an address and its bits, with their comments. RC_NOT_READY when the PMC doesn't tell all of them: don't
- * call again for the rest, as each call begins anew. */
+/* The same of an address and of its bits. RC_NOT_READY when the PMC doesn't tell all of them: don't try
+ * again, for each call begins anew. */
 typedef struct {
     int32_t symbol_size;
     int32_t comment_size;
@@ -200,8 +200,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_all_associated_symcmts(uint16_t handle, 
 
 /* ---- Messages ----------------------------------------------------------------------------------------- */
 
-/* The messages that the sequence program raises. `object` holds them (PMC_MESSAGES); 0 reads those of the
- * selected path. */
+/* The messages that the sequence program raises. `object` is for PMC_MESSAGES; 0 reads those of the addressed
+ * path. The maximum size is the room that the longest one needs. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_message_entry_count(uint16_t handle, uint32_t object,
                                                             uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_message_data_size(uint16_t handle, uint32_t object, uint32_t* size);
@@ -212,7 +212,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_message_entry_address(uint16_t handle, u
                                                               uint32_t* address);
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_message_entry_position(uint16_t handle, uint32_t value,
                                                                   uint32_t* position);
-/* `data` gets up to 476 bytes, maybe without a terminator: fill 477 with zeros before. */
+/* `data` gets up to 476 bytes, maybe without a terminator: fill 480 with zeros before. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_entry_data(uint16_t handle, uint32_t object,
                                                             uint32_t position, char* data);
 /* `text` has at most 475 characters. */
@@ -221,8 +221,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_message_entry(uint16_t handle, uint32_
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_message_entry(uint16_t handle, uint32_t object, uint32_t position);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_all_message_data(uint16_t handle, uint32_t object);
 
-/* A title and the two values that belong to it. The values may be left out (NULL). pmc_rdmessagetitle reads
- * the one with `value3` 0x80000000. From here on, `object` is one for PMC_MESSAGE_TEXTS, or 0. */
+/* Titles of messages, cut to `size` bytes, and two values that belong to them and may be NULL.
+ * pmc_rdmessagetitle reads the title with `value3` 0x80000000. From here on, `object` is for
+ * PMC_MESSAGE_TEXTS, or 0. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdmessagetitle(uint16_t handle, int32_t size, char* title);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_title(uint16_t handle, uint32_t object, char* title,
                                                        int32_t size, uint32_t* value1, uint32_t* value2);
@@ -231,15 +232,15 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_title2(uint16_t handle, uint32_
                                                         uint32_t value3);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_info(uint16_t handle, uint32_t object, char* text,
                                                       int32_t size, uint32_t value);
-/* `text` gets up to 257 bytes, maybe without a terminator: fill 258 with zeros before. */
+/* `text` gets up to 257 bytes, maybe without a terminator: fill 260 with zeros before. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_multi_lang_message_data(uint16_t handle, uint32_t object,
                                                                  uint32_t value1, uint32_t value2,
                                                                  char* text);
 
 /* ---- Titles ------------------------------------------------------------------------------------------- */
 
-/* Of a sequence program: its builder, machine and date, as the PMC keeps them. `object` holds them
- * (PMC_TITLE); 0 reads those of the selected program.
+/* Of a sequence program: its builder, machine, date and others, as the PMC keeps them. `object` is for
+ * PMC_TITLE; 0 reads those of the addressed program.
  *
  * The PMC keeps 32 characters of a text, but 16 of text7, 4 of text4 and text11, 2 of text5 and 6 of text12.
  * In PmcTitle2, a full text4 or text5 has no terminator. A write replaces all texts: read them before. */
@@ -281,8 +282,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_title_data2(uint16_t handle, uint32_t 
 
 /* ---- Searching ---------------------------------------------------------------------------------------- */
 
-/* `object` holds what is searched: a ladder (PMC_SEQUENCE_PROGRAM), messages (PMC_MESSAGES), or symbols and
- * their comments (PMC_SYMBOLS). Here, 0 is refused unless told otherwise. */
+/* `object` is for what is searched: PMC_SEQUENCE_PROGRAM for ladders, PMC_MESSAGES, or PMC_SYMBOLS for
+ * symbols and their comments. It can't be 0, unless told otherwise. How the PMC tells that there is nothing
+ * more to find is up to it: limit how often you call. */
 
 /* Where a search goes on. The PMC reads and writes it. */
 typedef struct {
@@ -302,7 +304,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_scoped_symcmt_string(uint16_t handle,
                                                                 PmcSearchPosition* position);
 
 /* Symbols of several programs: from path `first` to path `last`, of which `current` is being searched. The
- * record is changed, and the next call goes on from there. `object` is one for PMC_ALL_SYMBOLS, or for
+ * call changes the record, and the next one goes on from there. `object` is for PMC_ALL_SYMBOLS, or for
  * PMC_SYMBOLS on the path of `current`. `bytes` are `count` bytes that the PMC knows, or NULL and 0. */
 typedef struct {
     uint32_t value1;
@@ -319,7 +321,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_symbol_string(uint16_t handle, uint32
                                                          const uint8_t* bytes, int16_t count,
                                                          PmcSymbolSearch* search);
 
-/* The PMC searches by itself; pmc_end_search_symbol ends that. `task` is an object for PMC_SYMBOL_SEARCH.
+/* The PMC searches by itself until pmc_end_search_symbol. `task` is for PMC_SYMBOL_SEARCH, wanted with 12.
  * Here, `first`, `last` and `current` have the number of a program in their upper halves. */
 typedef struct {
     uint32_t words[3];

@@ -5,19 +5,17 @@
  *     if (cnc_absolute(handle, -1, sizeof positions, &positions) == RC_OK) ...
  *
  * `axis` is the number of an axis in the path, from 1, or -1 for all: RC_ATTRIBUTE for one that the path
- * doesn't have. `length` is the room at `positions` in bytes: RC_LENGTH when the values don't fit. They are
- * whole numbers in units of their last decimal place; cnc_getfigure tells how many places there are, and
- * `unit` of cnc_rdaxisdata whether they are mm, inches or degrees.
+ * doesn't have. `length` is the room at `positions` in bytes: RC_LENGTH when the values don't fit.
  *
- * What cnc_absolute, cnc_relative, cnc_machine, cnc_distance and cnc_nextdistance read of some axes is halved
- * or doubled, unless library option 5 is 1. So are the same positions in cnc_rdposfig and axis_data.h, and
- * those of background editing below. All others are not, as those at the skip signal, of a restart
- * (restart.h) or with more digits; nor are presets, offsets (offsets.h) and what cnc_nextdistance_bg reads.
- * Try such an axis before you compare them.
+ * Positions are whole numbers in units of their last decimal place: 12345 with three places is 12.345.
+ * cnc_getfigure (axes.h) tells how many places there are, `unit` of cnc_rdaxisdata (axis_data.h) whether they
+ * are mm, inches or degrees.
  *
- * On some machines cnc_getfigure tells one place more with library option 11 than without. There, most
- * positions of 32 bits are read with the fewer places, and what the controller makes of presets is not known:
- * write a harmless one and read it back before you rely on them.
+ * The controller may mark axes whose positions are to be halved or doubled. cnc_absolute, cnc_relative,
+ * cnc_machine, cnc_distance and cnc_nextdistance do so, and the same positions in cnc_rdposfig and
+ * axis_data.h, unless library option 5 is 1. All others come as the controller keeps them: those at the skip
+ * signal, of a restart (restart.h) or with more digits, offsets (offsets.h), and what cnc_nextdistance_bg
+ * reads. Don't mix the two in a calculation.
  */
 #ifndef KALEP_POSITIONS_H
 #define KALEP_POSITIONS_H
@@ -48,8 +46,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_relative2(uint16_t handle, int16_t axis, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine(uint16_t handle, int16_t axis, int16_t length,
                                             AxisPositionRecord* positions);
 
-/* The same with type 1. Types 0 and 2 are positions of the machine that the controller keeps beside it; type
- * 0 has a status when all axes are read. RC_ATTRIBUTE for other types. */
+/* Type 1 is the same. Types 0 and 2 are other positions of the machine that the controller keeps; type 0 has
+ * a status when all axes are read. RC_ATTRIBUTE for other types. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine3(uint16_t handle, int16_t axis, int16_t length, int16_t type,
                                              AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine3_ex(uint16_t handle, int16_t axis, int16_t length, int32_t type,
@@ -85,14 +83,14 @@ typedef struct {
 
 /* Positions with their decimal places. `kind` is 0 for those in the program, 1 of the machine, 2 relative, 3
  * for what is left of the running block, 8 at the skip signal, 9 and 10 for the delays of servos and of
- * acceleration; others are RC_NUMBER. `count` is the room, then the records written: for all axes as many as
- * the controller could have (cnc_sysinfo). They are 0 for axes that the path doesn't have. */
+ * acceleration; others are RC_NUMBER. `count` is the room, then the records written. For all axes these are
+ * max_axes (cnc_sysinfo), and 0 for those that the path doesn't have. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdposfig(uint16_t handle, int16_t kind, int16_t axis, int16_t* count,
                                              PositionFigureRecord* positions);
 
-/* How far the next block goes: of the running program, and of the one that is edited in the background. Here
- * `axis` counts from 0, and `length` is exactly 12 for one axis; for all it is at least 4, and 8 more for
- * each. The record must be whole all the same: `dec` is written where it stands here. */
+/* How far the next block goes, of the running program and of the one that is edited in the background. Here
+ * `axis` counts from 0. `length` is exactly 12 for one axis, and at least 4 + 8 for each with -1: the size of
+ * the record will do. The record must be whole in any case, as `dec` is written where it stands here. */
 typedef struct {
     int32_t count; /* axes that follow; only as many are written */
     int32_t data[96];
@@ -105,9 +103,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_nextdistance_bg(uint16_t handle, int16_t axi
 
 /* ---- Overlapping movements ---------------------------------------------------------------------------- */
 
-/* Both answer the same: a value for each axis in units of the program, then one for each in units of the
- * machine. They are as many as the controller can have axes, and 8 with LIBOPT_AXIS_LIMIT_8. `axis` must be
- * -1. */
+/* Both answer the same: max_axes values (cnc_sysinfo) in units of the program, then as many in units of the
+ * machine; 8 of each with LIBOPT_AXIS_LIMIT_8. `axis` must be -1. */
 typedef struct {
     int16_t reserved;
     int16_t axis;
@@ -125,10 +122,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setfrp(uint16_t handle, int16_t axis);
 
 /* ---- Positions of background editing ------------------------------------------------------------------ */
 
-/* These leave `status` alone. They are halved or doubled for some axes, too, unless library option 5 is 1. In
- * the first three, these are the axes that cnc_rdaxisstatus_bg (axis_data.h) marks: halved where bit 3 of
- * parameter 1006 is 1, else doubled. But cnc_absolute_bg and cnc_relative_bg do it only while bit 2 of
- * parameter 3194 is 0, and cnc_machine_bg only while its bit 3 is 1. */
+/* These leave `status` alone. Unless library option 5 is 1, they are halved or doubled, too: the last one as
+ * above, the others for axes that cnc_rdaxisstatus_bg (axis_data.h) marks. Its bit 6 counts for the first two
+ * while bit 2 of parameter 3194 is 0, its bit 14 for cnc_machine_bg while bit 3 of that parameter is 1. Such
+ * axes are halved where bit 3 of parameter 1006 is 1, else doubled. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_absolute_bg(uint16_t handle, int16_t axis, int16_t length,
                                                 AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_relative_bg(uint16_t handle, int16_t axis, int16_t length,
@@ -140,15 +137,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_absolute_qgd(uint16_t handle, int16_t axis, 
 
 /* ---- Positions with more digits ----------------------------------------------------------------------- */
 
-/* RC_NO_OPTION on controllers that don't have them. */
-
 typedef struct {
     double value; /* in units of its last decimal place */
     int32_t dec;  /* decimal places */
     int32_t dgt;  /* digits */
 } ExDigitPositionRecord;
 
-/* Write a record for each axis of the path (cnc_axisnum). */
+/* Write a record for each axis of the path (cnc_axisnum). RC_NO_OPTION on controllers that don't have these
+ * positions. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_absolute2_exdgt(uint16_t handle, ExDigitPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_relative2_exdgt(uint16_t handle, ExDigitPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine_exdgt(uint16_t handle, ExDigitPositionRecord* positions);
@@ -167,16 +163,20 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_machine4(uint16_t handle, int16_t axis, int1
 
 /* ---- Presets ------------------------------------------------------------------------------------------ */
 
-/* Give the axes other positions where they stand: the relative ones, or those in the work coordinates. The
- * axis and the values come in the records in which positions are read; `status` means nothing. With axis -1
- * there must be a value for each axis that cnc_absolute would report; the others keep their positions. */
+/* Give the axes other positions where they stand: cnc_wrrelpos the relative ones, cnc_prstwkcd those in the
+ * work coordinates. `axis` and the values stand in the record; `status` means nothing. With axis -1 there
+ * must be a value for each axis that cnc_absolute would report.
+ *
+ * The values have as many decimal places as cnc_getfigure tells while library option 11 is 1. For some axes
+ * that is one more than positions are read with: multiply what was read by 10. Whether the controller halves
+ * or doubles the values of marked axes, too, is up to it. */
 typedef AxisPositionRecord AxisPresetRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrelpos(uint16_t handle, int16_t length, const AxisPresetRecord* preset);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prstwkcd(uint16_t handle, int16_t length, const AxisPresetRecord* preset);
 
-/* The same with doubles, on controllers that have them. A negative `dec` means the decimal places of the
- * axis; `dgt` means nothing. More than 82 axes go one part after the other: when one is refused, those before
- * it have their new positions. */
+/* The same with doubles, on controllers that have them. The values have `dec` decimal places; a negative one
+ * stands for those of cnc_wrrelpos. `dgt` means nothing. More than 82 axes go in parts: when one is refused,
+ * those before it have their new positions. */
 typedef ExDigitMachineRecord AxisPreset64Record;
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrelpos64(uint16_t handle, int16_t length,
                                                const AxisPreset64Record* preset);
@@ -185,7 +185,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_prstwkcd64(uint16_t handle, int16_t length,
 
 /* ---- Sampled positions -------------------------------------------------------------------------------- */
 
-/* The controller samples all its axes together, in one of three ways. What the fields mean is up to it. */
+/* The controller samples all its axes together, in one of three ways. What the fields mean is up to it. Each
+ * sample has a record for each axis of the controller, by its number there. `count` is the room, then the
+ * records written. */
 typedef struct {
     uint32_t values[4];
     uint16_t word;
@@ -193,22 +195,21 @@ typedef struct {
     uint8_t reserved;
 } GrpPosRecord;
 
-/* Every sample from the start on, one after the other. `count` is the room, then the records written: one for
- * each axis of the controller, by its number there. A read waits for its sample, however long that takes;
+/* Every sample from the start on, one after the other. A read waits for its sample, however long that takes;
  * RC_END_OF_DATA when the controller has ended the sampling. Only the handle that started it reads and stops
  * it, on the same path.
  *
- * To sample for long, take one of the ways below. Until this one is stopped, functions that need the same
- * queue of the controller, as cnc_rdtimer and a second start do, answer RC_BUSY; in other threads and
- * programs they wait for it, as long as their handles want, and no other program can connect (RC_BUSY). */
+ * To sample for long, take one of the ways below. Until this one is stopped, many other functions, such as
+ * cnc_rdtimer, answer RC_BUSY; in other threads and programs they wait for the end, as long as their handles
+ * want, and no other program can connect (RC_BUSY). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos(uint16_t handle, uint16_t* count, GrpPosRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stop_grppos(uint16_t handle);
 
-/* Samples that any handle reads, each once: RC_UNKNOWN while there is no new one, for ever where the
- * controller takes none. Up to four wait to be read, and may come in another order than they were taken.
- * `mode` is 0; 1 and 2 read one in any case, with two other values instead of the four; each comes twice.
- * `count` is written also after a failure. */
+/* Samples that any handle reads, each once. RC_UNKNOWN while there is no new one, which is for ever where the
+ * controller takes none; set `count` anew then. Up to four wait to be read, and may come in another order
+ * than they were taken. `mode` is 0. With 1 and 2 there is always one, but it may be old, and has two other
+ * values instead of the four, each of them twice. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos2(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos2(uint16_t handle, uint16_t* count, GrpPosRecord* positions,
                                                int16_t mode);
@@ -222,7 +223,7 @@ typedef struct {
     uint16_t word; /* the lower half of its parameter 24855 */
 } GrpAxisInfo;
 
-/* What the records of a sample belong to. Those of axes without a path are not written. */
+/* What the records of a sample belong to, in the same order. Those of axes without a path are not written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grpaxisinfo(uint16_t handle, uint16_t* count, GrpAxisInfo* axes);
 
 #endif

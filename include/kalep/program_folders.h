@@ -6,6 +6,9 @@
  * path has at most 244 characters, that of a folder 212. With RC_DATA, the detail word tells what was wrong:
  * mostly 1 is the first name or number, and 2 the second one.
  *
+ * Functions with numbers of 16 bits cut those above 32767, which can mean another program then. Where
+ * cnc_progdigit tells 8 digits, use the functions with "o8" in their names.
+ *
  * Paths that are read have at most 255 characters and a zero. With library option 10, program numbers have
  * leading zeros (O0012) in listings of folders and in what cnc_pdf_rdactpt and cnc_pdf_rdmain tell. What most
  * values mean is up to the controller.
@@ -76,8 +79,8 @@ typedef struct {
     int32_t main;
 } ProgNumberRecord;
 
-/* The running program and the main program, which may have called it. cnc_rdprgnum cuts numbers above 32767.
- * The last one speaks of background editing. */
+/* The running program and the main program, which may have called it. The last one speaks of background
+ * editing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgnum(uint16_t handle, ProgNumberRecord16* numbers);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgnumo8(uint16_t handle, ProgNumberRecord* numbers);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgnumo8_bg(uint16_t handle, ProgNumberRecord* numbers);
@@ -101,8 +104,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_progdigit(uint16_t handle, int16_t* digits);
 
 /* From cnc_search to cnc_renameprog, RC_BUSY can also be a refusal: don't try for ever. */
 
-/* Select or delete a program. cnc_search and cnc_delete take numbers up to 32767: higher ones are cut, and
- * can mean another program. cnc_search2 and cnc_searcho8 are the same. */
+/* Select or delete a program. cnc_search2 and cnc_searcho8 are the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_search(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_search2(uint16_t handle, uint32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_searcho8(uint16_t handle, uint32_t number);
@@ -136,8 +138,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setsumdt(uint16_t handle, int16_t type, cons
 
 /* ---- The running program ------------------------------------------------------------------------------ */
 
-/* Goes to a sequence number (N) of the program, or back to its start. The first two are the same. A number
- * wants mode 1 or 10 of cnc_statinfo, the start 1 or 3: else RC_MODE. */
+/* Goes to a sequence number (N) of the program, or back to its start. The first two are the same, and can
+ * take some seconds. A number wants mode 1 or 10 of cnc_statinfo, the start 1 or 3: else RC_MODE. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_seqsrch(uint16_t handle, int32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_seqsrch2(uint16_t handle, int32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rewind(uint16_t handle);
@@ -314,14 +316,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdembedf_inf(uint16_t handle, const char* dr
 /* ---- Copying and moving ------------------------------------------------------------------------------- */
 
 /* Copying and moving are jobs of the controller. Start one, poll until it answers something other than
- * RC_BUSY, restart it when it was interrupted, and end it in any case. Only the state can tell that a job
- * has failed, in the controller's way: the poll and the end answer RC_OK all the same. RC_NOT_AVAILABLE:
- * there is no such job. RC_BUSY at the start: another one has not ended, or a transfer (programs.h,
- * devices.h). Paths have at most 256 characters. */
+ * RC_BUSY, restart it when it was interrupted, and end it in any case. Only the state can tell that a job has
+ * failed, in the controller's way: the poll and the end answer RC_OK all the same. RC_NOT_AVAILABLE: there is
+ * no such job. RC_BUSY at the start: another one has not ended, or a transfer (programs.h, devices.h). Paths
+ * have at most 256 characters. */
 
 /* The first one is for programs and their folders, the other for files in general. `operation` is 0 or 1, and
- * `mode` 0, 3 or 4. What they mean, also whether the source is kept, is up to the controller: try them with
- * files that can be lost. */
+ * `mode` 0, 3 or 4. What they mean, also whether the source is kept, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_start(uint16_t handle, uint16_t operation, const char* source,
                                                    const char* destination, uint16_t mode);
 /* Option bit 0 is mode 3 and bit 1 mode 4, never both; bit 2 goes to the controller alone. */
@@ -360,8 +361,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_mount(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_unmount(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_mountchk(uint16_t handle, uint8_t* mounted); /* 0: it is not */
 
-/* Makes the place for programs on a card: `size` is 63 to 1000, on some controllers only 63; `count` is
- * 2 to 2048. */
+/* Makes the place for programs on a card: `size` is 63 to 1000, on some controllers only 63; `count` is 2 to
+ * 2048. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_create(uint16_t handle, int32_t size, int32_t count);
 
 /* Tells the controller that the entry of a program has changed. */

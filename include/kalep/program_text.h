@@ -2,7 +2,8 @@
  * The text of programs: read, searched and edited, and what of it runs.
  *
  * Everything here speaks of the handle's path (cnc_setpath). Programs are named as in program_folders.h. For
- * the running program, begin with cnc_exeprgname2 and cnc_rdexecprog2.
+ * the running program, begin with cnc_exeprgname2 and cnc_rdexecprog2. What unexplained arguments and values
+ * mean is up to the controller.
  */
 #ifndef KALEP_PROGRAM_TEXT_H
 #define KALEP_PROGRAM_TEXT_H
@@ -11,20 +12,21 @@
 
 /* ---- Lines and characters ----------------------------------------------------------------------------- */
 
-/* Lines and columns are counted as the controller does. Texts consist of lines that end with "\n"; a "%" that
- * stands in no comment ends the program. While the controller puts them off, these functions ask it again.
+/* How lines and columns are counted, and whether a text that is written replaces what stands there, is up to
+ * the controller. Texts consist of lines that end with "\n"; a "%" that stands in no comment ends the
+ * program. While the controller puts them off, these functions ask it again.
  *
  * Reading starts at `line`. `lines` tells how many are wanted, then how many came; `length` is the room for
  * the text, then its length. Both stay as they were when it can't start. The text has no terminator. A last
- * line that doesn't fit is cut, and not counted: read it again. The closing "%" counts as a line: when
- * `lines` is one more than the text has "\n", the program has ended. Don't go by the last character: a line
- * may have been cut behind a "%" in its comment. */
+ * line that doesn't fit is cut, and not counted: read it again, with more room when `lines` is 0. The closing
+ * "%" counts as a line: when `lines` is one more than the text has "\n", the program has ended. Don't go by
+ * the last character: a line may have been cut behind a "%" in its comment. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line(uint16_t handle, const char* path, uint32_t line, char* text,
                                                uint32_t* lines, uint32_t* length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline(uint16_t handle, uint32_t program, uint32_t line, char* text,
                                                uint32_t* lines, uint32_t* length);
 
-/* The same without library option 1, which is on afterwards. What it changes is up to the controller. */
+/* The same without library option 1, which is on afterwards. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line2(uint16_t handle, const char* path, uint32_t line, char* text,
                                                 uint32_t* lines, uint32_t* length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline2(uint16_t handle, uint32_t program, uint32_t line, char* text,
@@ -39,7 +41,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_execline(uint16_t handle, const char* 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line_bgedt(uint16_t handle, const char* path, uint32_t line,
                                                      char* text, uint32_t* lines, uint32_t* length);
 
-/* Whole lines, of at most 1740 characters together. RC_REJECTED while the memory card's program is in use. */
+/* Write or delete whole lines; a text has at most 1740 characters. RC_REJECTED while the memory card's
+ * program is in use. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_line(uint16_t handle, const char* path, uint32_t line,
                                                const char* text, int32_t length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_delline(uint16_t handle, const char* path, uint32_t line,
@@ -64,8 +67,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_replacechar(uint16_t handle, const char*
 /* ---- The active program ------------------------------------------------------------------------------- */
 
 /* The active program, and the pointer to its block. There must be room for a path of 244 bytes. RC_REJECTED
- * when there is none, from some controllers also while a program runs: bit 7 of parameter 14853 may help.
- * Result -5 when the controller doesn't finish writing it. */
+ * when there is none; from some controllers also while a program runs, which bit 7 of parameter 14853 can
+ * prevent. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt(uint16_t handle, char* path, uint32_t* pointer);
 
 /* The same by the program's number: 0xFFFFFFFF in MDI mode, 0 for a name without a number. */
@@ -87,7 +90,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdprgname(uint16_t handle, char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprgnum(uint16_t handle, uint32_t* program);
 
 /* Activate a program at a block. `pointer` is where it shall go on, as the functions above tell it, then
- * where it does. What `value` means is up to the controller; cnc_wrmdipntr sends 0. */
+ * where it does. `value` is 0 in cnc_wrmdipntr. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_wractpt(uint16_t handle, const char* path, uint16_t value,
                                                 uint32_t* pointer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wractpt(uint16_t handle, uint32_t program, uint16_t value,
@@ -113,7 +116,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setactptopt(uint16_t handle, uint16_t value)
 /* ---- The running program ------------------------------------------------------------------------------ */
 
 typedef struct {
-    char name[36]; /* O1234 */
+    char name[36]; /* such as O1234, and a zero */
     int32_t number;
 } ExePrgNameRecord;
 
@@ -152,13 +155,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdblkcount(uint16_t handle, int32_t* count);
 /* ---- Its text around the running block ---------------------------------------------------------------- */
 
 /* The running block and those that follow, each in a line. `length` is the room for the text, which always
- * has a terminator, then its length; `blocks` tells how many there are. */
+ * has a terminator, then its length; `blocks` tells how many there are, of which the last one may be cut. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog(uint16_t handle, uint16_t* length, int16_t* blocks,
                                                char* text);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog_bg(uint16_t handle, uint16_t* length, int16_t* blocks,
                                                   char* text);
 
-/* The same from the block before the running one on. `current` is the running block, counted from 1. */
+/* The same from the block before the running one on. `current` is the running block, counted from 1: above
+ * `blocks` when it found no room. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog2(uint16_t handle, uint16_t* length, int16_t* blocks,
                                                 int16_t* current, char* text);
 
@@ -212,8 +216,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdproctime3(uint16_t handle, const char* pro
 /* The alarm character, in two values of the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalarmchar(uint16_t handle, int16_t* a, uint16_t* b);
 
-/* Where an alarm was raised: a text, which needs room for 249 bytes, and the number of the block. What `c`
- * and `d` mean is up to the controller. */
+/* Where an alarm was raised: a text, which needs room for 249 bytes, and the number of the block. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmblkinfo(uint16_t handle, char* text, uint32_t* block, uint16_t* c,
                                                  uint16_t* d);
 
@@ -244,12 +247,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprog(uint16_t handle, int16_t* length, 
 /* At most 255 characters, or 500 on newer controllers. A "%" at their end is left out. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmdiprog(uint16_t handle, int16_t length, const char* text);
 
-/* Where it goes on. These three answer RC_MODE in other modes. */
+/* Where it goes on. While another program is active, the pointers read are that program's. These three answer
+ * RC_MODE in other modes. */
 typedef struct {
     int32_t mdi_program; /* 0 when it is the active program, else -1 */
     uint32_t mdi_pointer;
-    int32_t program; /* 0 */
-    uint32_t pointer;
+    int32_t program;  /* always 0 */
+    uint32_t pointer; /* the same as mdi_pointer */
 } MdiPointerRecord8;
 
 typedef struct {
@@ -269,9 +273,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprgstat(uint16_t handle, uint16_t* stat
 /* ---- Searching ---------------------------------------------------------------------------------------- */
 
 /* Searches a program for a word, from `line` on, forward (`direction` 0) or backward (1). `kind` is 0, 1, 2
- * or 5; a word has at most 127 characters, or 240 with kind 5. What the kinds and `count` mean is up to the
- * controller; `count` must not be 0. RC_DATA tells in the detail word what was wrong: 3 the kind, 4 the
- * direction, 5 the count, 6 the word.
+ * or 5; a word has at most 127 characters, or 240 with kind 5. `count` must not be 0. RC_DATA tells in the
+ * detail word what was wrong: 3 the kind, 4 the direction, 5 the count, 6 the word.
  *
  * cnc_searchresult gives the controller's answer to the last search, whoever began it: look at the text
  * before you change it. With LIBOPT_ASYNC_SEARCHWORD a long search goes on after the call, and
@@ -311,8 +314,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchword2(uint16_t handle, const char*
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchresult2(uint16_t handle, uint32_t* result);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchresult2(uint16_t handle, uint32_t* result);
 
-/* Replaces a word of 1 to 28 characters by another one, which may be empty. `kind` is 0, 1, 3 or 4; what it
- * and the range from `first` to `second` mean is up to the controller. */
+/* Replaces a word of 1 to 28 characters by another one, which may be empty. `kind` is 0, 1, 3 or 4. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_replaceword_all(uint16_t handle, const char* path, uint32_t first,
                                                         uint32_t second, uint16_t kind, const char* old_word,
                                                         const char* new_word);

@@ -10,7 +10,7 @@
  *             result = cnc_download3(handle, &count, text);
  *             if (result == RC_OK) text += count, left -= count;
  *             if (result == RC_END_OF_DATA) left = 0;
- *             if (result == RC_NOT_READY) wait();
+ *             if (result == RC_NOT_READY) Sleep(10);
  *         }
  *         if (left == 0)
  *             result = cnc_dwnend3(handle);
@@ -18,29 +18,26 @@
  *             cnc_upend3(handle);
  *     }
  *
- * The segments wait for a moment themselves before they answer RC_NOT_READY: wait() may be any sleep.
+ * Once started, a transfer needs its end, whatever became of its segments. cnc_dwnend3 makes a whole program
+ * of the half that has come, and answers RC_OK: to give up a download, call cnc_upend3, which drops it.
  *
- * Once started, a transfer wants its end, whatever became of its segments. cnc_dwnend3 makes a whole program
- * of the half that has come, and answers RC_OK: whoever gives up a download calls cnc_upend3, which drops it.
+ * Programs travel as lines between two "%", and each begins with its number: "%\nO12\nG0X0\nM30\n%". What
+ * follows the closing "%" is lost. Their bytes are not converted: letters beyond ASCII have the controller's
+ * codes, not those of the PC.
+ *
+ * A data type tells what is moved: 0 programs, 2 parameters; the others are up to the controller.
+ * RC_ATTRIBUTE when it has no such data, RC_PROTECTED for parameters that are protected, RC_DATA for a
+ * program that is not there. RC_NOT_AVAILABLE for a segment or an end without a transfer.
  *
  * Until the end, other threads and programs wait when they start a transfer, on some controllers also when
  * they write anything else, or read programs, alarm histories, guidance and some other data, as long as their
  * handles want (LIBOPT_REQUEST_TIMING). In the thread of the transfer, all these answer RC_BUSY, with any
- * handle.
+ * handle. A start can also answer RC_BUSY until a job that somebody has started is ended: a transfer of
+ * devices.h, or copying, moving, saving or loading (program_folders.h).
  *
  * The thread of your window may be one that waits. If the thread with the transfer then waits for the window,
  * both stand still for good: show the progress by PostMessage, BeginInvoke or Queue, not by SendMessage,
  * Invoke or Synchronize.
- *
- * A start can also answer RC_BUSY until a job that somebody has started is ended: a transfer of devices.h, or
- * copying, moving, saving or loading (program_folders.h).
- *
- * Programs travel as lines between two "%", and each begins with its number: "%\nO12\nG0X0\nM30\n%". What
- * follows the closing "%" is lost.
- *
- * What is moved is told by a data type: 0 for programs, 2 for parameters; the controller knows the others.
- * RC_ATTRIBUTE when it has no such data, RC_PROTECTED for parameters that are protected, RC_DATA for a
- * program that is not there. RC_NOT_AVAILABLE for a segment or an end without a transfer.
  */
 #ifndef KALEP_PROGRAMS_H
 #define KALEP_PROGRAMS_H
@@ -49,8 +46,8 @@
 
 /* ---- Uploads: from the controller --------------------------------------------------------------------- */
 
-/* Starts an upload. For programs, `start` and `end` are the first and the last number; -9999 as `start` means
- * all programs, whatever `end` is. Other types use neither. */
+/* Starts an upload. For programs, `start` and `end` are the first and the last number, or `start` is -9999
+ * for all programs. Other types use neither. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart3(uint16_t handle, int16_t type, int32_t start, int32_t end);
 
 /* Starts an upload of a program, or of data of type 85, by a name of at most 240 characters; other types
@@ -62,28 +59,28 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upstart3(uint16_t handle, int16_t type, int3
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart4(uint16_t handle, int16_t type, const char* name);
 
 /* Reads a segment. `count` is the room, then the bytes read. RC_NOT_READY when there are none yet,
- * RC_END_OF_DATA when there are no more; these and failures leave `count`. */
+ * RC_END_OF_DATA when there are no more. Only RC_OK changes `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upload3(uint16_t handle, uint32_t* count, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upload4(uint16_t handle, uint32_t* count, void* buffer);
 
-/* Ends the upload, also before all data were read. The result tells when the controller broke off: what came
- * until then can look complete. An open download is cancelled. */
+/* Ends the upload, also before all data were read, or drops an open download. After an upload, the result
+ * tells when the controller broke it off: what came until then can look complete. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upend3(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upend4(uint16_t handle);
 
 /* ---- Downloads: to the controller --------------------------------------------------------------------- */
 
-/* Type 57 is programs, too, but the controller holds the path until the end, unless bit 6 of parameter 11355
- * is set. Don't end it by cnc_dwnend3m, which leaves the path held. */
+/* Starts a download. Type 57 is programs, too, but the controller holds the path until the end, unless bit 6
+ * of parameter 11355 is 1. Don't end it by cnc_dwnend3m, which leaves the path held. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3(uint16_t handle, int16_t type);
 
 /* Starts a download by a name of at most 240 characters, or into a folder. NULL: into the current one
  * (cnc_rdpdf_curdir, kind 2). Types are as for cnc_upstart4.
  *
- * The memory card takes programs for a folder only, "//MEMCARD/PARTS/". An old one of the same name is
- * replaced only with bit 2 of parameter 3201, and the main program never: a segment or the end answers
- * RC_DATA. The card keeps none that was broken off, unless its thread or program has ended in the middle. In
- * either case, the old one may be gone.
+ * The memory card takes programs for a folder only, "//MEMCARD/PARTS/". One of the same name is replaced only
+ * while bit 2 of parameter 3201 is 1, and the main program never: a segment or the end answers RC_DATA. When
+ * a download is broken off, the card keeps nothing of it, but half a program when the thread or the program
+ * that sent it has ended in the middle. In either case, the old one may be gone.
  *
  * With library option 58, the detail word tells what is wrong with the card: 100 the path is too long, 101 it
  * isn't mounted (cnc_mcdp_mount), 102 a program's name follows the folder, 103 its image isn't found, 104 or
@@ -91,55 +88,55 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3(uint16_t handle, int16_t type);
  * written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart4(uint16_t handle, int16_t type, const char* name);
 
-/* Starts a download of the program of this number, which can be selected at the end. With bit 2 of parameter
- * 3201, in the modes 3, 6 and 7 of cnc_statinfo, it also replaces the main program, which is deleted here
- * already; RC_REJECTED when it could not be. 0xFFFFFFFF: any programs. */
+/* Starts a download of the program of this number, which can be selected at the end; 0xFFFFFFFF for any
+ * programs. While bit 2 of parameter 3201 is 1, in the modes 3, 6 and 7 of cnc_statinfo, the start deletes
+ * the main program if it has this number: a download that fails then leaves none. RC_REJECTED when it can't
+ * be deleted. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3m(uint16_t handle, int16_t type, uint32_t number);
 
 /* Sends a segment. `count` is the bytes offered, then the bytes taken. RC_NOT_READY when none can be taken
- * now, RC_END_OF_DATA behind the closing "%", when the download is complete; these and failures leave
- * `count`. */
+ * now, RC_END_OF_DATA behind the closing "%", when the download is complete. Only RC_OK changes `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_download3(uint16_t handle, uint32_t* count, const void* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_download4(uint16_t handle, uint32_t* count, const void* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_download3m(uint16_t handle, uint32_t* count, const void* data);
 
-/* Ends the download with a closing "%", and tells whether the controller has taken the data. Only for those
- * that are complete: cnc_upend3 drops the others. After RC_BUSY and RC_TIMEOUT it can be called again: RC_OK
- * once a busy controller has seen all that belongs to the end, RC_NOT_AVAILABLE when the download has failed
- * or, after a time-out, when the controller may have taken it late. An open upload is ended as by
- * cnc_upend3. */
+/* Ends a download that is complete with a closing "%", and tells whether the controller has taken the data.
+ * After RC_BUSY and RC_TIMEOUT, call it again until the result is another one: RC_OK when the data have been
+ * taken, RC_NOT_AVAILABLE when not. But after RC_TIMEOUT they may have been taken all the same: look for
+ * them. An open upload is ended as by cnc_upend3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend3(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend4(uint16_t handle);
 
-/* The same. Mode 1 selects the program whose number cnc_dwnstart3m was given. RC_OK also when the controller
- * refuses to select it, and a start would run another program: cnc_search2 selects it, too, and tells. */
+/* The same. Mode 1 also selects the program whose number cnc_dwnstart3m was given, but answers RC_OK even
+ * when the controller refuses that, and a start would run another program. cnc_search2 selects it, too, and
+ * tells. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend3m(uint16_t handle, uint16_t mode);
 
 /* ---- Verification ------------------------------------------------------------------------------------- */
 
-/* As a download, but the controller compares the programs with its own. What it finds is the result of the
- * segments and of the end; on the memory card, RC_DATA with detail 3 is a difference. The end sends the
- * closing "%", and cnc_upend3 breaks the verification off. `name` is as for cnc_dwnstart4. */
+/* As a download, but the controller only compares the programs with its own. The results of the segments and
+ * of the end tell what it finds; on the memory card, RC_DATA with detail 3 is a difference. cnc_upend3 breaks
+ * the verification off. `name` is as for cnc_dwnstart4. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vrfstart4(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify4(uint16_t handle, uint32_t* count, const void* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend4(uint16_t handle);
 
 /* ---- Files and path tables ---------------------------------------------------------------------------- */
 
-/* Uploads a file by its name of at most 12 characters. `type` is 0. */
+/* Uploads a file by its name of at most 12 characters; segments are as for cnc_upload3. `type` is 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fileread_start(uint16_t handle, int16_t type, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fileread(uint16_t handle, uint32_t* count, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fileread_end(uint16_t handle);
 
-/* Downloads a path table. `count` is the bytes taken also after a failure. RC_ATTRIBUTE on controllers that
- * have only the older commands. */
+/* Downloads a path table, as above, but results other than RC_OK can change `count`, too. RC_ATTRIBUTE on
+ * controllers that can't take one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_ptdwnstart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_ptdownload(uint16_t handle, uint32_t* count, const void* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_ptdwnend(uint16_t handle);
 
 /* ---- Version data ------------------------------------------------------------------------------------- */
 
-/* Transfers of the controller's version data; segments and ends as above. */
+/* An upload and a download of the controller's version data. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_getstart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_get(uint16_t handle, uint32_t* count, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_getend(uint16_t handle);
@@ -148,15 +145,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_put(uint16_t handle, uint32_t* c
 KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_putend(uint16_t handle);
 
 /* ---- Older functions ---------------------------------------------------------------------------------- */
-/* For programs only. The starts answer RC_BUSY also for RC_MODE and RC_REJECTED: don't try for ever. Other
- * refusals can be RC_SYSTEM. */
+/* For programs only. The starts hide why they are refused: RC_BUSY can be RC_MODE or RC_REJECTED, so don't
+ * try for ever, and RC_SYSTEM can be any other refusal. */
 
 /* The program of this number; -9999: all programs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstarto8(uint16_t handle, int32_t number);
 
-/* Reads a segment to `buffer` + 4. `count` is the room there, then the bytes read. cnc_upload waits while
- * there are none, cnc_cupload answers RC_NOT_READY. Only RC_OK changes `count`. */
+/* Reads a segment to `buffer` + 4; the first 4 bytes stay as they are. `count` is the room behind them, then
+ * the bytes read. cnc_upload waits while there are none, cnc_cupload answers RC_NOT_READY. RC_END_OF_DATA
+ * when there are no more. Only RC_OK changes `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upload(uint16_t handle, void* buffer, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_cupload(uint16_t handle, void* buffer, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upend(uint16_t handle);
@@ -164,13 +162,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upend(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart(uint16_t handle);
 
 /* Sends all of a segment, at most 256 bytes. cnc_download waits while the controller takes none, whatever the
- * handle's time-out; cnc_cdownload answers RC_NOT_READY. */
+ * handle's time-out; cnc_cdownload answers RC_NOT_READY. cnc_upend drops a download. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_download(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_cdownload(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend(uint16_t handle);
 
-/* The verification, as above: its segments and its end tell what it finds. cnc_verify and cnc_cverify send
- * all of a segment, at most 256 bytes. */
+/* The verification, with segments as for cnc_download and cnc_cdownload. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vrfstart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_cverify(uint16_t handle, const void* data, int16_t count);
@@ -182,7 +179,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
  *
  *     char program[64];
  *     if (cnc_dncstart2(handle, program) == RC_OK) {
- *         ... cnc_dnc2(handle, &count, text) until all text has gone
+ *         ... cnc_dnc2(handle, &count, text) until all text has gone, as in a download
  *         cnc_dncend2(handle, left == 0 ? -1 : -32768);
  *     }
  */
@@ -193,13 +190,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
  * Only one path of a controller can be fed at a time. While another thread or program does so, the call waits
  * for the end of that, or for the handle's time-out: RC_BUSY. In the thread that feeds, this comes at once.
  *
- * A handle that was closed, or whose program was killed, leaves its operation open. The next start answers
- * RC_REJECTED and, once the machine has read all that came, ends it with -32768. If the machine has begun a
- * new one by then, it ends that: begin it there again. */
+ * A handle that was closed, or whose program was killed, leaves its operation open. Then the next start
+ * answers RC_REJECTED. Once the machine has read all that came, such a start ends the operation with -32768,
+ * also when the machine has begun a new one by then: begin that there again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncstart2(uint16_t handle, char* program);
 
-/* Sends text. `count` is the bytes offered, then the bytes taken. RC_NOT_READY when none can be taken now,
- * RC_END_OF_DATA when the controller has ended the operation; these and failures leave `count`. */
+/* Sends text. `count` is the bytes offered, then the bytes taken. RC_NOT_READY until the machine has read on,
+ * RC_END_OF_DATA when the controller has ended the operation. Only RC_OK changes `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dnc2(uint16_t handle, uint32_t* count, const void* text);
 
 /* Ends the operation. `code` tells the controller why: -1 when the text is complete, -32768 when it breaks
@@ -214,7 +211,7 @@ typedef struct {
     uint16_t write_index;
     uint16_t times_empty;   /* how often the controller had read all when more text came */
     uint16_t reserved;      /* not written */
-    uint32_t bytes_written; /* 0 once it has ended */
+    uint32_t bytes_written; /* by cnc_dnc2, read or not; 0 once it has ended */
 } DncDiagnosisRecord;
 
 typedef struct {

@@ -53,9 +53,9 @@ typedef struct {
 } MultiToolRecord;
 
 /* Read or write the tools from number `first` on, all of which must exist. `count` becomes how many were read
- * or taken, 0 for a wrong range. When a write fails, the detail error (cnc_getdtailerr) has the controller's
- * reason. On a path with both kinds of tools, the last two functions answer RC_NO_OPTION unless bit 5 of
- * parameter 16282 is 1. */
+ * or taken, 0 for a wrong range: after a write it can be fewer also with RC_OK. When a write fails, the
+ * detail error (cnc_getdtailerr) has the controller's reason. On a path with both kinds of tools, the last
+ * two functions answer RC_NO_OPTION unless bit 5 of parameter 16282 is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtooldata(uint16_t handle, int16_t first, int16_t* count,
                                                ToolDataRecord* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtooldata(uint16_t handle, int16_t first, int16_t* count,
@@ -87,8 +87,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtlctldata(uint16_t handle, const ToolCtlDa
 
 /* ---- Single items ------------------------------------------------------------------------------------- */
 
-/* What holds the value. An item of 16 bits has a `word`, and so has one of 8, extended by its sign. A read
- * sets no more than that: with a `value` of 0 before, this holds either. */
+/* Items of 16 bits, and of 8 with their sign, are read into `word` alone: clear `value` before. */
 typedef union {
     int32_t value;
     uint16_t word;
@@ -104,17 +103,17 @@ typedef struct {
     uint16_t number;
     uint16_t item;
     PunchToolValue first;
-    int32_t second; /* only item 5 of the control has two values */
-    int16_t decimals;
+    int32_t second;   /* only item 5 of the control has two values */
+    int16_t decimals; /* -1: the stored value is out of range */
     uint16_t reserved;
 } PunchToolItem;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1punchtl_ex(uint16_t handle, PunchToolItem* item);
 
-/* How a value is written. Those of the control and the items 1, 2 and 6 of tools must come in their own form,
- * else the answer is RC_LENGTH. Items 1 and 2 of the control are words, 1 and 6 of tools when cnc_rdtoolinfo
- * tells a size of 2; item 3 of the control is as item 1 of tools. Write all others as PUNCH_VALUE: of
- * PUNCH_WORD only 16 bits arrive, and 70.000 become 4.464. */
+/* How a value is written: items 1 and 2 of the control as PUNCH_WORD, and its item 5 as PUNCH_TWO_VALUES.
+ * Items 1 and 6 of tools are words when cnc_rdtoolinfo tells a size of 2, and item 3 of the control when it
+ * tells it for item 1. All others go as PUNCH_VALUE: of a word only 16 bits arrive, and 70.000 become 4.464.
+ * Some wrong forms are refused with RC_LENGTH, but not all. */
 enum { PUNCH_WORD = 10, PUNCH_VALUE = 12, PUNCH_TWO_VALUES = 16 };
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpunchtl_ex(uint16_t handle, int16_t form, const PunchToolItem* item);
 

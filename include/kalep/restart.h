@@ -21,13 +21,13 @@ typedef struct {
     uint32_t values2[2];
     uint32_t value3;
     uint32_t value4;
-    int32_t positions[192]; /* a first one of each axis, then a second one of each */
+    int32_t positions[192];
 } RestartInfoRecord;
 
 /* What the controller knows about the place at which the program stopped: block counts, modal information and
- * positions. The axes are as many as the controller could have (cnc_sysinfo), at most 8 with
- * LIBOPT_AXIS_LIMIT_8; only their positions are written. cnc_rdaxisdata (class 1, types 6 and 7) tells the
- * same positions with their decimal places. When a part cannot be read, those before it have been written. */
+ * positions. These are max_axes (cnc_sysinfo) of one kind, then as many of another; 8 of each with
+ * LIBOPT_AXIS_LIMIT_8. cnc_rdaxisdata (class 1, types 6 and 7) tells the same positions with their decimal
+ * places. When a part can't be read, those before it have been written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprstrinfo(uint16_t handle, RestartInfoRecord* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprstrinfom(uint16_t handle, RestartInfoRecord* info);
 
@@ -41,8 +41,8 @@ typedef struct {
 /* Two other positions of each axis: the types 8 and 9 of cnc_rdaxisdata. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdbrstrinfo(uint16_t handle, RestartPositionsRecord* positions);
 
-/* Searches the block at which the program goes on. `type` and `mode` are 0 or 1 (else RC_NUMBER and
- * RC_ATTRIBUTE); the other arguments go to the controller as they are. The first form has `option` 0. */
+/* Searches the block at which the program goes on. `type` and `mode` are 0 or 1; what the arguments mean is
+ * up to the controller. The first form has `option` 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrseqsrch(uint16_t handle, uint32_t first, uint32_t second,
                                                 int16_t type, int16_t mode);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrseqsrch2(uint16_t handle, uint32_t first, uint32_t second,
@@ -51,18 +51,18 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrseqsrch2(uint16_t handle, uint32_t first
 /* The state of the restart, in the controller's own codes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrdstatus(uint16_t handle, uint16_t* state);
 
-/* Sets the axis of the restart, from 1 on, and clears it. */
+/* Sets the axis of the restart, from 1, and clears it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setrstraxis(uint16_t handle, int16_t axis);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrrstraxis(uint16_t handle);
 
-/* How often the path has been reset: two counters. */
+/* The path's two counters of resets. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetcntr(uint16_t handle, uint16_t* counters);
 
 /* ---- Restart points ----------------------------------------------------------------------------------- */
 
-/* The places at which the controller can go on. `point` counts from 0; a number less than 0 goes to the
- * controller as it is. What values, words and bytes mean is up to the controller, too. Texts may fill their
- * field and then have no terminator. Reserved fields are neither read nor written. */
+/* The places at which the controller can go on. `point` counts from 0; what a negative one means, and the
+ * values, words and bytes, is up to the controller. Texts that fill their field have no terminator. Reserved
+ * fields are neither read nor written. */
 
 /* How many points there are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_getpntcnt(uint16_t handle, uint16_t* count);
@@ -83,8 +83,8 @@ typedef struct {
     uint32_t reserved3[3];
 } RestartListEntry2;
 
-/* Lists the points from `start` on. `count`: 1 to 20 entries that are wanted (else RC_NUMBER), then those
- * that there are. */
+/* Lists the points from `start` on. `count` is the room, 1 to 20 entries (else RC_NUMBER), then the entries
+ * written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpntlist(uint16_t handle, int16_t start, int16_t* count,
                                                     RestartListEntry* list);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpntlist2(uint16_t handle, int16_t start, int16_t* count,
@@ -112,7 +112,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpnt(uint16_t handle, int16_t point, RestartPointRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpnt2(uint16_t handle, int16_t point, RestartPointRecord2* data);
 
-/* Writes a point. Here the controller gets `point` as it is, where the other functions add 1 to it. */
+/* Writes a point. Here `point` goes to the controller unchanged, but the other functions add 1 to it: what is
+ * 0 for them, is 1 for the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_wrpnt(uint16_t handle, int16_t point,
                                                 const RestartPointRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_wrpnt2(uint16_t handle, int16_t point,
@@ -129,15 +130,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_createpnt(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_selectpnt(uint16_t handle, int16_t point);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_search(uint16_t handle, int16_t value);
 
-/* Leaves an axis out of the restart (`on` 1) or takes it in again (0): one from 1 on, or all (-1), else
- * RC_NUMBER. */
+/* Leaves an axis out of the restart (`on` 1) or takes it in again (0): one, from 1, or all with -1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_setsuppress(uint16_t handle, int16_t axis, int16_t on);
 
-/* The text of the point's DNC program, with zeros behind it: 100 characters, of which the last one may be no
- * terminator. */
+/* The text of the point's DNC program. It needs 100 characters, and has no terminator when it fills them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_getdncprg(uint16_t handle, int16_t point, char* text);
 
-/* Further values of a point: 1 to 5 (else RC_LENGTH) of the `items` 0 to 4 (else RC_ATTRIBUTE). */
+/* Further values of a point, one for each of `items`: `count` is 1 to 5, items are 0 to 4. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdaddinfo(uint16_t handle, int16_t point, const int16_t* items,
                                                     int16_t count, int32_t* values);
 
@@ -145,9 +144,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdaddinfo(uint16_t handle, int16_t poi
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_wrsubinfo(uint16_t handle, const int16_t* items, int16_t count,
                                                     const uint32_t* values);
 
-/* A value of an axis from 1 on, or of all axes that the node controls (-1), else RC_ATTRIBUTE. `number`
- * counts from 0, as `point`. `count` tells the room, which must be enough for them (else RC_LENGTH), then how
- * many there are. */
+/* A value of one axis of the controller, from 1, or of all its axes with -1. `number` counts from 0, as
+ * `point`. `count` is the room, which must be enough for them (RC_LENGTH), then the values written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdrelaxis(uint16_t handle, int16_t number, int16_t axis,
                                                     int16_t* count, int32_t* values);
 

@@ -1,11 +1,11 @@
 /*
  * The robot link: signals between the controller and a robot, with their names, groups of signals, alarm
- * messages and the settings of the link. What bytes and words mean is up to it.
+ * messages and the settings of the link. What kinds, selectors, bytes and words mean is up to the controller.
  *
  * Numbers count from 0. `count` is the number of records that are wanted or given, then of those that were
- * read or taken. Functions refuse a wrong kind with RC_ATTRIBUTE, a wrong number with RC_NUMBER and a wrong
- * count with RC_LENGTH. Texts are in the controller's own coding: keep to ASCII. They must end within their
- * fields, else RC_DATA.
+ * read or taken: also with RC_OK, these may be fewer. Functions refuse a wrong kind with RC_ATTRIBUTE, a
+ * wrong number with RC_NUMBER and a wrong count with RC_LENGTH. Texts are in the controller's own coding:
+ * keep to ASCII. They must end within their fields, else RC_DATA.
  */
 #ifndef KALEP_ROBOT_H
 #define KALEP_ROBOT_H
@@ -46,7 +46,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrsignals2(uint16_t handle, int8_t kind
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_clrsignals(uint16_t handle); /* all of them */
 
 /* A selection of 16 signals, of which `number` is the first one that is wanted. The numbers in the records
- * may count from 1: read a selection that you know before you write one. */
+ * may count from 1: read a selection that you know before you write any. */
 typedef struct {
     int8_t kind; /* 0 to 6 */
     uint8_t byte;
@@ -97,7 +97,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wralmmsg(uint16_t handle, uint16_t numb
 typedef struct {
     struct {
         uint8_t kind; /* 1 to 5; 0: the entry is not checked */
-        uint8_t type; /* 5 or 12; 2 in the first entry, 3 in the others */
+        uint8_t type; /* 5 or 12; in the first entry also 2, in the others also 3 */
         uint16_t value;
     } entries[3];
     int8_t byte; /* of the last entry, below 8 */
@@ -107,8 +107,8 @@ typedef struct {
 } RoboComSetting;
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdcomsetting(uint16_t handle, RoboComSetting* setting);
 
-/* Bits 0 to 2 of `mask` stand for the entries, 3 and 4 for the words. RC_DATA with a detail tells what is
- * wrong of these: 1, 4, 7 the kind of an entry, 2, 5, 8 its type, 10 the byte, 11 and 12 the words. 3, 6 and
+/* Bits 0 to 2 of `mask` stand for the entries, 3 and 4 for the words. The detail of RC_DATA tells what is
+ * wrong with them: 1, 4, 7 the kind of an entry, 2, 5, 8 its type, 10 the byte, 11 and 12 the words. 3, 6 and
  * 9 are up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrcomsetting(uint16_t handle, uint16_t mask,
                                                       const RoboComSetting* setting);

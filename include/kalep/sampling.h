@@ -5,19 +5,21 @@
  *
  *     cnc_sdsetchnl(handle, 2, channels);
  *     cnc_sdstartsmpl(handle, 1, 0, words);
- *     do result = cnc_sdreadsmpl(handle, &status, 100, buffers); while (result == RC_OK && status != 0);
- *     cnc_sdendsmpl(handle);
+ *     do {
+ *         result = cnc_sdreadsmpl(handle, &status, 100, buffers);
+ *         if (result == RC_OK) use(buffers);
+ *     } while (result == RC_OK && status != 0);
+ *     cnc_sdcancelsmpl(handle);
  *
- * The channels belong to the controller: whoever declares some replaces those of other handles. A handle
- * reads by those that it declared last: don't declare others before its sampling has ended. Once other
- * handles have replaced them by different ones, it has to declare them again before it starts.
+ * The controller has one set of channels, which stays after a sampling. Whoever declares channels replaces
+ * those of the other handles, which then have to declare theirs again before they start. Don't declare others
+ * while your sampling runs: its samples would be taken for theirs.
  *
- * One sampling runs at a time, and only the handle that started it reads and ends it. Until then, other
- * threads and programs wait when they start one, also with cnc_stpossmpl, as long as their handles want
- * (LIBOPT_REQUEST_TIMING).
+ * One sampling runs at a time, and only the handle that started it reads and ends it. Until it is ended,
+ * other threads and programs wait when they start one, also with cnc_stpossmpl; LIBOPT_REQUEST_TIMING limits
+ * that (handles.h).
  *
- * What data numbers, codes of signals and the arguments of the starts mean is up to the controller. All calls
- * answer RC_NO_OPTION where it lacks the option.
+ * What data numbers, codes of signals and the arguments of the starts mean is up to the controller.
  */
 #ifndef KALEP_SAMPLING_H
 #define KALEP_SAMPLING_H
@@ -26,11 +28,12 @@
 
 /* ---- Channels ----------------------------------------------------------------------------------------- */
 
-/* Bits of a channel's flags. The lowest four are its rate: with 0, as many samples come at a time as
- * parameter 9800 of the path's first axis says, and each step doubles them, up to 4 for axes and 2 for
- * spindles. More is as 0. Of other signals, one comes at a time, whatever the rate. But with cnc_sdsetchnl2,
- * -118 to -120, -125 to -127 and 1001 to 1015 are as axes, and all others below -88 as spindles. The other
- * bits are the controller's: cnc_sdtsetchnl always sets 0x0800, and puts its `mode` into 0xF000. */
+/* Bits of a channel's flags. The lowest four are its rate, which tells how many samples come at a time: with
+ * 0, as many as parameter 9800 of the path's first axis says. Each step doubles them, up to 4 for axes and 2
+ * for spindles; more is as 0. Of other signals, one comes at a time, whatever the rate. But with
+ * cnc_sdsetchnl2, -118 to -120, -125 to -127 and 1001 to 1015 are as axes, and all others below -88 as
+ * spindles. The other bits are the controller's: cnc_sdtsetchnl always sets 0x0800, and puts its `mode` into
+ * 0xF000. */
 enum { SD_CHANNEL_USED = 0x0400, SD_CHANNEL_RATE = 0x000F };
 
 /* Axes and spindles are numbered over all paths of the controller. */
@@ -60,7 +63,7 @@ typedef struct {
     SdChannelPart parts[16];
 } SdChannel2;
 
-/* Declare 1 to 8 channels. The `words` of a start and the `buffers` of a read keep their order, whatever
+/* Declare 1 to 8 channels. The `words` of a start and the `buffers` of a read have their order, whatever
  * their numbers. RC_UNKNOWN when the controller doesn't tell how fast it samples, or parts are missing.
  * RC_DATA with detail 24 (cnc_getdtailerr) for too many parts, 26 for a second channel with signal -127. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdsetchnl(uint16_t handle, int16_t count, const SdChannel* channels);
@@ -77,20 +80,21 @@ typedef struct {
     uint16_t fifth;
 } SdStart2Params;
 
-/* Start a sampling; RC_DATA or RC_REJECTED without channels, RC_BUSY while another handle of the thread has
- * one. `words` gets how many samples of each of the eight channels come at a time. With the other starts,
- * reckon it from the rates (SD_CHANNEL_RATE). */
+/* Start a sampling. RC_DATA or RC_REJECTED: there are no channels, or others than the handle has declared.
+ * RC_BUSY while another handle of the thread has a sampling. `words` gets how many samples of each of the
+ * eight channels come at a time. With the other starts, reckon it from the rates (SD_CHANNEL_RATE). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmpl(uint16_t handle, int16_t path, int32_t value, int16_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmpl2(uint16_t handle, int16_t path, int16_t second,
                                                  const SdStart2Params* params);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmplb(uint16_t handle, int16_t a, int32_t b, int16_t c,
                                                  int16_t path, uint32_t d);
 
-/* The first one ends a sampling of which all has been read, else RC_REJECTED. The others break it off at any
- * time, cnc_sdendsmpl2 one of cnc_sdstartsmpl2: RC_REJECTED when the handle has none. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_sdendsmpl(uint16_t handle);
-KALEP_EXPORT int16_t KALEP_CALL cnc_sdendsmpl2(uint16_t handle);
+/* End the sampling, whether all has been read or not; cnc_sdendsmpl2 is for one of cnc_sdstartsmpl2.
+ * RC_REJECTED when the handle has none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdcancelsmpl(uint16_t handle);
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdendsmpl2(uint16_t handle);
+/* Ends it only when the controller has finished and all has been read: else RC_REJECTED, and it goes on. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_sdendsmpl(uint16_t handle);
 
 /* Where the samples of a channel go. */
 typedef struct {
@@ -98,11 +102,11 @@ typedef struct {
     uint32_t* count; /* how many have come by this call */
 } SdReadBuffer;
 
-/* Reads the sampling of cnc_sdstartsmpl or cnc_sdstartsmplb, up to `count` times as many samples as come at a
- * time, and waits for them, whatever the handle's time-out. `buffers` has one with room for them for each
- * declared channel, up to the last that is in use. `status`: 1 more comes, 0xFFFF nothing is there yet, 0 no
- * more comes, also when the controller has broken off: count the samples. RC_NOT_READY: all has been read.
- * RC_REJECTED when the handle has no such sampling. */
+/* Reads a sampling of cnc_sdstartsmpl or cnc_sdstartsmplb: up to `count` times as many samples as come at a
+ * time. It waits for them, whatever the handle's time-out. `buffers` has an element with room for them for
+ * each declared channel, up to the last one in use. `status`: 1: more comes; 0xFFFF: nothing is there yet; 0:
+ * no more comes, also when the controller has broken off, so count the samples. RC_NOT_READY: all has been
+ * read. RC_REJECTED: the handle has no such sampling. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl(uint16_t handle, uint16_t* status, int32_t count,
                                                const SdReadBuffer* buffers);
 /* The same for cnc_sdstartsmpl2. `status` is the controller's own word for the last samples; the call ends
@@ -111,7 +115,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl2(uint16_t handle, uint16_t* statu
                                                 const SdReadBuffer* buffers);
 
 /* The current values of the channels, up to 8, without a sampling. RC_REJECTED once any handle of the program
- * has called cnc_sdstartsmplb, even in vain, until one calls cnc_sdendsmpl, cnc_sdcancelsmpl or
+ * has called cnc_sdstartsmplb, even in vain, until one calls cnc_sdcancelsmpl, cnc_sdendsmpl or
  * cnc_sdclrocp. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdread1shot(uint16_t handle, uint16_t* values);
 
@@ -121,8 +125,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdread1shot(uint16_t handle, uint16_t* value
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartocp(uint16_t handle, uint32_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdendocp(uint16_t handle);
-/* Also ends the program's sampling, whichever thread started it: its reader gets RC_REJECTED. If that is
- * another thread, the next sampling can start when this one has called again, or has ended. */
+/* Also ends the program's sampling, whichever thread started it: its reader gets RC_REJECTED. After that of
+ * another thread, the next one can start when that thread has called again, or has ended. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdclrocp(uint16_t handle);
 
 /* ---- Amplifiers --------------------------------------------------------------------------------------- */
@@ -191,13 +195,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdtclrocp(uint16_t handle);
 
 /* ---- Positions ---------------------------------------------------------------------------------------- */
 
-/* Starts the sampling of items that are named by a byte each. RC_BUSY while another handle of the thread has
- * a sampling. */
+/* Starts a sampling of `count` items, which are named by a byte each. RC_BUSY while another handle of the
+ * thread has a sampling. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stpossmpl(uint16_t handle, uint16_t count, const uint8_t* items);
 
 typedef struct {
     uint16_t head[2];
-    uint16_t values[6]; /* of the first items; those that there are not stay as they are */
+    uint16_t values[6]; /* of the first six items; with fewer, the rest stays as it was */
 } PosSample;
 
 /* `count`: the room in `samples`, then how many have come. It doesn't wait for more. RC_NOT_READY: all has

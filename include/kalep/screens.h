@@ -15,9 +15,11 @@
 
 /* Selects a screen by its number; 3075 is the ladder screen. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setcurscrn(uint16_t handle, int16_t screen);
-KALEP_EXPORT int16_t KALEP_CALL cnc_getdspmode(uint16_t handle, uint16_t* mode); /* the controller's code */
 
-/* Starts and stops NC commands. */
+/* The display mode, in codes of the controller. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_getdspmode(uint16_t handle, uint16_t* mode);
+
+/* Start and stop NC commands. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_startnccmd(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopnccmd(uint16_t handle);
 
@@ -27,9 +29,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_panx_stopgetofsnumfromvdf(uint16_t handle, i
 
 /* ---- The program that shows the screens ---------------------------------------------------------------- */
 
-/* It runs beside the simulator and has a window of its own. RC_NOT_AVAILABLE when it isn't found, or when it
- * doesn't do what it is told within 5 seconds. Where its window is part of one of yours, call from another
- * thread than that window's: it may need that one to answer. */
+/* It runs beside the simulator and has a window of its own. RC_NOT_AVAILABLE when it isn't found, or doesn't
+ * do what it is told within 5 seconds. Where its window is part of one of yours, call from another thread
+ * than that of your window, which may be needed for the answer. */
 
 enum {
     DISPLAY_CLOSE = 0,
@@ -37,18 +39,18 @@ enum {
     DISPLAY_STATE = 2 /* leaves it to the program what it does with `show` */
 };
 
-/* Closes or shows the window. Waits up to `seconds` for a program that is about to start. A window that hangs
- * is shown once it answers, after the call. */
+/* Closes or shows the window. Waits up to `seconds` for a program that is about to start. RC_OK doesn't mean
+ * that the window can be seen: one that hangs is shown later. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vdfstatchg(uint16_t handle, int16_t mode, int16_t screen, int32_t show,
                                                uint32_t seconds);
 
-/* Sends a private message to the program; with another `mode` than 0 rather to the program-control service,
- * when that runs. `mode` tells the message: 0 or 1, and 2 where the window takes it, else RC_ATTRIBUTE.
- * `value` is at most 16383. Waits up to 3 seconds for the program. */
+/* Sends a private message to the program, or with `mode` 1 and 2 to the program-control service when that
+ * runs. RC_ATTRIBUTE where the window doesn't take 2. `value` is at most 16383. Waits up to 3 seconds for the
+ * program. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vdfmnghwnd(uint16_t handle, int16_t mode, uint32_t word, uint32_t value);
 
-/* The file for the output of BPRNT and DPRNT: up to 260 bytes with the terminator. RC_NOT_AVAILABLE while
- * there is none. */
+/* The file for the output of BPRNT and DPRNT: make room for 260 bytes. RC_NOT_AVAILABLE while there is
+ * none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getprntname(uint16_t handle, char* name);
 
 /* ---- The ladder screen -------------------------------------------------------------------------------- */
@@ -69,7 +71,7 @@ typedef struct {
 
 typedef struct {
     const char* text;   /* or null. About 235 characters find room, the others are left out */
-    int32_t ln, cl, bg; /* what the screen takes under these names: 1 to 8, then twice 0 to 15 */
+    int32_t ln, cl, bg; /* as the screen names them: ln 1 to 8, cl and bg 0 to 15 */
 } PmcladMessage;
 
 enum {
@@ -78,9 +80,9 @@ enum {
     PMCLAD_TEXT = 2     /* or to its text */
 };
 
-/* Shows the ladder screen. Both records may be null: mode 0 needs no target, and there may be no message.
- * RC_DATA: cnc_getdtailerr tells what is wrong. 1 the mode, 2 no target, 3 its PMC, 4 its program, 5 its
- * area, 6 its byte number, 7 its text; 8 `ln`, 9 `cl` or `bg` of the message. */
+/* Shows the ladder screen. The message may be null, and in mode 0 the target, too. RC_DATA: the detail error
+ * (cnc_getdtailerr) is 1 for a wrong mode, 2 without a target, 3 for its PMC, 4 its program, 5 its area, 6
+ * its byte number, 7 its text; 8 for `ln`, 9 for `cl` or `bg`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pmclad_screen(uint16_t handle, int32_t mode, const PmcladTarget* target,
                                                   const PmcladMessage* message);
 
@@ -88,21 +90,21 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pmclad_screen(uint16_t handle, int32_t mode,
 
 /* RC_NO_OPTION where the controller has none. They have paths of their own, whichever the handle has. */
 
-/* Start and stop the writing of graphic commands. */
+/* Start and stop the writing of graphic commands, which goes on when the handle is freed. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_startdyngrph(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopdyngrph(uint16_t handle);
 
 /* Takes graphic commands out of the controller's buffer: let only one handle read them. `count` is the bytes
- * wanted, less than the buffer's size (else RC_LENGTH), then those that were there: 0 when there are none
- * right now. */
+ * wanted, fewer than the buffer has (else RC_LENGTH), then those that were there: 0 when there are none
+ * now. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrphcmd(uint16_t handle, int16_t* count, uint8_t* commands);
 
-/* Six words about the position; `length` is 24 bytes. */
+/* Six words about the position, in 24 bytes: `length`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdactpos_w(uint16_t handle, uint16_t length, uint32_t* words);
 
-/* Copies data of a kind, 1 to 6, from one path to the other. Both are 1 to 16: `position_path` is the one
- * whose position is read, `graphics_path` the one that draws. RC_DATA for other paths. To find the two, try
- * all pairs with `kind` 0: that copies nothing, and answers RC_ATTRIBUTE for the right one. */
+/* Copies data of a kind, 1 to 6, between the path whose position cnc_rdactpos_w tells and the one that draws.
+ * RC_DATA for other paths. To find the two, try all pairs from 1 to 16 with `kind` 0: that copies nothing,
+ * and answers RC_ATTRIBUTE for the right one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_data_copy(uint16_t handle, uint16_t position_path, uint16_t graphics_path,
                                               uint16_t kind);
 

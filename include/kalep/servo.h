@@ -2,7 +2,8 @@
  * What servos and spindles do, what they are, and the functions around their torque, load and heat.
  *
  * Monitors are read in the moment of the call. Lists without a count have an element for each axis or spindle
- * of the path; 96 axes and 32 spindles always find room.
+ * of the path; 96 axes and 32 spindles always find room. Units that are not named are up to the controller,
+ * and so is what numbers and values without an explanation mean.
  */
 #ifndef KALEP_SERVO_H
 #define KALEP_SERVO_H
@@ -11,18 +12,18 @@
 
 /* ---- Servos ------------------------------------------------------------------------------------------- */
 
-/* Of each axis: the gain of its position loop, the current (a whole number) and the speed of its motor, and
- * two torques: the controller's TSA value and the commanded one. */
+/* Of each axis: its loop gain, the current of its motor (a whole number), its speed, and two torques: the
+ * controller's TSA value and the commanded one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdloopgain(uint16_t handle, int32_t* gains);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcurrent(uint16_t handle, int16_t* currents);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvspeed(uint16_t handle, int32_t* speeds);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvtsa(uint16_t handle, int16_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvtcmd(uint16_t handle, int16_t* torques);
 
-/* Type 0: speed, 1: load meter, 2: load torque. Of one axis or spindle, from 1, or of all of the path with
- * -1. `count` is the room in `values`, then how many were read: also 0, with RC_OK, for one that the path
- * doesn't have. Speeds of spindles are in units of their last decimal place: class 3, type 2 of
- * cnc_rdaxisdata tells how many places there are (axis_data.h). */
+/* Type 0: speed, 1: load meter, 2: load torque; of one axis or spindle, from 1, or of all of the path with
+ * -1. `count` is the room in `values`, then how many were read: 0, with RC_OK, when the path has no such
+ * axis. Speeds of spindles come without their decimal point: class 3, type 2 of cnc_rdaxisdata tells how many
+ * places they have (axis_data.h). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsvmonitor(uint16_t handle, int16_t type, int16_t axis, int16_t* count,
                                                 int32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspmonitor(uint16_t handle, int16_t type, int16_t spindle,
@@ -55,7 +56,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsynerrrg(uint16_t handle, int32_t* error);
 
 /* ---- Identification of the drives --------------------------------------------------------------------- */
 
-/* Texts, which have no terminator when they fill their field. What they tell is up to the controller. */
+/* Texts, which have no terminator when they fill their field. */
 typedef struct {
     char text1[20], text2[10], text3[22], text4[9], text5[22], text6[12], text7[22], text8[12];
 } ServoIdRecord;
@@ -114,8 +115,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_loadtorq(uint16_t handle, int16_t type, int16_t axis, int16_t length,
                                              TorqueDataRecord* torques);
 
-/* Limits the torque of axes; `type` is not read. The limits go one by one: when one is refused, those before
- * it hold. */
+/* Limits the torque of one axis or of all, never of spindles: `type` is not read. `length` is that of the
+ * record in bytes. When one of the limits is refused, those before it hold. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtrqlimit(uint16_t handle, int16_t length,
                                                const TorqueDataRecord* limits);
 
@@ -132,9 +133,9 @@ typedef struct {
     uint8_t reserved;
 } FineTorqueInfo;
 
-/* What is stored, in mode 0 or 1; mode 1 wants bit 2 of parameter 6350, else RC_CNC_CODE_9. Data count
- * from 1. `address` is where one lies in the controller's memory, and `size` how long it is in bytes; 0, and
- * no address, where nothing is stored. */
+/* What is stored, in mode 0 or 1; mode 1 wants bit 2 of parameter 6350, else RC_CNC_CODE_9. `index` counts
+ * from 1; `address` is where that data lies in the controller's memory, and `size` how many bytes it has: 0,
+ * and no address, where nothing is stored. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdftrq_info(uint16_t handle, int16_t mode, FineTorqueInfo* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdftrq_storecount(uint16_t handle, int16_t mode, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdftrq_data(uint16_t handle, int16_t mode, int32_t index, int16_t* size,
@@ -148,7 +149,7 @@ typedef struct {
     uint16_t reserved;
 } SmrtlmPoint;
 
-/* The characteristic graph of a spindle. What the fields mean is up to the controller. */
+/* The characteristic graph of a spindle. */
 typedef struct {
     uint16_t select1, select2; /* go to the controller */
     uint32_t value;
@@ -187,8 +188,8 @@ typedef struct {
     SmrtlmValue values1[4], values2[4];
 } SmrtlmData;
 
-/* Type 0: of the path's selected spindle, 1: of spindle `spindle`, from 1. A call that fails clears the
- * values. For a wrong spindle the detail error (cnc_getdtailerr) is 1, for a wrong mode 2. */
+/* Type 0: of the path's selected spindle, 1: of spindle `spindle`, from 1. RC_ATTRIBUTE with detail error 1
+ * (cnc_getdtailerr): wrong spindle, 2: wrong mode. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_smrtlm_rddata(uint16_t handle, int16_t type, int16_t spindle,
                                                   SmrtlmData* data);
 
@@ -223,7 +224,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdselected_path_no(uint16_t handle, uint16_t
  * of parameter 8900 and bit 0 of 8903 are 1 and bit 7 of 8901 is 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_aux_statinfo(uint16_t handle, uint32_t* states);
 
-/* The head check of one path, from 1, or of all with -1. There must be room for as many as were asked for. */
+/* The head check of one path, from 1, or of all with -1. */
 typedef struct {
     uint16_t count;
     struct {
@@ -239,9 +240,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_hdck_nochange_info(uint16_t handle, int16_t 
 /* Servo data travel in segments: a start, which names them by their number, any number of segments, and an
  * end. Until then, others wait as for the transfers of programs.h, and the handle can start none of those.
  *
- * `size` is the bytes wanted or offered, then those that were moved; it stays as it was on any result but
- * RC_OK. RC_NOT_READY: nothing can be moved yet, call again. RC_NOT_AVAILABLE: no such transfer is open. Only
- * `status` tells the end: the result stays RC_OK, and `size` becomes 0 when nothing is moved any more. */
+ * `size` is the bytes wanted or offered, then those that were moved; only RC_OK changes it. RC_NOT_READY:
+ * nothing can be moved yet, call again. RC_NOT_AVAILABLE: no such transfer is open. Only `status` tells the
+ * end: the result stays RC_OK, and `size` becomes 0 when nothing is moved any more. */
 enum {
     SVDT_FAILED = 0,
     SVDT_READ = 1,
@@ -255,7 +256,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_svdtrddata(uint16_t handle, uint16_t* status
                                                void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtendrd(uint16_t handle);
 
-/* A write is ended by two calls: the first one answers RC_BUSY, the second what became of the data. */
+/* cnc_svdtendwr answers RC_BUSY at first. Call it until it answers otherwise: that tells what became of the
+ * data. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtstartwr(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtwrdata(uint16_t handle, uint16_t* status, int32_t* size,
                                                const void* buffer);

@@ -1,12 +1,12 @@
 /*
  * The serial buses that connect the controller to its servo amplifiers, spindle amplifiers and pulse modules.
- * There are two generations of them, with functions for each: those with vlnk_ and those with qvlk_ in their
- * names. What unnamed fields, selectors and values mean is up to the controller.
+ * There are two generations of them: functions have vlnk in their names for the first, and qvlk for the
+ * second. What selectors, values and fields without an explanation mean is up to the controller.
  *
  * Lists are read from `start` on; RC_NUMBER when nothing stands there. `count` is the rows wanted, then those
- * that were read, as a list may end before. Lines, units and axes are numbered from 1 on. A write that fails
- * leaves what was written before; one that reaches beyond the axes or amplifiers of the first generation
- * writes those that there are.
+ * that were read: fewer, when the list ends before. Lines, units and axes are numbered from 1 on. After a
+ * write that fails, some rows may have been written. In the first generation, one that reaches beyond the
+ * last axis or amplifier writes those that there are, with RC_OK.
  *
  * Some rows have 32-bit fields at odd places. Copy such a field instead of taking a pointer or a reference to
  * it.
@@ -20,8 +20,8 @@
 
 /* The lines and what they connect, as the controller told it when the process opened its first handle. After
  * cnc_vlnk_autoset and cnc_vlnk_reset, free all handles and open a new one: until then new lines are refused,
- * and writes leave new amplifiers out. Only the lines that exist are written. RC_OK also where there are
- * none: `line_count` is 0 then. */
+ * and writes leave new amplifiers out. Only the first `line_count` lines are written: none, with RC_OK, where
+ * there are none. */
 typedef struct {
     uint16_t line_count; /* up to 8 */
     struct {
@@ -65,7 +65,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdvlnk_mainte(uint16_t handle, int16_t start
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrvlnk_axis_num(uint16_t handle, int16_t line, int16_t start,
                                                     int16_t count, const uint16_t* numbers);
 
-/* The settings of the controller's axes. Only `settings` are written. */
+/* The settings of the controller's axes. A write takes all `settings` of a row, and nothing else of it. */
 typedef struct {
     uint16_t word;
     uint8_t reserved[2];
@@ -173,7 +173,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_axis_num(uint16_t handle, int16_t 
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_spdl_num(uint16_t handle, int16_t line, int16_t start,
                                                        int16_t count, const uint16_t* numbers);
 
-/* The settings of the servo axes. Only `settings` are written. */
+/* The settings of the servo axes. A write takes all `settings` of a row, and nothing else of it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_as_sv_axis(uint16_t handle, int16_t start, int16_t* count,
                                                       QvlkAsSvAxisRow* rows);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_sv_axis(uint16_t handle, int16_t start, int16_t selector,
@@ -188,7 +188,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_hrv(uint16_t handle, uint16_t valu
 KALEP_EXPORT int16_t KALEP_CALL cnc_qvlk_autoset(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_qvlk_reset(uint16_t handle);
 
-/* ---- The second generation: how it does --------------------------------------------------------------- */
+/* ---- The second generation: its condition ------------------------------------------------------------- */
 
 /* Maintenance data of the servos and the spindles. */
 #pragma pack(push, 1)
@@ -217,7 +217,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_warning_cnt(uint16_t handle, uint16_t
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_warning_msg(uint16_t handle, int16_t start, int16_t* count,
                                                        QvlkWarningRow* rows);
 
-/* The same for those that there have been. */
+/* The same for the warnings of the past. */
 typedef struct {
     uint16_t word;
     uint8_t bytes[5];
@@ -239,9 +239,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_almstate(uint16_t handle, uint8_t* first, uint8_t* second);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_sysalm(uint16_t handle, int16_t selector, QvlkSysAlarm* alarm);
 
-/* How the communication on a line does, in details of kind 1 or 2 with the numbers 0 to 32. With kind 1,
- * number 0 is the same as 1; with kind 2 it is the line's own. After a failure `count` is the details that
- * were read. */
+/* The state of the communication on a line, in details of kind 1 or 2 with the numbers 0 to 32. With kind 1,
+ * number 0 is the same as 1; with kind 2 it is the line's own. After a failure, `count` details are there. */
 typedef struct {
     uint32_t values[2];
     uint8_t bytes[2];

@@ -2,12 +2,13 @@
  * The signal history: the controller records the bits of chosen signals in samples, which are numbered.
  *
  *     uint8_t bits1[100 * 480], bits2[100 * 480];
- *     SignalHistoryRequest request = {.start = 0, .count = 100};
+ *     SignalHistoryRequest request = {.start = first, .count = 100};
  *     result = cnc_rd_sfsg_sighis(handle, &request, bits1, bits2);
  *     bytes = (request.bits + 7) / 8;
  *     for (i = 0; i < request.count; ++i) show(request.start + i, &bits1[i * bytes], &bits2[i * bytes]);
  *
- * What the fields and arguments that have no name here mean is up to the controller.
+ * From which number on signals and samples count is up to the controller, and so is all that has no name
+ * here.
  */
 #ifndef KALEP_SIGNAL_HISTORY_H
 #define KALEP_SIGNAL_HISTORY_H
@@ -23,7 +24,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_signal_num(uint16_t handle, uint16_t
 /* The recording's update counter. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_update_count(uint16_t handle, uint16_t* counter);
 
-/* Sets what is selected of it. */
+/* Sets what the controller selects of it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr_sfsg_extractslct(uint16_t handle, int16_t a, int16_t b, int16_t c);
 
 /* How the controller shows the recording: 3 words. */
@@ -38,8 +39,8 @@ typedef struct {
     uint16_t fields2[4];
 } SignalInfoHalf;
 
-/* Reads the signals from `start` on. `count` is the room in both arrays, then the signals read, also when the
- * call fails. */
+/* Reads the signals from `start` on. `count` is the room in each array, then the signals read, also after a
+ * failure. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_siginf(uint16_t handle, int16_t start, int16_t* count,
                                                    int16_t selector, SignalInfoHalf* first,
                                                    SignalInfoHalf* second);
@@ -50,12 +51,12 @@ typedef struct {
     uint16_t start; /* number of the first sample */
     uint16_t count; /* samples wanted, then those that were read */
     uint16_t field1;
-    uint16_t bits; /* in a sample; then as the last one that was read has them */
+    uint16_t bits; /* goes to the controller as it is; then those of the last sample that was read */
     uint16_t field2;
 } SignalHistoryRequest;
 
-/* Reads samples. Each has two strings of bits, one for either array. They take whole bytes, at most 480 for a
- * sample; RC_LENGTH when the controller has longer ones. What was read before a failure is there. */
+/* Reads samples. Each has two strings of bits, one for either array. A string takes whole bytes, 480 at most;
+ * RC_LENGTH when the controller has longer ones. After a failure, `count` samples are there. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_sighis(uint16_t handle, SignalHistoryRequest* request,
                                                    uint8_t* bits1, uint8_t* bits2);
 

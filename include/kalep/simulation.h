@@ -17,9 +17,9 @@
 
 /* ---- Animation ---------------------------------------------------------------------------------------- */
 
-/* Open the simulation of a program, and take it back to the start of one. With `mode` 0 the program is told
- * by its number, else by its name of up to 244 characters; the other argument is not looked at. It stays open
- * when the handle is freed: any handle of the path can close it. */
+/* Open the simulation of a program, and go back to the start of one. With `mode` 0 its number tells which
+ * program, else its name of up to 244 characters; the other argument is not looked at. The simulation stays
+ * open when the handle is freed: any handle of the path can close it. */
 KALEP_EXPORT int16_t KALEP_CALL anm_simuopen(uint16_t handle, uint8_t mode, uint32_t number,
                                              const char* name);
 KALEP_EXPORT int16_t KALEP_CALL anm_simurwd(uint16_t handle, uint8_t mode, uint32_t number, const char* name);
@@ -72,7 +72,7 @@ KALEP_EXPORT int16_t KALEP_CALL anm_rdsimuelmactpt(uint16_t handle, AnmSimuEleme
 
 /* ---- Machining ---------------------------------------------------------------------------------------- */
 
-/* Start the simulation, end it and take it back to its start. */
+/* Start the simulation, end it and go back to its start. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_msim_start(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msim_end(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msim_rewind(uint16_t handle);

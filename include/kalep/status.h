@@ -13,19 +13,19 @@
 /* What kind of controller this is. The texts are not terminated. */
 typedef struct {
     int16_t addinfo;    /* additional information: bits, and a number in the high byte */
-    int16_t max_axes;   /* axes that a controller of this kind can have, 32 to 96 */
+    int16_t max_axes;   /* 32, 48, 72 or 96: enough room where calls write a value for each axis */
     char model_code[2]; /* the controller's model */
-    char mt_letters[2]; /* second path (or blank) and first: T lathe, L laser, P punch press, W, M */
-    char series[4];     /* series and version of the controller's software */
+    char mt_letters[2]; /* second path (or a blank) and first: T lathe, L laser, P punch press, W, M */
+    char series[4];     /* of the controller's software, as its version */
     char version[4];
-    char axis_digits[2]; /* axes of the path, as two digits */
+    char axis_digits[2]; /* how many axes the path has: "03" */
 } SysInfoRecord;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_sysinfo(uint16_t handle, SysInfoRecord* info);
 
 /* One path in the extended system information. */
 typedef struct {
-    uint16_t type_letters; /* a blank and the machine type, the blank in the high byte */
+    uint16_t type_letters; /* low byte: the letter of the machine type; high byte: a blank */
     uint16_t path_kind;    /* 2: functions take the path for a lathe, whatever its letter; else 1 */
     uint16_t word48;
     uint16_t axes;
@@ -50,13 +50,13 @@ typedef struct {
     SysInfoExPathEntry paths[15]; /* the first path_count are written */
 } SysInfoExRecord;
 
-/* RC_UNKNOWN for a controller of a model that the library does not know. */
+/* RC_UNKNOWN when the library doesn't know the controller's model. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sysinfo_ex(uint16_t handle, SysInfoExRecord* info);
 
-/* Components of the controller's software and hardware. `count` is the records asked for from number `start`
- * on, then the records written; it is 0 after a failure. The four functions read at most 40, 34, 26 and 17 at
- * once: go on behind the last one. Those with _str count from 1. A text that fills its field has no
- * terminator. What the fields hold is up to the controller. */
+/* Components of the controller's software and hardware. `count` is how many are wanted, from number `start`
+ * on, then how many were read. The four functions read at most 40, 34, 26 and 17 at once: go on behind the
+ * last one. Those with _str count from 1. A text that fills its field has no terminator. What the fields and
+ * `word` mean is up to the controller. */
 typedef struct {
     uint16_t kind;
     char text[10];
@@ -103,16 +103,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdlconfig2(uint16_t handle, void* record);
 /* ---- Status ------------------------------------------------------------------------------------------- */
 
 /* What the path does, in codes of this library. Compare those that aren't told here with what the
- * controller's own screen shows. From `motion` on, 0 means "nothing of this kind". */
+ * controller's screen shows. */
 typedef struct {
     int16_t state_word0;
     int16_t state_word1;
     int16_t mode;         /* 0: MDI; 4, 5, 8, 9: manual operation */
-    int16_t run_state;    /* 3: a program runs */
+    int16_t run_state;    /* 3: a program runs; 0 whenever `emergency` isn't 0 */
     int16_t motion;       /* 1, 2: the path moves */
     int16_t aux_function; /* 1: an auxiliary function (M, S, T or B) */
-    int16_t emergency;    /* 1: emergency stop. run_state is 0 with 2 and 3, too */
-    int16_t alarm;        /* 0 to 14: codes of its own, not the kinds in alarms.h */
+    int16_t emergency;    /* 1: emergency stop */
+    int16_t alarm;        /* 1 to 14: codes of its own, not the kinds in alarms.h; 0: none of these */
     int16_t edit_state;
 } StatInfoRecord;
 
@@ -127,33 +127,32 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo(uint16_t handle, StatInfoRecord* status);
 KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo2(uint16_t handle, StatInfo2Record* status);
 
-/* The same for background editing. state_word1 is not written. */
+/* The same for background editing. `state_word0` is 0, and `state_word1` not written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo_bg(uint16_t handle, StatInfoRecord* status);
 
-/* The path's state in eight bits: 0 auxiliary function, 1 and 2 motion, 6 `emergency` 1 or 2, 7 mostly
- * `edit_state` 2. What 3 to 5 mean is up to the controller. */
+/* The path's state in eight bits: 0 is `aux_function`, 1 and 2 are `motion`, 6 is `emergency` 1 or 2, and 7
+ * mostly `edit_state` 2. What 3 to 5 mean is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcmstatdata(uint16_t handle, uint32_t* bits);
 
-/* How axes move, one byte each: one axis, or all from the first with axis -1. `count` is the room, then the
- * bytes written. */
+/* How axes move, in a byte each, whose codes are up to the controller: one axis, or with axis -1 all. `count`
+ * is the room, then the bytes written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovestate(uint16_t handle, int16_t axis, int16_t* count,
                                                 uint8_t* states);
 
-/* The second word is a state of the path, in the controller's own codes; 0 for others. The first one is left
- * as it is. */
+/* Writes only the second of two words: a state of the path, in codes of the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo_kvt(uint16_t handle, uint16_t* words);
 
 /* The state of the data server. RC_NO_OPTION without one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dtsvinfo(uint16_t handle, uint16_t* state);
 
-/* Which functions the controller has, a bit each. They are read anew, also for calls that follow. Without
- * these, calls answer RC_NOT_AVAILABLE:
+/* Reads anew which functions the controller has, a bit each, also for the calls that follow. Without its bit,
+ * a call answers RC_NOT_AVAILABLE:
  *
  *   0x0400   cnc_reg_toolstrage with LIBOPT_TOOLSTRAGE_EXT
  *   0x4000   cnc_pdf_read_restart with mode 8; cnc_pdf_cpmv_restart2 and its like with selector 6 */
 KALEP_EXPORT int16_t KALEP_CALL cnc_chkversion(uint16_t handle, uint32_t* functions);
 
-/* Two words that tell how the path's signals are assigned. */
+/* Two words that tell how the path's signals are assigned, in codes of the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdioassigned(uint16_t handle, uint16_t* first, uint16_t* second);
 
 /* ---- Clock and timers --------------------------------------------------------------------------------- */
@@ -164,7 +163,7 @@ typedef struct {
     uint16_t reserved;
     union {
         struct {
-            uint16_t year, month, day;
+            uint16_t year, month, day; /* 2026, 12, 31 */
         } date;
         struct {
             uint16_t hour, minute, second;
@@ -172,36 +171,38 @@ typedef struct {
     } data;
 } TimerRecord;
 
-/* Reads or sets the date or the time, as timer->type says; RC_NUMBER for another type. */
+/* Reads or sets the date or the time, as timer->type says. For a timestamp, read the date, the time, and the
+ * date again: midnight may have come between them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_gettimer(uint16_t handle, TimerRecord* timer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_settimer(uint16_t handle, const TimerRecord* timer);
 
-/* Reads or sets one of the controller's run-time timers, two values each. `type` goes to it as it is. */
+/* Reads or sets one of the controller's run-time timers: two values. Which timer a `type` is, and in which
+ * units it counts, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtimer(uint16_t handle, int16_t type, uint32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtimer(uint16_t handle, int16_t type, const uint32_t* values);
 
 /* ---- Start, reset and switches ------------------------------------------------------------------------ */
 
 /* Starts the selected program, as the cycle start button does. Among its refusals are 16 in an emergency stop
- * or when `run_state` (cnc_statinfo) is 2, and 15 when `alarm` is 1. */
+ * or while `run_state` (cnc_statinfo) is 2, and 15 while `alarm` is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start(uint16_t handle);
 
-/* Resets the path. What the second one does otherwise is up to the controller. The first one is refused with
- * 16 in an emergency stop, else with RC_BUSY, whatever the reason. */
+/* Resets the path. cnc_reset answers 16 in an emergency stop, and RC_BUSY for every other refusal. What
+ * cnc_reset2 does otherwise is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_reset(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_reset2(uint16_t handle);
 
-/* Presses a key of the controller's keyboard, given in 8 bytes. */
+/* Presses a key of the controller's keyboard: 8 bytes, in codes of the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sendkey(uint16_t handle, const uint8_t* key);
 
-/* The language of the controller's screen: its number from 0 on. RC_NOT_AVAILABLE with bit 0 of parameter
- * 3280. */
+/* Changes the language of the controller's screen, to a number from 0 on. RC_NOT_AVAILABLE while bit 0 of
+ * parameter 3280 is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_chglang(uint16_t handle, int8_t language);
 
 /* Calibrates the touch panel. The value goes to the controller as it is. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_settpnlcalib(uint16_t handle, int16_t value);
 
-/* The 16 menu switches, one bit each, 1 for on. Writing changes the switches whose bit is set in `mask`. */
+/* The 16 menu switches, a bit each, 1 for on. Writing changes those whose bit is 1 in `mask`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmenuswitch(uint16_t handle, uint16_t* switches);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmenuswitch(uint16_t handle, int16_t mask, int16_t switches);
 

@@ -2,9 +2,10 @@
  * The life of tools, managed by groups: a path has numbered groups of tools that replace each other.
  *
  * A group has a life, and a count of how much of it is used; a tool has its number, compensation numbers for
- * its length and radius, and a word of information. Groups and the tools in them count from 1. Everything
- * here speaks of the handle's path (cnc_setpath). RC_NO_OPTION when it has no tool life management, though
- * some reads only miss the group or the tool then: cnc_rdtlinfo tells of 0 groups.
+ * its length and radius, and a word of information (`info`), which the controller defines. Groups and the
+ * tools in them count from 1. Everything here speaks of the handle's path (cnc_setpath). RC_NO_OPTION when it
+ * has no tool life management, though some reads only miss the group or the tool then: cnc_rdtlinfo tells of
+ * 0 groups.
  *
  * RC_NUMBER for a group above the last that there can be (cnc_rdmaxgrp). Reading a group without tools is no
  * failure: its life and its count are 0. RC_ATTRIBUTE for a tool that the group doesn't have.
@@ -35,7 +36,7 @@ typedef struct {
 } TlifeToolValue;
 
 /* All values of a tool. `tool` is its number or its place in the group, as above. Reads by the number leave
- * it alone: set it before you write the record back. */
+ * it alone: set it before you write the record back, for 0 would change the tool in use. */
 typedef struct {
     int16_t group;
     int16_t tool;
@@ -157,13 +158,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlusegrp(uint16_t handle, TlifeUseGroupInf
 
 /* ---- Groups ------------------------------------------------------------------------------------------- */
 
-/* How many tools a group has, its life, its count and its count type: 0 or 1. Type 1 is the one whose highest
- * life depends on bit 0 of parameter 6805. The last function leaves group 0 at 0 also while one is in use. */
+/* How many tools a group has, its life, its count, and its count type: 0 or 1. What each type counts is up to
+ * the controller; type 1 is the one whose highest life depends on bit 0 of parameter 6805. The last function
+ * leaves group 0 at 0 also while one is in use. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdntool(uint16_t handle, int16_t group, TlifeGroupValue* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlife(uint16_t handle, int16_t group, TlifeGroupValue* life);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcount(uint16_t handle, int16_t group, TlifeGroupValue* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcnttype(uint16_t handle, int16_t group, TlifeGroupValue* type);
 
+/* The same of several groups; from 0 on, only of the one in use. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolrng(uint16_t handle, int16_t first, int16_t last, int16_t length,
                                               TlifeCountRange* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo(uint16_t handle, int16_t first, int16_t last, int16_t length,

@@ -6,7 +6,8 @@
  * detail error (cnc_getdtailerr) often has the controller's reason.
  *
  * Calls ask the handle's path (cnc_setpath); whether paths share their tools is up to the controller. A read
- * of more entries than there are ends with the last one; RC_NUMBER only when none came.
+ * of more entries than there are ends with the last one; RC_NUMBER only when none came. A write can end with
+ * RC_OK though the controller has not taken all entries: `count` tells how many.
  */
 #ifndef KALEP_TOOLS_H
 #define KALEP_TOOLS_H
@@ -63,7 +64,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool(uint16_t handle, int16_t first, int16
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool_f2(uint16_t handle, int16_t first, int16_t* count,
                                               ToolMngExtRecord* tools);
 
-/* Writes over registered tool data. */
+/* Writes over registered tool data. cnc_wrtool sends the first 20 words only: what becomes of the others is
+ * up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtool(uint16_t handle, int16_t number, const ToolMngRecord* tool);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtool_f2(uint16_t handle, int16_t number, const ToolMngExtRecord* tool);
 
@@ -85,7 +87,7 @@ typedef struct {
     union {
         uint32_t item1;
         uint16_t item7;
-    } value; /* the other items have none */
+    } value; /* of other items, only the numbers come */
 } ToolItemEntry;
 
 /* Reads item `item` of the tool data from number `first` on, or of those that `entries` name when `first` is
@@ -128,8 +130,8 @@ typedef struct {
     uint16_t reserved;
 } MagazineNumber;
 
-/* Properties of the magazines that the entries name, 1 to 8. A `count` of -1 means all: reads and writes need
- * 8 entries then, and deleting none. `count` becomes the magazines that were read, written or deleted, and 0
+/* Properties of the magazines that 1 to 8 entries name. A `count` of -1 means all: reads and writes need 8
+ * entries then, and deleting none. `count` becomes the magazines that were read, written or deleted, and 0
  * when the call fails. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmag_property(uint16_t handle, int16_t* count,
                                                    MagPropertyEntry* entries);
@@ -146,7 +148,8 @@ typedef struct {
 } PotPropertyEntry;
 
 /* Properties of the pots from number `first` on; what `selector` means is up to the controller. `count`
- * becomes the pots that were read or written, also after a failure, or deleted; 0 when none were wanted. */
+ * becomes the pots that were read or written, also after a failure. After deleting it tells how many, but
+ * stays when that fails. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpot_property(uint16_t handle, int16_t selector, int16_t first,
                                                    int16_t* count, PotPropertyEntry* pots);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpot_property(uint16_t handle, int16_t selector, int16_t first,
@@ -177,8 +180,8 @@ typedef struct {
     uint32_t field12, field13, field14, field15;
 } ToolEdgeRecord;
 
-/* Puts a tool into the machine. `number` becomes the one that the controller answers. `field18` is sent, and
- * never `edges`. */
+/* Puts a tool into the machine. `number` is only written: it becomes the one that the controller answers.
+ * `field18` is sent, and never `edges`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_tool_in(uint16_t handle, uint16_t* number, const ToolMngExtRecord* tool);
 
 /* The same with the tool's edges, on controllers with edge data: as many as the tool's `edges` says, up to 5.

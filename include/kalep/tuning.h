@@ -1,7 +1,6 @@
 /*
- * Tuning of cutting conditions (cnc_rct_...) and fine surface setting (cnc_fss_...). Everything here speaks
- * of the handle's path (cnc_setpath). What categories, items, groups, patterns and kinds mean, and the
- * numbers beside them, is up to the controller.
+ * Tuning of cutting conditions (cnc_rct_...) and fine surface setting (cnc_fss_...) of a path. What the
+ * categories, items, groups, patterns and kinds mean, and the numbers beside them, is up to the controller.
  *
  *     RctItem item = {0};
  *     item.number = 12;
@@ -9,17 +8,16 @@
  *     if (cnc_rct_rdItem(handle, 1, &item) == RC_OK && item.units[0].flag && item.type == 2)
  *         value = item.units[0].values.words[0];
  *
- * Both functions have items, with one or more values for each of up to 6 units. A list of a `num` that is too
- * long is refused with RC_LENGTH or RC_DATA. Where `num` is a pointer, it is the number of records given,
- * then how many of them the controller answered. What it leaves out stays as it was.
+ * Both have items, with one or more values for each of up to 6 units. `num` is the number of records given;
+ * RC_LENGTH or RC_DATA when they are too many. Where it is a pointer, it becomes how many the controller
+ * answered. What the controller leaves out stays as it was: clear records before you read.
  */
 #ifndef KALEP_TUNING_H
 #define KALEP_TUNING_H
 
 #include <kalep/types.h>
 
-/* Which one holds the values of an item, its type tells. How many there are, only the controller knows: what
- * is behind the last one stays as it was. */
+/* The type of an item tells which one holds its values. How many there are, only the controller knows. */
 typedef union {
     uint8_t bytes[768];      /* 0 and 1 */
     uint16_t words[384];     /* 2 */
@@ -30,7 +28,7 @@ typedef union {
 /* ---- Cutting conditions: items ------------------------------------------------------------------------ */
 
 typedef struct {
-    uint8_t flag; /* 0: the unit has no values, and the rest stays as it was */
+    uint8_t flag; /* 0: the unit has no values */
     uint8_t reserved[3];
     uint32_t word;
     TuningValues values;
@@ -45,12 +43,12 @@ typedef struct {
     RctUnit units[6]; /* by their numbers, also when only one is wanted */
 } RctItem;
 
-/* Up to 165 items. Clear the flags of their units before. RC_DATA: the controller also sent something else,
- * or more than an item can hold. The items before that are good. */
+/* Up to 165 items. RC_DATA: the controller also sent something else, or more than an item can hold. The items
+ * before that are good. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdItem(uint16_t handle, uint16_t num, RctItem* items);
 
-/* Writes the first value of one unit of each item, by its type, up to the first one that is refused. Here
- * `unit` is 0 to 5, else RC_DATA. */
+/* Writes the first value of one unit of each item, in the field of its type, up to the first item that is
+ * refused. Here `unit` is 0 to 5, else RC_DATA. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rct_wrItem(uint16_t handle, uint16_t num, const RctItem* items);
 
 /* ---- Cutting conditions: categories, groups and patterns ---------------------------------------------- */
@@ -59,8 +57,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rct_wrItem(uint16_t handle, uint16_t num, co
 KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdCtgInfo(uint16_t handle, uint16_t num, const uint16_t* keys,
                                                   uint16_t* values);
 
-/* The names of up to 10 groups, whose numbers stand in the records. Only the first character of each field
- * is told. */
+/* The names of up to 10 groups, whose numbers stand in the records. Only the first character of each field is
+ * written. */
 typedef struct {
     uint16_t number;
     uint8_t byte;
@@ -94,28 +92,28 @@ typedef struct {
     uint32_t item_word;
     uint8_t type;
     uint8_t reserved[7];
-    uint8_t flag; /* 0: the unit has no values, and the rest stays as it was */
+    uint8_t flag; /* 0: the unit has no values */
     uint8_t reserved2[95];
     TuningValues values;
 } FssItem;
 
-/* Up to 494 items, by their numbers; `a`, from -128 to 127, and `b` go to the controller with them. The units
- * of all items stand in `records` one after the other, so there must be room for 6 records an item. How many
- * an item has isn't told: read items with different numbers of units one by one. RC_DATA as for
+/* Up to 494 items, by their numbers; `a`, from -128 to 127, and `b` go to the controller with them. `records`
+ * must have room for 6 units an item. They follow each other without gaps, and nothing tells where the next
+ * item begins: if you don't know how many units each has, read one item at a time. RC_DATA as for
  * cnc_rct_rdItem. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rditem(uint16_t handle, uint16_t num, const uint16_t* items,
                                                int16_t a, int16_t b, FssItem* records);
 
-/* Writes the first value of each of up to 82 items, with one record an item, by its type. */
+/* Writes the first value of each of up to 82 items, which have one record each, in the field of its type. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_writem(uint16_t handle, uint16_t num, const uint16_t* items,
                                                int16_t a, int16_t b, const FssItem* records);
 
 /* ---- Fine surfaces: patterns -------------------------------------------------------------------------- */
 
 typedef struct {
-    uint16_t selector; /* only written */
+    uint16_t selector; /* set it before a write: no read tells it */
     uint16_t a;
-    uint16_t b; /* only read */
+    uint16_t b; /* can't be written */
     int16_t c;
     int8_t d;
     uint8_t reserved;
@@ -127,7 +125,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fss_wrptninfo(uint16_t handle, const FssPatt
  * `entry`. */
 typedef struct {
     int16_t number; /* wanted */
-    uint8_t entry;  /* answered. 0: nothing else is told, and the rest stays as it was */
+    uint8_t entry;  /* 0: nothing else is told */
     int8_t kind;
     uint8_t reserved[4];
     char name[24]; /* a full one has no terminator */
@@ -135,12 +133,12 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rdptnname(uint16_t handle, uint16_t* num, FssPatternName* names);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_wrptnname(uint16_t handle, uint16_t* num, FssPatternName* names);
 
-/* Three numbers of a pattern from 1 on, and one that adjusts it. */
+/* Patterns count from 1 here. A read tells three numbers of one, and a write adjusts it by `value`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rdptnadjst(uint16_t handle, uint16_t pattern, uint16_t* first,
                                                    uint16_t* second, uint16_t* third);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_wrptnadjst(uint16_t handle, uint16_t pattern, const int16_t* value);
 
-/* RC_CNC_CODE_9 when none is selected. */
+/* The selected pattern, and how to select one. RC_CNC_CODE_9 when none is. */
 typedef struct {
     uint16_t number;
     int8_t kind;
@@ -155,7 +153,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fss_wrptnslct(uint16_t handle, int16_t patte
 typedef struct {
     int16_t key; /* wanted */
     uint16_t value;
-    uint8_t flag; /* 0: there is no value, and it stays as it was */
+    uint8_t flag; /* 0: there is no value */
     uint8_t reserved[3];
 } FssTuneMonitor;
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rdtunemoni(uint16_t handle, uint16_t* num, FssTuneMonitor* monitors);

@@ -25,11 +25,8 @@
 #define KALEP_EXPORT KALEP_C __declspec(dllimport)
 #endif
 
-/* Results. Functions return one of these as a 16-bit value. Limit how often you try again: RC_BUSY can be a
- * refusal that stays.
- *
- * Where nothing else is said, what a call writes is valid after RC_OK only. Set counts anew before each call:
- * a failure may leave 0. */
+/* Results, as 16-bit values. Headers say where one of them means something else. Limit how often you try
+ * again: RC_BUSY can be a refusal that stays, and RC_NOT_READY the end of the data. */
 enum {
     RC_OK = 0,
     RC_NOT_AVAILABLE = 1, /* the controller has no such function */
@@ -53,7 +50,7 @@ enum {
     RC_NO_SHARED_MEMORY = -3, /* no simulator runs for the node */
     RC_READER_FAILED = -5,    /* the controller's data could not be read */
     RC_SYSTEM = -6,           /* the operating system or the simulator failed */
-    RC_UNKNOWN = -7,          /* the controller has no such data, or they make no sense here */
+    RC_UNKNOWN = -7,          /* the controller has no such data, or its answer makes no sense */
     RC_BAD_HANDLE = -8,       /* no such handle, or it belongs to another thread */
     RC_SIMULATOR_GONE = -9,   /* the simulator has ended: free the handle and allocate a new one */
     RC_REMOTE_FAILED = -17    /* a remote request failed */

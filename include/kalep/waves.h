@@ -1,7 +1,8 @@
 /*
  * What the controller samples of its axes and signals: the waveform diagnosis, and the data and waves of SOC.
  *
- * All calls work on the handle's path. They answer RC_NO_OPTION where the controller lacks the option.
+ * All calls work on the handle's path. What numbers and values without an explanation mean is up to the
+ * controller.
  */
 #ifndef KALEP_WAVES_H
 #define KALEP_WAVES_H
@@ -15,8 +16,8 @@ enum {
     WAVE_KIND_NONE = 0xFFFF /* nothing */
 };
 
-/* `kind` is one of these, or the kind of data of an axis: 0 to 2, 4 to 7, 9 to 12 or 14, which the controller
- * itself counts as 1 to 11 and 13. */
+/* `kind` is one of these, or a kind of data of an axis: 0 to 2, 4 to 7, 9 to 12 or 14, which are 1 to 11 and
+ * 13 for the controller itself. */
 typedef struct {
     uint16_t kind;
     uint16_t reserved;
@@ -28,13 +29,13 @@ typedef struct {
             uint16_t address; /* 0xFFFF in the channels 12 to 39: no signal */
             uint16_t reserved;
         } signal;
-        int32_t axis_mask; /* bit 0: the first axis. The lowest one counts; 0 switches the channel off */
+        int32_t axis_mask; /* bit 0: the first axis. Only the lowest one counts; 0 switches the channel off */
     } source;
 } WaveChannel3;
 
 typedef struct {
     /* Under which the controller samples: 0 in its mode 1; 1 to 3, 10 to 13 or 20 in its mode 2; the same in
-     * its mode 3 are 111 to 113, 100 to 103 and 120. What they mean is up to the controller. */
+     * its mode 3 are 111 to 113, 100 to 103 and 120. */
     uint16_t condition;
     uint16_t condition_word;
     char signal_letter; /* of the condition's signal; 0: none */
@@ -44,15 +45,17 @@ typedef struct {
     uint16_t condition_word2, condition_word3;
     uint16_t reserved;
     int32_t condition_value1, condition_value2;
-    uint16_t wave_channel_word, signal_channel_word; /* bit 0 is not written */
+    uint16_t wave_channel_word, signal_channel_word; /* bit 0 is written as 0 */
     /* 0 to 3 sample data of axes, and 8 to 11 a signal beside each of them. 12 to 39 sample signals. */
     WaveChannel3 channels[40];
 } WaveParam3;
 
-/* A write leaves channels with WAVE_KIND_NONE as they are: set that in all that you don't mean, as 0 is a
- * kind, too. Only the signal beside a channel that it changes is removed. What has been sent before a failure
- * stays in effect. The detail error (cnc_getdtailerr) says what was wrong, 1 the condition or 7 a kind, and
- * in its second word in which channel. */
+/* Read the settings, change what you mean, and write them back. A write sets the condition and all channels
+ * but those with WAVE_KIND_NONE, which stay as they are; 0 is a kind, too. With a channel 0 to 3, it also
+ * sets the signal beside it: WAVE_KIND_NONE removes that.
+ *
+ * What was set before a failure stays in effect. The detail error (cnc_getdtailerr) tells what was wrong: 1
+ * the condition, 7 the kind of a channel, whose number is the second detail word. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdwaveprm3(uint16_t handle, WaveParam3* settings);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrwaveprm3(uint16_t handle, const WaveParam3* settings);
 
@@ -66,7 +69,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrwaveprm2(uint16_t handle, const void* sett
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_wavestart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wavestop(uint16_t handle);
-/* What the numbers of the state mean is up to the controller; a read tells whether there are samples. */
+/* The state is a number of the controller; a read tells whether there are samples. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wavestat(uint16_t handle, int16_t* state);
 
 typedef struct {
@@ -87,9 +90,9 @@ typedef struct {
     uint16_t samples[1]; /* and the others */
 } WaveData3;
 
-/* Samples of one of the channels 0 to 3 and 8 to 39 of WaveParam3, from number `start` on (0 or more).
- * Signals are 0 or 1. `count`: those wanted, then those that there were. `data` needs room for all that are
- * wanted. RC_NOT_READY or RC_DATA when there are none, also behind the last one: don't wait for ever. */
+/* Samples of one of the channels 0 to 3 and 8 to 39 of WaveParam3, from number `start` on, counted from 0.
+ * Signals are 0 or 1. `count`: those wanted, for which `data` needs the room, then those that there were.
+ * RC_NOT_READY or RC_DATA when there are none, also behind the last one: don't wait for ever. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavedata3(uint16_t handle, int16_t channel, int32_t start,
                                                 int32_t* count, WaveData3* data);
 
@@ -112,9 +115,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavedata(uint16_t handle, int16_t channel,
                                                int32_t start, int32_t* count, void* data);
 
 /* ---- SOC tool data ------------------------------------------------------------------------------------ */
-/* A table of values for tools, of which a call reads or writes a part: some rows and some columns, both
- * numbered from 0. The counts become those that were read or written, for only so many cells fit into one
- * call. Cells go row by row; after a read, each row has the new number of columns. */
+/* A table of values for tools, of which a call reads or writes a part: so many rows and columns from `row`
+ * and `column` on, which count from 0. The counts become those that were read or written, for only so many
+ * cells fit into one call. Cells go row by row; after a read, each row has the new number of columns. */
 
 typedef struct {
     uint16_t attribute;
@@ -122,7 +125,7 @@ typedef struct {
     uint8_t reserved;
 } SocAttrCell;
 
-/* What a cell holds, by its type, which is the same in all of a column. Of other types, 0 is written. */
+/* What a cell holds, by its type, which is the same in all of a column. Other types are written as 0. */
 typedef union {
     uint8_t bytes[8];   /* 0 and 1: the first one */
     uint16_t word;      /* 2 */
@@ -141,8 +144,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_tldat(uint16_t handle, int16_t row, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrsoc_tldat(uint16_t handle, int16_t row, int16_t* rows, int16_t column,
                                                 int16_t* columns, const SocDataCell* cells);
 
-/* The table as the controller has it. The counts are 0 after a failure. `column_types` has the type of each
- * column that is written, as cnc_rdsoc_tlattr2 tells it. */
+/* The table as the controller has it. `column_types` has the type of each column that is written, as
+ * cnc_rdsoc_tlattr2 tells it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_tlattr2(uint16_t handle, int16_t row, int16_t* rows, int16_t column,
                                                   int16_t* columns, int16_t* all_rows, int16_t* all_columns,
                                                   SocAttrCell* cells);
@@ -177,12 +180,12 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_curdat(uint16_t handle, int16_t group, SocCurrentData* data);
 
 /* A wave is read in pieces between its start and its end. RC_BUSY while the handle has another transfer open
- * (kalep/programs.h), and the other way round. `params` are four values; what they, the other value and the
- * channels mean is up to the controller. */
+ * (programs.h), and the other way round. `params` are four values. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start(uint16_t handle, int16_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start2(uint16_t handle, int16_t value, const uint32_t* params);
 /* `count`: the words wanted, up to 16383, then those that came. RC_NOT_READY when there are none yet,
- * RC_END_OF_DATA when no more come; `count` is 0 after both. */
+ * RC_END_OF_DATA when no more come; `count` is 0 after both. RC_NOT_AVAILABLE, also from the end, without a
+ * start. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave(uint16_t handle, int32_t* count, uint16_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_end(uint16_t handle);
 

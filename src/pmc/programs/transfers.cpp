@@ -104,9 +104,9 @@ KALEP_EXPORT i16 KALEP_CALL pmc_mcard_read_file_status(u16 handle, i32 number, P
     return use_numbered(handle, 0x52, number, Optional{status});
 }
 
-KALEP_EXPORT i16 KALEP_CALL pmc_mcard_read_file_count(u16 handle, u32* answer)
+KALEP_EXPORT i16 KALEP_CALL pmc_mcard_read_file_count(u16 handle, u32* count)
 {
-    return pmc_framed(handle, {.code = 0x53, .params = {PATH}, .answer = Optional{answer}});
+    return pmc_framed(handle, {.code = 0x53, .params = {PATH}, .answer = Optional{count}});
 }
 
 // ---- The flash ROM ----------------------------------------------------------------------------------
@@ -200,9 +200,9 @@ KALEP_EXPORT i16 KALEP_CALL pmc_disqb_read_file_status(u16 handle, i32 number, P
     return use_numbered(handle, 0x64, number, Optional{status});
 }
 
-KALEP_EXPORT i16 KALEP_CALL pmc_disqb_read_file_count(u16 handle, u32* answer)
+KALEP_EXPORT i16 KALEP_CALL pmc_disqb_read_file_count(u16 handle, u32* count)
 {
-    return pmc_framed(handle, {.code = 0x65, .params = {PATH}, .answer = Optional{answer}});
+    return pmc_framed(handle, {.code = 0x65, .params = {PATH}, .answer = Optional{count}});
 }
 
 KALEP_EXPORT i16 KALEP_CALL pmc_disqb_set_comm_parameter(u16 handle, const PmcCommParameter* parameter)

@@ -82,7 +82,7 @@ TEST(ControllerServices, SramEntriesComeInPieces)
                        expected.result);
         EXPECT_EQ(count, expected.came);
         const bool read = expected.result == RC_OK;
-        EXPECT_EQ(read ? entries[count - 1].number : 0, read ? expected.start + count : 0);
+        EXPECT_EQ(read ? entries[count - 1].word : 0, read ? expected.start + count : 0);
     }
 }
 
