@@ -166,8 +166,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_delsysalm(uint16_t handle);
 
 /* ---- Operator messages -------------------------------------------------------------------------------- */
 
-/* There is one message of each type: 0 to 4, or 0 to 16 where bit 1 of parameter 11931 is 1. `length` counts
- * a terminator that follows the text. When it is more than the field has, the text was cut off. */
+/* There is one message of each type: 0 to 4, or 0 to 16 where bit 1 of parameter 11931 is 1. Controllers
+ * can lack some, for instance only type 4: RC_NO_OPTION. `length` counts a terminator that follows the text.
+ * When it is what the field has, or more, the text may be cut off and have no terminator. */
 typedef struct {
     int16_t number; /* -1: no message of this type */
     int16_t type;
@@ -189,15 +190,14 @@ typedef struct {
     char text[256];
 } OpMsgRecord3;
 
-/* One type, or the types 0 to 3 with type -1. `length` is the size of all records, in bytes; for four types,
- * give cnc_rdopmsg five of them, as it wants 1082 bytes. RC_CNC_CODE_9 where there are 17 types. */
+/* One type, or the types 0 to 3 with type -1. `length` is the size of all records, in bytes; with type -1,
+ * cnc_rdopmsg wants 1082: give it five. Where there are 17 types, always RC_CNC_CODE_9: use cnc_rdopmsg3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg(uint16_t handle, int16_t type, uint16_t length,
                                             OpMsgRecord* messages);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg2(uint16_t handle, int16_t type, int16_t length,
                                              OpMsgRecord2* messages);
 
-/* One type, or with type -1 as many as there are, from type 0 on. `count` is the room, then the records
- * written. */
+/* One type, or all from 0 on with type -1. `count` is the room, then the records written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg3(uint16_t handle, int16_t type, int16_t* count,
                                              OpMsgRecord3* messages);
 

@@ -21,7 +21,7 @@
  * `pos` holds n absolute positions, then n of the machine, n relative ones and n distances to go: the first
  * axis has pos[0], pos[n], pos[2 * n] and pos[3 * n]. n is 1 for one axis. For all it is max_axes
  * (cnc_sysinfo), or 8 with LIBOPT_AXIS_LIMIT_8; axes that the path doesn't have are 0. Machines of type W
- * (cnc_sysinfo) have no distances: these are not written. */
+ * (cnc_sysinfo) have no distances: these are not written. The machine may move on while all this is read. */
 typedef struct {
     int16_t reserved;
     int16_t axis;    /* as it was asked for */
@@ -41,7 +41,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamic3(uint16_t handle, int16_t axis, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamic3m(uint16_t handle, int16_t axis, int16_t length,
                                                 Dynamic2Record* data);
 
-/* The same with only 16 bits for the alarms, and in the first record also for the program numbers. */
+/* The same, but cnc_rddynamico8 has 16 bits for the alarms, and cnc_rddynamic for program numbers, too. */
 typedef struct {
     int16_t reserved;
     int16_t axis;

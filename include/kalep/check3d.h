@@ -20,8 +20,8 @@
  *
  * All programs share the place up to which slots and events have been read: let only one read them.
  *
- * `max_axes` and `max_paths` below are those of cnc_sysinfo_ex. RC_NO_OPTION: the controller lacks the
- * option.
+ * `max_axes` and `max_paths` below are those of cnc_sysinfo_ex. What arguments such as `first` and `a`, and
+ * fields such as `words`, mean is up to the controller.
  */
 #ifndef KALEP_CHECK3D_H
 #define KALEP_CHECK3D_H
@@ -30,9 +30,9 @@
 
 /* ---- Starting and ending ------------------------------------------------------------------------------ */
 
-/* What the two words mean is up to the controller. RC_BUSY when the handle has started already;
- * RC_NOT_AVAILABLE from reads before a start. A start forgets for all programs how far slots and events have
- * been read: old ones may come again, and unread ones may be lost. */
+/* RC_BUSY when the handle has started already. Before a start, cnc_3dchk_rddata and its like answer
+ * RC_NOT_AVAILABLE. A start forgets for all programs how far slots and events have been read: old ones may
+ * come again, and unread ones may be lost. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start(uint16_t handle, int16_t first, int16_t second);
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start2(uint16_t handle);
 /* After a failure the handle can neither read nor start until an end succeeds. */
@@ -120,8 +120,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_mchn_stop(uint16_t handle, const uint3
 
 /* ---- Settings ----------------------------------------------------------------------------------------- */
 
-/* Settings and shapes are those of the handle's path. What `words`, `values` and `bytes` mean, and the
- * arguments `a`, `b` and `c`, is up to the controller. Texts are in its own coding: keep to ASCII.
+/* Settings and shapes are those of the handle's path. Texts are in a coding of the controller: keep to ASCII.
  *
  * For a list, `count` is the room in records, then how many came. Behind the record stands how many go in a
  * call; a write of more answers RC_LENGTH. When the controller refuses the write of a list, or
@@ -139,7 +138,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdiinfo(uint16_t handle, TdiInfo* info);
 
 /* The figure number, that of the blank figure, the initial view, the effect shape, the current shape and the
- * selected tool. */
+ * selected tool, in numbers of the controller's own. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdifignum(uint16_t handle, uint16_t* number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdifignum(uint16_t handle, uint16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdiblankfigno(uint16_t handle, uint16_t* number);

@@ -72,9 +72,9 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdvolc(uint16_t handle, VolcRecord* range, int32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrvolc(uint16_t handle, VolcRecord* range, const int32_t* values);
 
-/* For rotary axes, points from 1 to 7812 with six values each. Each has the place of two points above, the
- * first one that of 1 and 2: writing one kind overwrites the other. `count` is the points wanted or given, at
- * most 13, or 80 with cnc_wrrotvolc2; a read tells how many it has read. */
+/* For rotary axes, points from 1 to 7812 with six values each. Point n lies where the linear points
+ * 2n - 1 and 2n lie: writing one kind overwrites the other. `count` is the points wanted or given, at most
+ * 13, or 80 with cnc_wrrotvolc2; a read tells how many it has read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrotvolc(uint16_t handle, int32_t start, uint32_t* count,
                                               int32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrotvolc(uint16_t handle, int32_t start, uint32_t* count,

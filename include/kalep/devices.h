@@ -4,8 +4,8 @@
  *
  * A device is a text that the controller understands. RC_DATA: a text is missing, wrong or too long.
  *
- * A transfer can take long. Most functions last until it is over. Those with "start_async" in their names
- * only start it, and those with "end_async" collect it:
+ * A transfer can take long. Most functions last until it is over, or until the handle's time-out breaks it
+ * off (LIBOPT_REQUEST_TIMING). Those with "start_async" only start it, those with "end_async" collect it:
  *
  *     int16_t result, failed = cnc_start_async_punch_prog3(handle, "O10,O20", device);
  *     if (failed == RC_OK)
@@ -72,8 +72,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_punch_prog3_bg(uint16_t handle, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_punch_prog3_bg(uint16_t handle, const char* programs,
                                                              int16_t* result);
 
-/* Read programs from the file or device `name` into a folder. With NULL for the folder, the asynchronous
- * functions read all programs from the device `name`. The end takes the folder of the start. With "bg",
+/* Read programs from the file or device `name` into a folder. Only the asynchronous functions take NULL for
+ * it: then they read all programs from the device. The end takes the folder of the start. With "bg",
  * `read_name` gets the name of what was read, and needs 256 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog3(uint16_t handle, const char* folder, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog3_bg(uint16_t handle, const char* folder, const char* name,
@@ -103,7 +103,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_punch(uint16_t handle, int16
                                                           const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_punch(uint16_t handle, int16_t* result);
 
-/* Read programs that lie as files in a folder of a device. The controller's other paths are held meanwhile,
+/* Read programs from `file`, in a `folder` of a device. The controller's other paths are held meanwhile,
  * up to the end of an asynchronous read, unless bit 7 of parameter 11355 is 1. A process that is killed
  * leaves them held: the next read on the same path releases them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read(uint16_t handle, const char* folder, const char* file);
@@ -113,15 +113,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_read(uint16_t handle, const 
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_read(uint16_t handle, int16_t* result);
 
 /* One file after the other. Start the read, poll it until it answers something else than RC_BUSY, then
- * restart it to go on, or end it: it has to be ended. Any handle may do so, and start a new one when the
- * handle that started has closed. What the types and modes change is up to the controller.
+ * restart it to go on, or end it: it has to be ended. Any handle of the process may do so; other programs
+ * can't. What the types and modes change is up to the controller.
  *
  * Start: `background` is 1 for the memory of background editing, else 0; `type` is 0, 3 or 4. `file` may be
  * NULL: then only the folder is named. The other paths are held as above, but only while bit 7 of parameter
  * 11364 is 1, for `type` 0 and `background` 0.
  *
- * Poll: with RC_OK, `status` tells what became of the read, and `folder` (246 bytes) and `file` (244 bytes)
- * name the file. This is told once: RC_NOT_AVAILABLE after it, until a restart.
+ * Poll: with RC_OK, `status` is the result of the read (RC_OK: done), and `folder` (246 bytes) and `file`
+ * (244 bytes) name the file. This is told once: RC_NOT_AVAILABLE after it, until a restart.
  *
  * Restart: RC_BUSY before a poll has told the result. `mode` is 1 to 4, or 8 where the controller knows it,
  * with a `folder` that differs from the last poll's only behind its last "/".

@@ -44,17 +44,18 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetstart(uint16_t handle, int16_t device
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromget(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetend(uint16_t handle);
 
-/* Writes a file as it was read. Its own data tell its name and its length. RC_DATA with detail 146 when it is
- * no file for this controller. A call takes all of `count`.
+/* Writes a file as it was read. Its name, and whether it replaces another one, are up to the controller. A
+ * call takes all of `count`. After a failure, call the end and begin anew.
  *
- * The file is written as it comes, not only at the end, which fills up half a file with 0xFF and answers
+ * The file is written as it comes, and what has been written stays. Only the end tells that it was no file
+ * for this controller: RC_DATA with detail 146. Where data are missing, the end writes 0xFF and answers
  * RC_OK. To give up, first call cnc_fromput with a `count` of 0, which answers RC_LENGTH: then the end adds
- * nothing, and answers RC_SYSTEM. What has been written stays. */
+ * nothing, and answers RC_SYSTEM. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromputstart(uint16_t handle, int16_t device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromput(uint16_t handle, const void* data, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromputend(uint16_t handle);
 
-/* The same with the controller's other commands. */
+/* The same with the controller's second generation of commands. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetstart2(uint16_t handle, int16_t device, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromget2(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetend2(uint16_t handle);
@@ -62,7 +63,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromputstart2(uint16_t handle, int16_t devic
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromput2(uint16_t handle, const void* data, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromputend2(uint16_t handle);
 
-/* When an automatic backup was made, in six numbers. `name` is "AT1 BKUP", "AT2 BKUP" or "AT3 BKUP". */
+/* When "AT1 BKUP", "AT2 BKUP" or "AT3 BKUP" was made: six numbers, whose order only the controller knows. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_atbk_rdtime(uint16_t handle, const char* name, uint16_t* time);
 
 /* ---- SRAM --------------------------------------------------------------------------------------------- */
@@ -116,8 +117,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrfile_sram(uint16_t handle, uint32_t file, 
 
 /* The data files on the memory card, which the controller reads and writes itself. Their names have 1 to 19
  * characters; RC_DATA for others and for a file that is not there. RC_REJECTED when the card is in use
- * (detail -1), when the controller doesn't answer (-2) or refuses (another detail). RC_NOT_READY is a failure
- * here, too: don't try for ever. */
+ * (detail -1), when the controller doesn't answer (-2) or refuses (another detail). RC_NOT_READY can stay:
+ * don't try for ever. */
 
 typedef struct {
     uint32_t size;
@@ -155,7 +156,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmcdprgcmnt3(uint16_t handle, const char* n
 /* Its size in bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_cexesramsize(uint16_t handle, int32_t* size);
 
-/* `count` is the bytes wanted, then those that were moved: fewer, with RC_OK, where the memory ends. */
+/* `count`: the bytes wanted, then those moved, fewer at the memory's end (RC_OK). Behind it, RC_NUMBER. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcexesram(uint16_t handle, int32_t offset, void* buffer, int32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcexesram(uint16_t handle, int32_t offset, const void* data,
                                                int32_t* count);

@@ -1,8 +1,8 @@
 /*
  * What the controller advises to its alarms, its maintenance data and its remote diagnosis.
  *
- * What the unnamed fields and arguments mean is up to the controller. All but the remote diagnosis answers
- * RC_NO_OPTION where the controller lacks the option. A text that fills its field has no terminator.
+ * What fields and arguments without an explanation mean is up to the controller. All but the remote diagnosis
+ * answers RC_NO_OPTION where the controller lacks the option. A text that fills its field has no terminator.
  */
 #ifndef KALEP_GUIDANCE_H
 #define KALEP_GUIDANCE_H

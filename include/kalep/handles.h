@@ -68,8 +68,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setdtailerr(uint16_t handle, const DetailErr
 
 /* ---- Macro types -------------------------------------------------------------------------------------- */
 
-/* How custom macro variables (mactype) and P-code macro variables (pmactype) are exchanged: 0 as
- * value * 10^-decimals, else as value * 2^-decimals (macros.h). */
+/* How the handle exchanges custom macro variables (mactype) and P-code macro variables (pmactype): 0 as
+ * value * 10^-decimals, else as value * 2^-decimals (macros.h). New handles have 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getmactype(uint16_t handle, uint16_t* type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setmactype(uint16_t handle, uint16_t type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_getpmactype(uint16_t handle, uint16_t* type);

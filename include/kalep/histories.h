@@ -29,8 +29,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_stopomhis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_startophis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_startomhis(uint16_t handle);
 
-/* Deletes the records of a history: kind 2 those of the messages, as cnc_clearomhis does. What other kinds
- * delete is up to the controller. */
+/* Deletes the records of a history, stopped or not: kind 2 those of the messages, as cnc_clearomhis does.
+ * What other kinds delete is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clearophis(uint16_t handle, int16_t kind);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clearomhis(uint16_t handle);
 

@@ -179,14 +179,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendamsr(uint16_t handle, uint16_t start
 
 /* They are parameters of the controller. Reads set the mask to the items that they fill, bit 0 for item1; the
  * others are 0. Writes take the items of the mask, one after the other. RC_DATA: the one whose number is
- * `error` of cnc_getdtailerr is refused, and those before it are written. All are refused while parameters
- * are protected. */
+ * `error` of cnc_getdtailerr is out of range, or parameters are protected. Those before it are written. */
 
 /* The duty of the power. */
 typedef struct {
     uint16_t mask;
     int16_t item1; /* parameter 15093; can't be read */
-    int16_t item2; /* parameter 15092: up to 100 */
+    int16_t item2; /* parameter 15092: 0 to 100 */
     uint16_t reserved[6];
 } LaserDutyRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpwrdty(uint16_t handle, LaserDutyRecord* duty);
@@ -195,9 +194,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrlpwrdty(uint16_t handle, const LaserDutyRe
 /* How edges are processed. */
 typedef struct {
     uint16_t mask;
-    int16_t item1; /* parameter 15040: up to 9999 or 32767, as the controller has it */
+    int16_t item1; /* parameter 15040: 0 to 9999 or 32767, as the controller has it */
     int16_t item2; /* parameter 15041: 1 to 32767 */
-    int16_t item3; /* parameter 15042: up to 100, or 10000 when bit 5 of parameter 15017 is 1 */
+    int16_t item3; /* parameter 15042: 0 to 100, or 10000 when bit 5 of parameter 15017 is 1 */
     uint16_t reserved[5];
 } LaserEdgeProcRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdledgprc(uint16_t handle, LaserEdgeProcRecord* edges);
@@ -206,10 +205,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrledgprc(uint16_t handle, const LaserEdgePr
 /* How the material is pierced. */
 typedef struct {
     uint16_t mask;
-    int16_t item1; /* parameter 15080: up to 9999 or 32767 */
+    int16_t item1; /* parameter 15080: 0 to 9999 or 32767 */
     int16_t item2; /* parameter 15081: 1 to 32767 */
-    int16_t item3; /* parameter 15083: up to 100 */
-    int32_t item4; /* parameter 15087: up to 99999999 */
+    int16_t item3; /* parameter 15083: 0 to 100 */
+    int32_t item4; /* parameter 15087: 0 to 99999999 */
     uint32_t reserved[2];
 } LaserPierceProcRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlprcprc(uint16_t handle, LaserPierceProcRecord* piercing);
@@ -218,10 +217,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrlprcprc(uint16_t handle, const LaserPierce
 /* The gas. */
 typedef struct {
     uint16_t mask;
-    int16_t item1; /* parameter 15100: up to 15 */
-    int16_t item2; /* can't be written */
-    int16_t item3; /* parameter 15136: up to 9999 */
-    int16_t item4; /* parameter 15135: up to 32767 */
+    int16_t item1; /* parameter 15100: 0 to 15 */
+    int16_t item2; /* 0; writes refuse it */
+    int16_t item3; /* parameter 15136: 0 to 9999 */
+    int16_t item4; /* parameter 15135: 0 to 32767 */
     uint16_t reserved[4];
 } LaserGasSelectRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagslt(uint16_t handle, LaserGasSelectRecord* gas);
@@ -265,9 +264,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmngtime(uint16_t handle, uint32_t number,
  * is its reason. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlswork(uint16_t handle, const uint16_t* words);
 
-/* Data of a fiber laser, of a kind from 1 to 6; the controller knows what `number` selects. `count` is how
- * many are wanted, then how many were read. RC_CNC_CODE_9 also where bits 0 and 1 of parameter 29900 aren't
- * both 1. */
+/* Data of a fiber laser, of a kind from 1 to 6. What `number` selects, and how many there are, is up to the
+ * controller. `count` is how many are wanted, then how many were read. RC_CNC_CODE_9 also where bits 0 and 1
+ * of parameter 29900 aren't both 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlfiberdata(uint16_t handle, int16_t kind, int16_t number,
                                                  int16_t* count, int32_t* data);
 

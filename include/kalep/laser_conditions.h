@@ -36,10 +36,10 @@
  * back. A length is also sent as short_length: change both. What the other fields mean is up to the
  * controller.
  *
- * `mask` tells which fields are valid, and on writing which ones to take. Only the controller knows the bit
- * of each field: write a condition with the mask that it was read with. Where a bit asks for an extension
- * that the laser unit lacks, nothing is written: RC_DATA, `error` is the record's place in the call, from 0,
- * and `detail` that of the bit, from 1. */
+ * `mask`, with `mask2`, tells which fields are valid, and on writing which ones to take. Only the controller
+ * knows their bits: write a condition with the mask that it was read with. Where it asks for an extension
+ * field that the laser unit lacks, nothing is written: RC_DATA, `error` is the record's place in the call,
+ * from 0, and `detail` that of the bit, from 1. */
 #define LASER_NOT_REPRESENTABLE 0xFF
 
 /* Cutting. */
@@ -132,8 +132,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrpscdslop(uint16_t handle, int16_t first, i
 
 /* ---- Power control ------------------------------------------------------------------------------------ */
 
-/* Feeds of an inch path are in mm where bit 6 of parameter 15096 is 1, and bit 6 of 15454 equals (bit 3 of
- * 9980 OR bit 7 of 16242). */
+/* On an inch path, feeds are in mm if bit 6 of parameter 15096 is 1, and bit 6 of 15454 is the same as (bit 3
+ * of 9980 OR bit 7 of 16242). */
 
 typedef struct {
     uint16_t mask;

@@ -12,8 +12,8 @@
 /* ---- Custom macro variables --------------------------------------------------------------------------- */
 
 /* value * 10^-decimals; {0, -1} is an empty variable. With a macro type other than 0 (cnc_setmactype,
- * cnc_setpmactype) it is value * 2^-decimals. It holds only nine digits, more are RC_DATA: to save and
- * restore variables, use cnc_rdmacror2 and cnc_wrmacror2, which keep all. */
+ * cnc_setpmactype) it is value * 2^-decimals. It holds nine digits: reads drop the others, and writes of more
+ * are RC_DATA. To save and restore variables, use cnc_rdmacror2 and cnc_wrmacror2, which keep all. */
 typedef struct {
     int32_t value;
     int16_t decimals;
@@ -129,7 +129,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacrolcval(uint16_t handle, uint16_t level
 
 /* ---- P-code macro variables --------------------------------------------------------------------------- */
 
-/* Variables from #1000 to #9999 and from #100000 to #199999 have to be read and written one by one. */
+/* Variables from #1000 to #9999 and from #100000 to #199999 have to be read and written one by one.
+ * RC_NO_OPTION: the path has no such macros. */
 
 /* Of the lowest kind of P-code macros (0 to 2) that the path has. Integers and word variables (see
  * cnc_rdpmacroinfo2) are whole numbers whatever the macro type. A word variable takes the lower 16 bits of
@@ -179,7 +180,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacror_bg(uint16_t handle, uint32_t start
  * from #2000000 on, and from #20000 on where these have type 2. */
 typedef struct {
     uint16_t from_10000;
-    uint16_t from_20000; /* of word variables the high half of their count */
+    uint16_t from_20000; /* half of the count, the lower, with type 2 the upper: cnc_rdpmacroinfo2 has all */
     uint16_t type_20000;
 } PmacroInfoRecord;
 

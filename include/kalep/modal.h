@@ -58,8 +58,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmodalval(uint16_t handle, int16_t type, in
 
 /* ---- G codes and commanded values --------------------------------------------------------------------- */
 
-/* Here `block` is 0 to 2, and 1 is the current one, not 0 as for cnc_modal. `count` is the room, then the
- * records written; the rest is left out. There are at most 50 G codes, and 20 values or one for each axis. */
+/* Here `block` is 1 for the current one and 2 for the next (cnc_modal: 0 and 1). `count` is the room, then
+ * the records written: at most 50 G codes, and 20 values or one for each axis. The rest is left out. */
 
 typedef struct {
     int16_t group; /* from 100 on: of G codes that hold in this block only */
@@ -81,7 +81,7 @@ typedef struct {
     uint8_t number; /* of the M code in its block, the second letter of the address, or the axis from 1 on */
     uint16_t flags; /* as the controller has them */
     int32_t value;
-    int32_t decimals; /* decimal places; below 0 as in ModalValue */
+    int32_t decimals; /* the number is value * 10^-decimals, also in the next record */
 } CommandRecord;
 
 typedef struct {

@@ -8,12 +8,13 @@
  * Values are whole numbers in units of their last decimal place. cnc_getfigure tells how many places there
  * are: with type 1 for tool offsets, with type 0 for the others. They are mm, inches or degrees as absolute
  * positions are, whose `unit` cnc_rdaxisdata tells. Save it with them: written back when the path has changed
- * to inches, 25.400 mm become 2.5400 inches.
+ * to inches, 25.400 mm become 2.5400 inches. Reads don't halve or double them as they do positions
+ * (positions.h); whether the controller does so in a write is up to it.
  *
  * To write work offsets and shifts back, read them with the functions that have a 64 in their names, and
- * round: the others can tell one unit too little in inches. And on machines where cnc_getfigure tells one
- * place more with library option 11 than without, they read without that place, but write with it: 1.5 mm
- * written back become 0.15. Only those of background editing are read with it.
+ * round: the others can tell one unit too little in inches. On some machines, these others also read without
+ * the last decimal place, but write with it: 1.5 mm written back become 0.15. cnc_getfigure counts that place
+ * only while library option 11 is 1. The reads of background editing have it, too.
  */
 #ifndef KALEP_OFFSETS_H
 #define KALEP_OFFSETS_H
@@ -258,11 +259,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wr_anmtlradius(uint16_t handle, uint16_t kin
 
 /* Where the origins of the work coordinate systems lie. The numbers begin with 0; cnc_rdzofsinfo tells how
  * many there are. Which system each of them moves, only the controller's own screen shows: compare its values
- * with those that you read. 10000 and the numbers behind it stand for the alternative offsets, on controllers
- * that have them. */
+ * with those that you read. On some controllers there are as many alternative offsets, from 10000 on. */
 
-/* With axis -1, one offset has a value for each axis that cnc_absolute would report. A write leaves the
- * others alone, here and below. */
+/* With axis -1, one offset has a value for each axis of the path; the whole record is always long enough. A
+ * write leaves other axes alone, here and below. */
 typedef struct {
     int16_t number;
     int16_t axis;
@@ -328,9 +328,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_zofs_rnge64(uint16_t handle, int16_t number,
 /* ---- Work coordinate shift ---------------------------------------------------------------------------- */
 
 /* Lathes can shift the work coordinates: RC_NOT_AVAILABLE on other machines. There are two kinds of shifts,
- * and two sets of each: 0, which those without a `set` mean, and 1. Only the controller's own screen shows
- * which is which: compare its values with those that you read. With axis -1, a shift has a value for each
- * axis that cnc_absolute would report. */
+ * "shft" and "sfms", and two sets of each: 0, which functions without a `set` mean, and 1, or RC_NO_OPTION
+ * where there is none. To see which is which, compare them with the controller's own screen. Functions with 2
+ * and 3 in their names do the same. Axis -1 is as for work zero offsets. */
 typedef struct {
     int16_t reserved;
     int16_t axis;

@@ -23,7 +23,7 @@ typedef struct {
     int32_t decimals;
 } ParamRealValue;
 
-/* Types of values. Diagnoses have codes of their own, where nothing else is said. */
+/* Types of values. Diagnoses have codes of their own, except in ParamInfo2Record and ParamInfoRecord. */
 enum {
     PARAM_TYPE_BITS = 0, /* eight in a byte */
     PARAM_TYPE_BYTE = 1,
@@ -67,10 +67,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdset(uint16_t handle, int16_t number, int16
 KALEP_EXPORT int16_t KALEP_CALL cnc_diagnoss(uint16_t handle, int16_t number, int16_t axis, int16_t length,
                                              ParamDataRecord* record);
 
-/* All numbers from `start` to `end`. `axis` has to fit each of them, as -1 does, else RC_ATTRIBUTE. Each
- * begins with this record, its values follow; the next one begins at a multiple of 4 bytes. There is one
- * value, or after the axis 0xFF as many as the controller can have axes: `max_axes` of cnc_sysinfo
- * (status.h), or 8 with LIBOPT_AXIS_LIMIT_8. Those that the number doesn't have are 0. */
+/* The numbers that there are from `start` to `end`; RC_NUMBER for none. `axis` has to fit each, as -1 does,
+ * else RC_ATTRIBUTE. Each begins with this record, its values follow; the next one begins at a multiple of 4
+ * bytes. There is one value, but with 0xFF for the axis, as many as the controller can have axes: `max_axes`
+ * of cnc_sysinfo (status.h), or 8 with LIBOPT_AXIS_LIMIT_8. Those that the number doesn't have are 0. */
 typedef struct {
     uint16_t number;
     uint16_t type_and_axis; /* in the high and the low byte */
@@ -269,7 +269,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddiagnum(uint16_t handle, ParamNumRecord* n
  * `next` on while it is above the last number that came: the lowest number follows the highest. */
 typedef struct {
     uint16_t number;
-    uint16_t type; /* PARAM_TYPE_..., also of a diagnosis, where 5 means eight bits, too */
+    uint16_t type; /* PARAM_TYPE_...; 5 of a diagnosis is eight bits, too */
     uint16_t kind; /* what it has a value for each of: 0 one value, 1 axes, 2 spindles, 3 paths, 4 groups */
     uint16_t group1, group2, group3, group4, group5; /* further attributes; group3 is 1 for a setting */
 } ParamInfo2Record;
@@ -319,7 +319,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdoptfuncinfo(uint16_t handle, int16_t funct
 /* Parameters can have other values in numbered sets, one of which is active. There are MCS sets, 1 to 6, and
  * S5S sets, 1 to 10; RC_NUMBER for others. Values and records are those of cnc_rdparam, cnc_wrparam and
  * cnc_rdparainfo2. While the controller locks its parameters, values of sets can be read, but not written. A
- * write to set -1 goes to set 1. */
+ * write to set -1, which cnc_mcs_rdactset may tell, goes to set 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdparam(uint16_t handle, uint8_t set, int16_t number, int16_t axis,
                                                 int16_t length, ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparam(uint16_t handle, uint8_t set, int16_t number, int16_t axis,

@@ -2,7 +2,7 @@
  * Path table operation: tables for axes, spindles and auxiliary functions. cnc_ptdwnstart (programs.h)
  * downloads them.
  *
- * What tables, values and codes mean is up to the controller. Fields that are called reserved are not
+ * What tables, values, times and codes mean is up to the controller. Fields that are called reserved are not
  * written. Calls that name no path work on the handle's. All calls but those that clear, select and link
  * tables answer RC_NO_OPTION where the controller lacks the option.
  */

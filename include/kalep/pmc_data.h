@@ -101,11 +101,11 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  * one has room, RC_END_OF_DATA behind the last one.
  *
  * A write, too, begins with its start and ends with its end. Best give it all of the text in one call, else
- * whole lines; `length` becomes how much it has taken. Look before whether the last line is "%": a text that
- * lacks its end is written without an error.
+ * whole lines; `length` becomes how much it has taken. After the closing "%", another call is RC_END_OF_DATA.
+ * Look before whether the last line is "%": a text that lacks it is written without an error.
  *
- * RC_BUSY: the handle still has an open text, so end that first. RC_PATH: it addresses another path than at
- * the start. After any other failure, end the text and begin again, or lines may be missing.
+ * RC_BUSY: the handle still has an open text, which either end closes. RC_PATH: it addresses another path
+ * than at the start. After any other failure, end the text and begin again, or lines may be missing.
  *
  * "N640018 P5" is the value at D18: behind N, bytes are counted from these numbers, or from ten times as much
  * on a PMC that has D20000.
@@ -119,7 +119,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  * machine, save D and E as well (pmc_rdpmcrng).
  *
  * RC_DATA: a line was refused; those before it are written. The first detail of pmc_getdtailerr tells why,
- * the second one which line it is, counted from 0. Both are there after pmc_wrprmend, too:
+ * the second one which line of the whole text it is, counted from 0. pmc_wrprmend tells all of it again:
  *
  *     1           the text does not begin with "%\n", but perhaps with "%\r\n"
  *     2           the line has no end, or is too long

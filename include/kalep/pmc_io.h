@@ -90,7 +90,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_actual_io_assignment_data_by_address(ui
 
 /* There is one chain for all paths. It has channels, a channel has groups, and a group up to 255 slots, all
  * counted from 0. `object` is for PMC_IO_CHAIN; 0 reads without one. `count` is the items wanted, then those
- * that were read. Wrong arguments are RC_NUMBER. */
+ * that were read. Negative arguments are RC_NUMBER; for what isn't there, the result is up to the PMC. */
 
 /* Texts are cut to `size` bytes, with their terminator; 480 are always enough. RC_SYSTEM may mean that there
  * is no such text. */
@@ -104,6 +104,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_info(uint16_t handle, u
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_iochaini_assign_channels(uint16_t handle, uint32_t object,
                                                                            uint32_t* count);
+/* `data` is one value. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_channel_data(uint16_t handle, uint32_t object,
                                                                       int32_t channel, uint32_t* data);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_iochaini_assign_channel_data(uint16_t handle, uint32_t object,

@@ -106,10 +106,11 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_permission_status(uint16_t handle, uint3
 KALEP_EXPORT int16_t KALEP_CALL pmc_retrieve_permission(uint16_t handle, uint32_t object,
                                                         uint32_t* same_object);
 
-/* Counters that go up with each change, from 255 back to 0. The version is 0 for an object that the handle
- * doesn't have, and for one that was wanted with 3 or 4 and has changed. `path` is a path from 0 on, with the
- * place of a program (pmc.h) from bit 16 on; the addressed path alone stands for the addressed program. */
+/* A counter that goes up with each change, from 255 back to 0. It is 0, too, for an object that the handle
+ * doesn't have, and for one that was wanted with 3 or 4 and has changed. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_object_version(uint16_t handle, uint32_t object, uint32_t* version);
+/* The same without an object. `path` is a path from 0 on, with the place of a program (pmc.h) from bit 16 on;
+ * the addressed path alone stands for the addressed program. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_object_update_counter(uint16_t handle, uint32_t path, uint32_t kind,
                                                               uint32_t* counter);
 

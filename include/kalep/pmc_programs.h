@@ -16,8 +16,8 @@
 /* ---- Transfers ---------------------------------------------------------------------------------------- */
 
 /* The PMC moves its data by itself: a write takes them to a device, and a read brings them back into the PMC,
- * not to the caller. RC_OK: it has begun; pmc_get_transfer_status tells how it goes on. `answer` gets a word
- * of the PMC, and may be NULL.
+ * not to the caller. RC_OK: it has begun; pmc_get_transfer_status tells how it goes on, but in codes of the
+ * PMC. `answer` gets a word of the PMC, and may be NULL.
  *
  * `object` is the permission for the data, and the transfer works on its path; with 0, on the path that the
  * handle addresses. Files have names, or numbers from 1 on. */
@@ -124,7 +124,7 @@ typedef struct {
     uint8_t data[20];
 } PmcTraceOutputStatus;
 
-/* Address the path of the transfer first; only pmc_resume_transfer goes by its object. */
+/* Address the path of the transfer first; pmc_resume_transfer takes that of `object`, as a start does. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_transfer_status(uint16_t handle, uint32_t value,
                                                         PmcTransferStatus* status);
 KALEP_EXPORT int16_t KALEP_CALL pmc_abort_transfer(uint16_t handle, uint32_t value);
@@ -166,7 +166,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_program_object(uint16_t handle, uin
                                                             uint32_t length, void* bytes);
 
 /* A write that fails half way deletes the bytes that it has written. If they had replaced others, those are
- * lost: look at the program before you write again. */
+ * lost: look at the program before you write again. What a restore brings back, only the PMC knows. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_insert_seq_program_space(uint16_t handle, uint32_t object,
                                                              uint32_t offset, uint32_t length);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_seq_program_object(uint16_t handle, uint32_t object,
@@ -232,9 +232,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_address_result2(uint16_t handle, ui
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_instruction_result(uint16_t handle, uint32_t task,
                                                                 uint8_t* bytes);
 
-/* Coils that are written more than once, and instructions that are used more than once. `task` is for
- * PMC_MULTIPLE_CHECK. There is no status: read the results, then end the check with
- * pmc_abort_multiple_write_check. `negate` turns the sign of the value before it. */
+/* Coils that are written more than once, and instructions that are used more than once; functions with a 2
+ * start another variant. `task` is for PMC_MULTIPLE_CHECK. There is no status: read the results, then end the
+ * check with pmc_abort_multiple_write_check. `negate` 1 changes the sign of the value before it. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_coil_check(uint16_t handle, uint32_t task, uint32_t value1,
                                                               uint16_t value2, uint32_t value3,
                                                               int32_t value4, uint8_t negate);
@@ -322,12 +322,12 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_performance_information(uint16_t handle
                                                                  uint32_t* count);
 
 /* The subprograms of a program, which the PMC lists as a task. The objects are for PMC_SUBPROGRAM_LIST, with
- * 12, PMC_SEQUENCE_PROGRAM and PMC_SYMBOLS. When a start is refused for one of them, the first detail of
- * pmc_getdtailerr tells which: 1, 2 or 3. */
+ * 12, PMC_SEQUENCE_PROGRAM and PMC_SYMBOLS; none can be 0. When a start is refused for one of them, the first
+ * detail of pmc_getdtailerr tells which: 1, 2 or 3. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_list_subprogram(uint16_t handle, uint32_t task, uint32_t value,
                                                           uint32_t program, uint32_t symbols);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_splist_status(uint16_t handle, uint32_t task, uint32_t* status);
-/* `count` of them, from `start` on. RC_SYSTEM when the list has fewer. */
+/* `count` of them, from `start` on. RC_SYSTEM when the list has fewer, but also while the PMC is busy. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_subprogram_list(uint16_t handle, uint32_t task, uint32_t start,
                                                         int32_t count, uint16_t* subprograms);
 
@@ -374,7 +374,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_diagram_memory(uint16_t handle, uint
                                                            uint32_t* value2);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_max_sfc_monitor_time_count(uint16_t handle, uint32_t* count);
 
-/* Two times; numbers count from 1 where a time is set, and from 0 where it is reset, deleted or read. */
+/* `times` are two. What is set as number 1 is reset, deleted and read as number 0. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_set_sfc_monitor_time(uint16_t handle, uint32_t number,
                                                          const uint32_t* times);
 KALEP_EXPORT int16_t KALEP_CALL pmc_reset_sfc_monitor_time(uint16_t handle, uint32_t number);

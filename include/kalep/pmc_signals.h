@@ -51,7 +51,7 @@ enum {
 };
 
 /* A range of an area with its data. For more than 8 bytes of data, put the record at the beginning of a
- * longer buffer. `length` is that of all of it: 8, and the bytes of the data. */
+ * longer buffer. `length` is 8 more than the bytes of the data. */
 typedef struct {
     uint16_t area;
     uint16_t type;

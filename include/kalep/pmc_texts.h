@@ -68,14 +68,13 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_comment_set(uint16_t handle, uint32_t
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_comment(uint16_t handle, uint32_t object, uint32_t* set);
 
 /* An entry of the table. A read cuts no text: bring buffers that are long enough. A write takes at most 472
- * bytes for all texts together, with their terminators; what the entry gets for a NULL, the PMC knows. Of
- * these functions, only pmc_read_symcmt_entry takes `object` 0. */
+ * bytes for all texts together, with their terminators; what the entry gets for a NULL, the PMC knows. */
 typedef struct {
     uint32_t address;
     uint16_t kind;         /* 0 or 1 */
-    int16_t comment_count; /* how many `comments` has; a read needs it, too */
+    int16_t comment_count; /* how many `comments` has; a read needs it, too, and leaves it */
     char* symbol;
-    char* comments[1]; /* and the others; only the first 20 can be written */
+    char* comments[1]; /* and the others; a write takes at most 20, else RC_DATA */
 } PmcSymcmtEntry;
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_symcmt_entry(uint16_t handle, uint32_t object, uint32_t position,
@@ -85,6 +84,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_symcmt_entry(uint16_t handle, uint32_t
                                                        const PmcSymcmtEntry* entry, uint8_t mode);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_symcmt_entry(uint16_t handle, uint32_t object, int32_t position);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_all_symcmt_data(uint16_t handle, uint32_t object);
+/* These searches can't take `object` 0. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_symcmt_entry_position(uint16_t handle, uint32_t object,
                                                                  uint32_t value1, int8_t value2,
                                                                  uint32_t* position, uint8_t* flag);
@@ -93,7 +93,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_symcmt_entry_by_symbol(uint16_t handl
 
 /* ---- Symbols with a scope of their own ---------------------------------------------------------------- */
 
-/* They hold in a part of a program only. What the values mean, the PMC knows. A read cuts no text, and a
+/* They hold in a part of a program only. What the values mean, the PMC knows: `value1` of one function need
+ * not be that of another. Values behind a pointer are sent, and become answers. A read cuts no text, a
  * write takes texts of up to 455 characters. When a write or a change fails, it may have stored some. */
 typedef struct {
     uint32_t words[3];
@@ -104,7 +105,6 @@ typedef struct {
     char* comments[1]; /* and the others; only the first 20 are read and written */
 } PmcScopedSymcmt;
 
-/* `value1` and `value2` are sent, and become the PMC's answers. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_scoped_symcmt(uint16_t handle, uint32_t object, uint32_t* value1,
                                                       uint32_t address, uint32_t* value2, uint32_t value3,
                                                       char* symbol, int32_t symbol_size, char* comment,
@@ -114,7 +114,6 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_scoped_symcmt_by_address(uint16_t han
                                                                     uint32_t value3, uint32_t value4,
                                                                     uint32_t value5, uint32_t* answer,
                                                                     uint8_t* flag);
-/* `value4` is sent, and becomes the PMC's answer. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_scoped_symcmt_by_symbol(uint16_t handle, uint32_t object,
                                                                    uint32_t value1, uint32_t value2,
                                                                    const char* symbol, uint32_t value3,
@@ -128,7 +127,6 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_scoped_symcmt_ext(uint16_t handle, uint
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_scoped_symcmt(uint16_t handle, uint32_t object, uint32_t value1,
                                                         uint32_t value2, const PmcScopedSymcmt* symcmt,
                                                         uint8_t mode);
-/* `value2` is sent, and becomes the PMC's answer. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_change_scoped_symcmt(uint16_t handle, uint32_t object, uint32_t value1,
                                                          uint32_t* value2, const PmcScopedSymcmt* symcmt);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_scoped_symcmt(uint16_t handle, uint32_t object, uint32_t value1,
@@ -348,10 +346,11 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_search_symbol_result(uint16_t handle, ui
                                                              PmcSymbolsFound* found);
 KALEP_EXPORT int16_t KALEP_CALL pmc_end_search_symbol(uint16_t handle, uint32_t task);
 
-/* The ladders of several programs. `object` may be 0. */
+/* In the ladders of several programs. `object` may be 0. What the modes are, the PMC knows. `found` is 0 when
+ * nothing was found. */
 typedef struct {
     const char* text;  /* for the modes 4 and 5 */
-    uint32_t program;  /* its number in the upper half, its path in the lower one */
+    uint32_t program;  /* where the search is: number in the upper half, path in the lower one */
     uint32_t words[5]; /* where the search goes on: the PMC reads and writes them */
 } PmcMultiLadderSearch;
 

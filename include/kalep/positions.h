@@ -104,7 +104,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_nextdistance_bg(uint16_t handle, int16_t axi
 /* ---- Overlapping movements ---------------------------------------------------------------------------- */
 
 /* Both answer the same: max_axes values (cnc_sysinfo) in units of the program, then as many in units of the
- * machine; 8 of each with LIBOPT_AXIS_LIMIT_8. `axis` must be -1. */
+ * machine (`machine_decimals` of cnc_getfigure); 8 of each with LIBOPT_AXIS_LIMIT_8. `axis` must be -1. */
 typedef struct {
     int16_t reserved;
     int16_t axis;
@@ -165,7 +165,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_machine4(uint16_t handle, int16_t axis, int1
 
 /* Give the axes other positions where they stand: cnc_wrrelpos the relative ones, cnc_prstwkcd those in the
  * work coordinates. `axis` and the values stand in the record; `status` means nothing. With axis -1 there
- * must be a value for each axis that cnc_absolute would report.
+ * must be a value for each axis of the path; the whole record is always long enough.
  *
  * The values have as many decimal places as cnc_getfigure tells while library option 11 is 1. For some axes
  * that is one more than positions are read with: multiply what was read by 10. Whether the controller halves
@@ -195,21 +195,21 @@ typedef struct {
     uint8_t reserved;
 } GrpPosRecord;
 
-/* Every sample from the start on, one after the other. A read waits for its sample, however long that takes;
- * RC_END_OF_DATA when the controller has ended the sampling. Only the handle that started it reads and stops
- * it, on the same path.
+/* Every sample from the start on, one after the other. A read waits for its sample, whatever the handle's
+ * time-out; RC_END_OF_DATA when the controller has ended the sampling. Only the handle that started it reads
+ * and stops it, on the same path.
  *
- * To sample for long, take one of the ways below. Until this one is stopped, many other functions, such as
- * cnc_rdtimer, answer RC_BUSY; in other threads and programs they wait for the end, as long as their handles
- * want, and no other program can connect (RC_BUSY). */
+ * Stop it in any case, also after RC_END_OF_DATA. Until then, many other functions, such as cnc_rdtimer,
+ * answer RC_BUSY, or wait when other threads and programs call them, and no other program can connect
+ * (RC_BUSY). To sample for long, take one of the ways below. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos(uint16_t handle, uint16_t* count, GrpPosRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stop_grppos(uint16_t handle);
 
-/* Samples that any handle reads, each once. RC_UNKNOWN while there is no new one, which is for ever where the
- * controller takes none; set `count` anew then. Up to four wait to be read, and may come in another order
- * than they were taken. `mode` is 0. With 1 and 2 there is always one, but it may be old, and has two other
- * values instead of the four, each of them twice. */
+/* Two ways in which any handle reads the samples, each once. RC_UNKNOWN while there is no new one, which is
+ * for ever where the controller takes none; set `count` anew then. Up to four wait to be read, and may come
+ * in another order than they were taken. `mode` of cnc_rd_grppos2 is 0: 1 and 2 always give a sample, but it
+ * may be old, and has two other values instead of the four, each of them twice. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos2(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos2(uint16_t handle, uint16_t* count, GrpPosRecord* positions,
                                                int16_t mode);

@@ -88,7 +88,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgnumo8_bg(uint16_t handle, ProgNumberRec
 typedef struct {
     int16_t programs;
     int16_t free_programs; /* how many more there can be */
-    int32_t used_memory;
+    int32_t used_memory;   /* in a unit that only the controller knows */
     int32_t free_memory;
 } ProgInfoRecord;
 
@@ -102,7 +102,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_progdigit(uint16_t handle, int16_t* digits);
 
 /* ---- Programs by their numbers ------------------------------------------------------------------------ */
 
-/* From cnc_search to cnc_renameprog, RC_BUSY can also be a refusal: don't try for ever. */
+/* In which folder a number is looked for is up to the controller: where several have it, use the functions
+ * with paths. Up to cnc_renameprog, RC_BUSY can also be a refusal: don't try for ever. */
 
 /* Select or delete a program. cnc_search2 and cnc_searcho8 are the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_search(uint16_t handle, int16_t number);
@@ -111,7 +112,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_searcho8(uint16_t handle, uint32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_delete(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_deleteo8(uint16_t handle, uint32_t number);
 
-/* Deletes all programs of the path. */
+/* Deletes all programs of the path; whether in all of its folders, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_delall(uint16_t handle);
 
 /* Adds an empty program. RC_NUMBER where none can have the number, RC_DATA with detail 4 if there is one. */
@@ -138,8 +139,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setsumdt(uint16_t handle, int16_t type, cons
 
 /* ---- The running program ------------------------------------------------------------------------------ */
 
-/* Goes to a sequence number (N) of the program, or back to its start. The first two are the same, and can
- * take some seconds. A number wants mode 1 or 10 of cnc_statinfo, the start 1 or 3: else RC_MODE. */
+/* Go to a sequence number (N) of the program, and back to its start. The first two are the same, and can take
+ * some seconds. RC_MODE: they want `mode` 1 or 10 of cnc_statinfo, and cnc_rewind 1 or 3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_seqsrch(uint16_t handle, int32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_seqsrch2(uint16_t handle, int32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rewind(uint16_t handle);
@@ -259,6 +260,7 @@ typedef struct {
     uint32_t value2;
 } ProgramAttributeRecord;
 
+/* Writes an attribute of a program. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_attr(uint16_t handle, const char* path,
                                                const ProgramAttributeRecord* attribute);
 
@@ -279,7 +281,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rename(uint16_t handle, const char* path
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_copy(uint16_t handle, const char* source, const char* destination);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_move(uint16_t handle, const char* source, const char* destination);
 
-/* Merges two programs. While the controller puts it off, the call asks it again. Both paths may have 256
+/* Merges two programs. How, and which of them is changed, is up to the controller. Both paths may have 256
  * characters. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_mergeprog(uint16_t handle, int16_t mode, const char* path,
                                                   uint32_t value1, uint32_t value2, const char* second_path);
@@ -287,7 +289,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_mergeprog(uint16_t handle, int16_t mode,
 /* Condenses the memory of a program. NULL: of all programs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cond(uint16_t handle, const char* path);
 
-/* Tell, select and release the main program. The path is empty when there is none. */
+/* Tell, select and release the main program; its path is empty when there is none. Whether cnc_start runs it
+ * is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdmain(uint16_t handle, char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_slctmain(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_relsmain(uint16_t handle);
@@ -315,11 +318,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdembedf_inf(uint16_t handle, const char* dr
 
 /* ---- Copying and moving ------------------------------------------------------------------------------- */
 
-/* Copying and moving are jobs of the controller. Start one, poll until it answers something other than
- * RC_BUSY, restart it when it was interrupted, and end it in any case. Only the state can tell that a job has
- * failed, in the controller's way: the poll and the end answer RC_OK all the same. RC_NOT_AVAILABLE: there is
- * no such job. RC_BUSY at the start: another one has not ended, or a transfer (programs.h, devices.h). Paths
- * have at most 256 characters. */
+/* Copying and moving are jobs of the controller. Start one, poll it while that answers RC_BUSY, and end it in
+ * any case. Only the state tells, in codes of the controller, that a job has failed or wants a restart: the
+ * poll and the end answer RC_OK all the same. They work on the job of any handle of the process, so call them
+ * only after your own start. RC_NOT_AVAILABLE: there is none. RC_BUSY at the start: another one has not
+ * ended, or a transfer (programs.h, devices.h). Paths have at most 256 characters. */
 
 /* The first one is for programs and their folders, the other for files in general. `operation` is 0 or 1, and
  * `mode` 0, 3 or 4. What they mean, also whether the source is kept, is up to the controller. */
@@ -329,8 +332,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_start(uint16_t handle, uint16_t ope
 KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_start(uint16_t handle, uint16_t operation, const char* source,
                                                     const char* destination, uint16_t options);
 
-/* `state` is 0 without an answer. `name` has room for 256 bytes and becomes the file that the answer speaks
- * of; without one it stays as it is. */
+/* `state` is 0 unless the poll is RC_OK. `name` has room for 256 bytes and becomes the file that the answer
+ * speaks of; without one it stays as it is. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_poll(uint16_t handle, int16_t* state, char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_poll(uint16_t handle, int16_t* state, char* name);
 

@@ -13,20 +13,19 @@
 /* ---- Lines and characters ----------------------------------------------------------------------------- */
 
 /* How lines and columns are counted, and whether a text that is written replaces what stands there, is up to
- * the controller. Texts consist of lines that end with "\n"; a "%" that stands in no comment ends the
- * program. While the controller puts them off, these functions ask it again.
+ * the controller. Texts consist of lines that end with "\n"; a "%" outside of comments ends the program.
  *
  * Reading starts at `line`. `lines` tells how many are wanted, then how many came; `length` is the room for
- * the text, then its length. Both stay as they were when it can't start. The text has no terminator. A last
- * line that doesn't fit is cut, and not counted: read it again, with more room when `lines` is 0. The closing
- * "%" counts as a line: when `lines` is one more than the text has "\n", the program has ended. Don't go by
- * the last character: a line may have been cut behind a "%" in its comment. */
+ * the text, then its length. It has no terminator. A last line that doesn't fit is cut, and not counted: read
+ * it again, with more room when `lines` is 0. The closing "%" counts as a line: when `lines` is one more than
+ * the text has "\n", the program has ended. Don't go by the last character: a line may have been cut behind a
+ * "%" in its comment. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line(uint16_t handle, const char* path, uint32_t line, char* text,
                                                uint32_t* lines, uint32_t* length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline(uint16_t handle, uint32_t program, uint32_t line, char* text,
                                                uint32_t* lines, uint32_t* length);
 
-/* The same without library option 1, which is on afterwards. */
+/* The same with library option 1 at 0, and at 1 afterwards. What it changes is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line2(uint16_t handle, const char* path, uint32_t line, char* text,
                                                 uint32_t* lines, uint32_t* length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline2(uint16_t handle, uint32_t program, uint32_t line, char* text,

@@ -70,8 +70,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upend4(uint16_t handle);
 
 /* ---- Downloads: to the controller --------------------------------------------------------------------- */
 
-/* Starts a download. Type 57 is programs, too, but the controller holds the path until the end, unless bit 6
- * of parameter 11355 is 1. Don't end it by cnc_dwnend3m, which leaves the path held. */
+/* Starts a download. Whether it replaces programs of the same numbers is up to the controller. Type 57 is
+ * programs, too, but the controller holds the path until the end, unless bit 6 of parameter 11355 is 1. Don't
+ * end it by cnc_dwnend3m, which leaves the path held. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3(uint16_t handle, int16_t type);
 
 /* Starts a download by a name of at most 240 characters, or into a folder. NULL: into the current one
@@ -136,7 +137,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_ptdwnend(uint16_t handle);
 
 /* ---- Version data ------------------------------------------------------------------------------------- */
 
-/* An upload and a download of the controller's version data. */
+/* The controller's version data, moved by the same rules: cnc_upend3 drops a download of them, too. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_getstart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_get(uint16_t handle, uint32_t* count, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_getend(uint16_t handle);

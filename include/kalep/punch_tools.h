@@ -133,10 +133,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd2punchtl_ex(uint16_t handle, PunchToolItem
 
 /* ---- Zones -------------------------------------------------------------------------------------------- */
 
-/* There are 4 or 8 safety zones and 12 or 16 tool zones (bits 4 and 5 of parameter 16503), counted from 1.
- * `count` is how many are wanted, all of which must exist; it becomes how many were read or written, 0 for a
- * wrong range. Their values are in the decimal places of their parameters, which cnc_rdparam tells. A value
- * that can't be written tells in the detail errors which one of its zone it is, from 1 on, and the number of
+/* Counted from 1, there are 4 safety zones, or 8 with bit 4 of parameter 16503, and 12 tool zones, or 16 with
+ * bit 5. `count` is how many are wanted, then how many were read or written: 0, with RC_NUMBER or RC_LENGTH,
+ * when one of them doesn't exist. Values are in the decimal places of their parameters, which cnc_rdparam
+ * tells. When one can't be written, the detail errors are its place in the zone, from 1 on, and the number of
  * the zone.
  *
  * Zones are parameters of the controller (between 16505 and 16558, and between 16930 and 16953). With this
@@ -144,7 +144,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd2punchtl_ex(uint16_t handle, PunchToolItem
  * reads the parameters. */
 enum { LIBOPT_ZONE_DIRECT = 22 };
 
-/* The first two values are a zone's lower and upper limit, or its width and its centre when bit 0 of
+/* The first two values are a safety zone's lower and upper limit, or its width and its centre when bit 0 of
  * parameter 16500 is 1. The third one of zone 1 is parameter 16507. A write that fails can leave one limit
  * old and the other new: repeat it. */
 typedef struct {
@@ -175,9 +175,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetzone(uint16_t handle, uint16_t* zone);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrsetzone(uint16_t handle, int16_t zone);
 
 typedef struct {
-    int16_t zone;
+    int16_t zone; /* from 1 on */
     uint16_t reserved;
-    int32_t values[2]; /* as the tool zone has them */
+    int32_t values[2]; /* those of its ToolZone */
 } ActiveToolZone;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdacttlzone(uint16_t handle, ActiveToolZone* zone);

@@ -112,8 +112,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpnt(uint16_t handle, int16_t point, RestartPointRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpnt2(uint16_t handle, int16_t point, RestartPointRecord2* data);
 
-/* Writes a point. Here `point` goes to the controller unchanged, but the other functions add 1 to it: what is
- * 0 for them, is 1 for the controller. */
+/* Writes a point. `point` goes to the controller as it is, while the other functions send 1 more: only the
+ * controller knows whether the point that they call 0 is 0 or 1 here. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_wrpnt(uint16_t handle, int16_t point,
                                                 const RestartPointRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_wrpnt2(uint16_t handle, int16_t point,

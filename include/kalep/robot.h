@@ -61,7 +61,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrselectedsignals(uint16_t handle, uint
 
 /* ---- Groups ------------------------------------------------------------------------------------------- */
 
-/* There are 16 of them. */
+/* There are 16 of them. What stands where in an entry of the list is up to the controller. */
 
 typedef struct {
     uint8_t data[300];

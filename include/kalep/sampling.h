@@ -28,12 +28,12 @@
 
 /* ---- Channels ----------------------------------------------------------------------------------------- */
 
-/* Bits of a channel's flags. The lowest four are its rate, which tells how many samples come at a time: with
- * 0, as many as parameter 9800 of the path's first axis says. Each step doubles them, up to 4 for axes and 2
- * for spindles; more is as 0. Of other signals, one comes at a time, whatever the rate. But with
- * cnc_sdsetchnl2, -118 to -120, -125 to -127 and 1001 to 1015 are as axes, and all others below -88 as
- * spindles. The other bits are the controller's: cnc_sdtsetchnl always sets 0x0800, and puts its `mode` into
- * 0xF000. */
+/* Bits of a channel's flags. Without SD_CHANNEL_USED, it brings no samples. Its rate tells how many come at a
+ * time: with 0, as many as parameter 9800 of the path's first axis says. Each higher rate doubles them, up to
+ * rate 4 for axes and 2 for spindles; others are as 0. Of other signals, one comes at a time, whatever the
+ * rate. But with cnc_sdsetchnl2, -118 to -120, -125 to -127 and 1001 to 1015 are as axes, and all others
+ * below -88 as spindles. The other bits are the controller's: cnc_sdtsetchnl always sets 0x0800, and puts its
+ * `mode` into 0xF000. */
 enum { SD_CHANNEL_USED = 0x0400, SD_CHANNEL_RATE = 0x000F };
 
 /* Axes and spindles are numbered over all paths of the controller. */
@@ -137,12 +137,12 @@ typedef struct {
     uint16_t reserved[3]; /* not written */
 } SdTiroInfo;
 
-/* `count`: the room in `records`, then how many there are; at most 8. */
+/* In codes of the controller. `count` is the room in `records`, then those that were read: at most 8. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtiroinfo(uint16_t handle, int16_t* count, SdTiroInfo* records);
 
 /* ---- Channels by what they show ----------------------------------------------------------------------- */
-/* The functions above with other channels: data are named by kinds of their own, and all channels take the
- * same number of samples. Only declarations and reads differ. */
+/* Each does what the function above with "sd" in its name does. Only declarations and reads differ: data are
+ * named by kinds of their own, and all channels take the same number of samples. */
 
 /* `kind` stands for the `data` of SdChannel, whose sign comes by itself. Each row begins with its first kind:
  *

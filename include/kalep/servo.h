@@ -1,9 +1,9 @@
 /*
  * What servos and spindles do, what they are, and the functions around their torque, load and heat.
  *
- * Monitors are read in the moment of the call. Lists without a count have an element for each axis or spindle
- * of the path; 96 axes and 32 spindles always find room. Units that are not named are up to the controller,
- * and so is what numbers and values without an explanation mean.
+ * Monitors are read in the moment of the call. Lists without a count have an element for each spindle of the
+ * path, or for each servo axis: the first axes, as many as cnc_axisnum tells with type 2. 32 spindles and 96
+ * axes always find room. Units, numbers and values without an explanation are up to the controller.
  */
 #ifndef KALEP_SERVO_H
 #define KALEP_SERVO_H
@@ -40,8 +40,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlalm(uint16_t handle, uint8_t* alarms);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdctrldi(uint16_t handle, uint8_t* inputs);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdctrldo(uint16_t handle, uint8_t* outputs);
 
-/* Position errors: of each spindle, of two synchronised ones (0 without any), and of the selected one. When
- * none is selected, the last function answers RC_NO_OPTION, and so does cnc_rdsynerrrg. */
+/* Position errors: of each spindle, of two synchronised ones (0 without any), and of the selected one:
+ * RC_NO_OPTION when none is selected. */
 typedef struct {
     int32_t master, slave;
 } SyncPositionErrors;
@@ -50,7 +50,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdposerrs(uint16_t handle, int32_t* errors);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdposerrs2(uint16_t handle, SyncPositionErrors* errors);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdposerrz(uint16_t handle, int32_t* error);
 
-/* Synchronous errors: of two synchronised spindles (0 without any), and of the selected one. */
+/* Synchronous errors: of two synchronised spindles, and of the selected one, as above. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsynerrsy(uint16_t handle, int32_t* error);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsynerrrg(uint16_t handle, int32_t* error);
 
@@ -207,7 +207,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrslodata(uint16_t handle, int16_t number1, uint32_t value,
                                               int16_t number2);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdslodata(uint16_t handle, SpindleLoadData* data);
-/* `count` is the room in `plots`, 1 to 8, then how many there were. RC_DATA when there are none. */
+/* `count` is the room in `plots`, 1 to 8, then those that were read. RC_DATA when there are none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsloplot(uint16_t handle, SpindleLoadPlot* plots, int16_t* count);
 
 /* ---- States of the paths ------------------------------------------------------------------------------ */
@@ -263,7 +263,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_svdtwrdata(uint16_t handle, uint16_t* status
                                                const void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtendwr(uint16_t handle);
 
-/* Has the controller stop what it does for a transfer. */
+/* Has the controller stop its part of a transfer, which must be ended all the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtstopexec(uint16_t handle);
 
 #endif

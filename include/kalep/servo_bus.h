@@ -18,10 +18,8 @@
 
 /* ---- The first generation: what is connected ---------------------------------------------------------- */
 
-/* The lines and what they connect, as the controller told it when the process opened its first handle. After
- * cnc_vlnk_autoset and cnc_vlnk_reset, free all handles and open a new one: until then new lines are refused,
- * and writes leave new amplifiers out. Only the first `line_count` lines are written: none, with RC_OK, where
- * there are none. */
+/* The lines and what they connect, as the controller told it when the process opened its first handle. Only
+ * the first `line_count` lines are written: none, with RC_OK, where there are none. */
 typedef struct {
     uint16_t line_count; /* up to 8 */
     struct {
@@ -78,7 +76,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdvlnk_axis(uint16_t handle, int16_t start, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrvlnk_axis(uint16_t handle, int16_t start, int16_t selector,
                                                 int16_t count, const VlnkAxisRow* rows);
 
-/* Has the controller set up the bus by itself, or reset it. */
+/* Have the controller set up the bus by itself, or reset the bus. Free all handles afterwards, and open a new
+ * one: until then, new lines are refused, and writes leave new amplifiers out. With CREATE_PFI_MEMORYMAP
+ * (README.md), all processes have to free theirs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vlnk_autoset(uint16_t handle, int16_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_vlnk_reset(uint16_t handle, int16_t value);
 
@@ -135,7 +135,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_vlnkunt(uint16_t handle, int16_t line
                                                    int16_t* count, QvlkVlnkuntRow* rows);
 
 /* ---- The second generation: settings ------------------------------------------------------------------ */
-/* These are the data of the automatic setting, which cnc_qvlk_autoset starts. */
+/* The data that belong to the automatic setting (cnc_qvlk_autoset). */
 
 #pragma pack(push, 1)
 typedef struct {
@@ -183,8 +183,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_sv_axis(uint16_t handle, int16_t s
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_as_hrv(uint16_t handle, uint16_t* value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_hrv(uint16_t handle, uint16_t value);
 
-/* Has the controller set up the bus by itself, or reset it. The lists of this generation are read anew each
- * time. */
+/* Have the controller set up the bus by itself, or reset the bus. Here no handle has to be freed. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_qvlk_autoset(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_qvlk_reset(uint16_t handle);
 

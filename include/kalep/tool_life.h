@@ -3,14 +3,13 @@
  *
  * A group has a life, and a count of how much of it is used; a tool has its number, compensation numbers for
  * its length and radius, and a word of information (`info`), which the controller defines. Groups and the
- * tools in them count from 1. Everything here speaks of the handle's path (cnc_setpath). RC_NO_OPTION when it
- * has no tool life management, though some reads only miss the group or the tool then: cnc_rdtlinfo tells of
- * 0 groups.
+ * tools in them count from 1. Everything here speaks of the handle's path (cnc_setpath). When it has no tool
+ * life management, cnc_rdtlinfo tells of 0 groups; others answer RC_NO_OPTION, or miss the group or the tool.
  *
  * RC_NUMBER for a group above the last that there can be (cnc_rdmaxgrp). Reading a group without tools is no
  * failure: its life and its count are 0. RC_ATTRIBUTE for a tool that the group doesn't have.
  *
- * Where groups are read, group 0 is the one in use. It stays 0 when there is none, and so does its value.
+ * Where groups are read, group 0 is the one in use; while there is none, its number and values read as 0.
  * cnc_rdusetlno, cnc_rdgrpinfo2 and cnc_rdgrpinfo3 tell nothing but 0 of group 0, and cnc_rdtlgrp and
  * cnc_rdgrpinfo4 begin with group 1.
  */
@@ -297,12 +296,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrcnttype(uint16_t handle, const TlifeGroupV
 /* Only the counts. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcountr(uint16_t handle, int16_t length, const TlifeCountRange* range);
 
-/* All but the number of tools; a value of -1 leaves the group's own. RC_DATA when one is out of range:
+/* All but the number of tools. Only here, -1 leaves the group's own value. RC_DATA when one is out of range:
  * cnc_getdtailerr tells 1 for the life, 2 for the count and 3 for the count type. Where bit 0 of parameter
  * 6805 is 1, groups of type 1 take up to ten times max_life_type1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo(uint16_t handle, int16_t length, const TlifeGroupRange* range);
 
-/* The info2 or the info3 of each group. Here, and in cnc_wrcountr, -1 is sent like any other value. */
+/* The info2 or the info3 of each group. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo2(uint16_t handle, int16_t length, const TlifeValueRange* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo3(uint16_t handle, int16_t length, const TlifeValueRange* range);
 

@@ -53,7 +53,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rct_wrItem(uint16_t handle, uint16_t num, co
 
 /* ---- Cutting conditions: categories, groups and patterns ---------------------------------------------- */
 
-/* The values of up to 12 keys. */
+/* The values of up to 12 keys. Here and in the next two reads, answers don't tell what they belong to, and
+ * fill the list from its start. When some are missing, ask for one at a time. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdCtgInfo(uint16_t handle, uint16_t num, const uint16_t* keys,
                                                   uint16_t* values);
 
@@ -69,7 +70,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdGrpName(uint16_t handle, uint16_t num,
 
 /* What is selected for up to 10 keys. */
 typedef struct {
-    uint16_t key;
+    uint16_t key; /* wanted */
     uint16_t selection;
 } RctPatternSelect;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdPtnSlct(uint16_t handle, uint16_t num, RctPatternSelect* selects);

@@ -110,7 +110,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavedata2(uint16_t handle, int16_t channel
                                                 int32_t* count, WaveData2* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavecount(uint16_t handle, int16_t channel, int32_t* count);
 
-/* RC_NOT_AVAILABLE, once its arguments are right. */
+/* Always RC_NOT_AVAILABLE, unless its arguments are wrong. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavedata(uint16_t handle, int16_t channel, int16_t selector,
                                                int32_t start, int32_t* count, void* data);
 
