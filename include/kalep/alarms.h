@@ -59,7 +59,7 @@ typedef struct {
     char text[256];
 } AlarmMessageRecord3;
 
-/* `count` is the room, then the alarms written. The first reads at most 64 alarms, and the second 38. */
+/* `count` is the room, then the alarms written: at most 64 by cnc_rdalmmsg, and 38 by cnc_rdalmmsg2. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmmsg(uint16_t handle, int16_t type, int16_t* count,
                                              AlarmMessageRecord* alarms);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmmsg2(uint16_t handle, int16_t type, int16_t* count,
@@ -100,7 +100,7 @@ typedef struct {
     uint16_t reserved; /* not written */
 } AlarmInfoShortRecord;
 
-/* With form 1; and with form 2, where `axis` is a number from 1 on, and its name comes first in the text. */
+/* With form 1 or 2. In form 2, `axis` is no bit but a number from 1 on, and its name begins the text. */
 typedef struct {
     uint32_t axis;
     uint16_t number;
@@ -157,7 +157,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_req_alarm(uint16_t handle, int16_t first, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_pwoff_alarm(uint16_t handle);
 
 /* The text of a system alarm, by its kind, 1 or 2, and its number, from 1 on. `length` is the room in bytes:
- * 1724 are always enough, and what finds no room is cut off. */
+ * 1724 are always enough, and what finds no room is cut off. The text can be empty, with RC_OK. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsysalm(uint16_t handle, int16_t kind, int16_t number, int16_t length,
                                              char* text);
 

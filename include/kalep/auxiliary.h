@@ -5,8 +5,8 @@
  * RC_NO_OPTION where the controller lacks the option. RC_DATA: the controller refused the data, and the
  * detail error (cnc_getdtailerr) is 3; it is 1 or 2 for an argument that is null.
  *
- * `count` is the room or the records given, 1 to 1000, then how many were read or done, also after a failure.
- * What numbers, kinds and values mean is up to the controller.
+ * `count` is the room, or the records given: 1 to 1000. It becomes how many were read or done, also after a
+ * failure. What numbers, kinds and values mean is up to the controller.
  */
 #ifndef KALEP_AUXILIARY_H
 #define KALEP_AUXILIARY_H

@@ -148,12 +148,12 @@ typedef struct {
  *   4  the selected spindle, types 0 to 9 as in class 3
  *   5  speeds, types 0 to 5: 0 actual feed, 1 actual speed of the selected spindle, 2 the feed of
  *      cnc_rdjogdrun, 3 and 5 other feeds, 4 another speed
- *   6  an item of the servos with type 1, of the spindles with type 2; its number stands in `type_count`
+ *   6  an item of the servos (type 1) or of the spindles (type 2): `type_count` is the number of the item
  *   7  positions as the controller keeps them, whatever the handle's options say: types 0 to 14 of class 1
  *
  * `count` is how many axes or spindles have room, then how many were written. `data` is an array of
- * AxisDataRecord, for class 6 of AxisDataItemRecord. It has a row for each type, as long as `count` was
- * before: with types {0, 1} and a `count` of 8, the machine positions begin at data[8]. */
+ * AxisDataRecord with a row for each type, as long as `count` was before: with types {0, 1} and a `count` of
+ * 8, the machine positions begin at data[8]. For class 6, it is one row of AxisDataItemRecord. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdaxisdata(uint16_t handle, uint16_t data_class, const uint16_t* types,
                                                int16_t type_count, int16_t* count, void* data);
 

@@ -151,7 +151,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdicurrentshape(uint16_t handle, int16_t a
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdiseltool(uint16_t handle, uint32_t a, int32_t* first,
                                                  int32_t* second);
 
-/* Choose the shape of an object of the machine, and of a tool. Tool 0 answers RC_NUMBER. */
+/* Choose the shape of an object or a tool, all in numbers of the controller's own. RC_NUMBER for tool 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_settdiobjectshape(uint16_t handle, uint16_t object, uint16_t shape);
 KALEP_EXPORT int16_t KALEP_CALL cnc_settditoolshape(uint16_t handle, uint16_t tool, uint16_t shape);
 

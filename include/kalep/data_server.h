@@ -59,7 +59,7 @@ typedef struct {
     uint16_t kind;
 } DsFileRequest;
 
-/* The same without a path, only on "DTSVR_HOST". */
+/* The same for "DTSVR_HOST" only, and without a path: which folder it reads is up to the server. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsstat_rdfile(uint16_t handle, const char* device,
                                                   const DsFileRequest* wanted, DsFolderEntry* folder,
                                                   DsFileEntry* files);
@@ -83,19 +83,17 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dssearch(uint16_t handle, const char* device
 /* The current folder. `name` needs 256 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdir(uint16_t handle, const char* device, uint16_t* value, char* name);
 
+/* Paths and names have at most 256 characters, `new_name` 128. Which name of a copy is the source, and on
+ * which device the files lie, is up to the controller, here and in the transfers below. In the wrong order, a
+ * copy may overwrite the file that you want to keep. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsmkdir(uint16_t handle, const char* device, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsrmdir(uint16_t handle, const char* device, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsremove(uint16_t handle, const char* device, const char* path);
-
-/* Which of the two names is the source is up to the controller, here and in the transfers below. In the wrong
- * order, a copy may overwrite the file that you want to keep. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dscopyfile(uint16_t handle, const char* name1, const char* name2);
-
-/* The new name has at most 128 characters. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsrename(uint16_t handle, const char* device, const char* name,
                                              const char* new_name);
 
-/* Four values of what the selector names by its two bytes, each of them 0 to 3. */
+/* Four values of what `selector` names. Each of its two bytes is 0 to 3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdevinfo(uint16_t handle, uint16_t selector, uint32_t* values);
 
 /* The file for DNC operation. `name` needs 256 bytes. While bit 7 of parameter 24309 is 1, the functions that

@@ -2,18 +2,20 @@
  * Programs and data that the controller itself sends to a device or file ("punch") or fetches from there
  * ("read"): a read changes what the controller has.
  *
- * A device is a text that the controller understands. RC_DATA: a text is missing, wrong or too long.
+ * How a text names a device or a file is up to the controller. RC_DATA: one is missing, wrong or too long.
+ * Functions with "bg" in their names use the memory of background editing. A name that they write is that of
+ * what was read, and needs 256 bytes.
  *
  * A transfer can take long. Most functions last until it is over, or until the handle's time-out breaks it
- * off (LIBOPT_REQUEST_TIMING). Those with "start_async" only start it, those with "end_async" collect it:
+ * off (LIBOPT_REQUEST_TIMING). Those with "start" in their names only start it, those with "end" collect it:
  *
  *     int16_t result, failed = cnc_start_async_punch_prog3(handle, "O10,O20", device);
  *     if (failed == RC_OK)
  *         while ((failed = cnc_end_async_punch_prog3(handle, "O10,O20", &result)) == RC_BUSY) Sleep(100);
  *
- * With RC_OK, the end says only that the transfer is over: `result` tells whether it succeeded. An end
- * collects what any handle of the process has started, so call it only after your own start. RC_NOT_AVAILABLE
- * when there is nothing to collect.
+ * With RC_OK, the end says only that the transfer is over: `result` is RC_OK, too, if it succeeded. Call the
+ * end again after RC_BUSY only, and only after your own start: it collects what any handle of the process has
+ * started. RC_NOT_AVAILABLE when there is nothing to collect.
  *
  * There is one transfer at a time, those of programs.h included. Until it has been collected or ended, a
  * second one answers RC_BUSY or waits, as told there.
@@ -34,7 +36,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_data_punch(uint16_t handle, int16_
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_data_read(uint16_t handle, int16_t type, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_data_read(uint16_t handle, int16_t type, int16_t* result);
 
-/* A block of data that has a name, of at most 234 characters. The two values are the controller's. */
+/* A block of data by its name, of at most 234 characters. The values, in and out, are the controller's. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_start(uint16_t handle, int16_t type, uint32_t value1,
                                                      uint32_t value2, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_end(uint16_t handle, uint32_t* value1, uint32_t* value2,
@@ -46,9 +48,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_stop_async_read_punch(uint16_t handle);
 
 /* ---- Programs ----------------------------------------------------------------------------------------- */
 
-/* One program by its number, or all with 0xFFFFFFFF. Functions without a device leave it to the controller.
- * Those with "bg" in their names use the memory of background editing; `name` gets the name of what was read
- * there, and needs 256 bytes. */
+/* One program by its number, or all with 0xFFFFFFFF. Those without a device leave it to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog(uint16_t handle, uint32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog2(uint16_t handle, uint32_t number, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog_bg(uint16_t handle, uint32_t number);
@@ -72,9 +72,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_punch_prog3_bg(uint16_t handle, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_punch_prog3_bg(uint16_t handle, const char* programs,
                                                              int16_t* result);
 
-/* Read programs from the file or device `name` into a folder. Only the asynchronous functions take NULL for
- * it: then they read all programs from the device. The end takes the folder of the start. With "bg",
- * `read_name` gets the name of what was read, and needs 256 bytes. */
+/* Read programs into `folder` from the file or device `name`. Only the asynchronous functions take NULL for
+ * `folder`: then they read all programs from the device. The end takes the folder of the start. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog3(uint16_t handle, const char* folder, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog3_bg(uint16_t handle, const char* folder, const char* name,
                                                   char* read_name);
@@ -103,9 +102,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_punch(uint16_t handle, int16
                                                           const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_punch(uint16_t handle, int16_t* result);
 
-/* Read programs from `file`, in a `folder` of a device. The controller's other paths are held meanwhile,
- * up to the end of an asynchronous read, unless bit 7 of parameter 11355 is 1. A process that is killed
- * leaves them held: the next read on the same path releases them. */
+/* Read programs from `file`, which lies in `folder` on a device. The controller's other paths are held
+ * meanwhile, also with "bg", up to the end of an asynchronous read, unless bit 7 of parameter 11355 is 1. A
+ * process that is killed leaves them held: the next read on the same path releases them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read(uint16_t handle, const char* folder, const char* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_bg(uint16_t handle, const char* folder, const char* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_read(uint16_t handle, const char* folder,

@@ -1,5 +1,7 @@
 /*
  * Files and memories of the controller: FROM, SRAM, the memory card and the C executor.
+ *
+ * Whatever the handle's time-out, a call for files in FROM or on the memory card can last 20 minutes.
  */
 #ifndef KALEP_FILES_H
 #define KALEP_FILES_H
@@ -83,8 +85,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_getsraminfo(uint16_t handle, SramInfoRecord*
  * and try again. RC_REJECTED when nothing comes at all. Other transfers wait or answer RC_BUSY until the end,
  * as told in programs.h.
  *
- * Look at the result of the end, too. It is RC_DATA when you have not read everything, and another failure
- * when the controller broke off: what came until then can look complete. */
+ * Call the end once, and look at its result, too. It is RC_DATA when you have not read everything, and
+ * another failure when the controller broke off: what came until then can look complete. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetstart(uint16_t handle, uint32_t reserved);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramget(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetend(uint16_t handle);
@@ -117,8 +119,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrfile_sram(uint16_t handle, uint32_t file, 
 
 /* The data files on the memory card, which the controller reads and writes itself. Their names have 1 to 19
  * characters; RC_DATA for others and for a file that is not there. RC_REJECTED when the card is in use
- * (detail -1), when the controller doesn't answer (-2) or refuses (another detail). RC_NOT_READY can stay:
- * don't try for ever. */
+ * (detail -1), when the controller doesn't answer (-2) or refuses (another detail). RC_NOT_READY can stay. */
 
 typedef struct {
     uint32_t size;
@@ -139,7 +140,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_canmcdfinfo(uint16_t handle);
 /* Whether there is such a file: 1, else 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_chkmcdfile(uint16_t handle, const char* name, uint8_t* found);
 
-/* Delete a file, and wait up to ten minutes until that is done. Those behind it may get other numbers. */
+/* Delete a file. After detail -2, it may be gone all the same. Those behind it may get other numbers. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfile(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfilebynum(uint16_t handle, uint32_t number);
 

@@ -15,8 +15,8 @@
 
 /* ---- 3D machining ------------------------------------------------------------------------------------- */
 
-/* There are two kinds of these data, and reads need room for a record of each. Where the controller has only
- * the first kind, the second record stays as it was. */
+/* The controller has two kinds of these data, and reads need room for a record of each. Where it has only the
+ * first kind, the second record stays as it was. What the kinds are is up to it. */
 
 typedef struct {
     uint16_t axes[5];
@@ -28,7 +28,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dtooltip(uint16_t handle, Tooltip3D* tips);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd3dmovrlap(uint16_t handle, Tooltip3D* overlaps);
 
-/* How far pulses have moved the path: two records. */
+/* How far pulses have moved the path: two records. Their values need not belong to the `axes` above. */
 typedef struct {
     int32_t data[5];
 } Pulse3D;

@@ -6,7 +6,7 @@
  * counts and the records, start them again. RC_NOT_AVAILABLE tells that this handle has not stopped them.
  *
  * Nothing is recorded meanwhile. Start them again whatever a read has answered, and before you free the
- * handle. Else they stay stopped, and another handle can start them only after it has stopped them, too.
+ * handle. Else they stay stopped until another handle stops and starts them.
  *
  * On older controllers, reading messages or alarms waits while another program transfers; only
  * cnc_rdalmhistry5 doesn't. LIBOPT_REQUEST_TIMING limits that (handles.h).
@@ -22,8 +22,8 @@
 /* ---- Recording ---------------------------------------------------------------------------------------- */
 
 /* Either pair stops and starts all of these histories. A handle that has stopped them can't do so again:
- * RC_BUSY, until it starts them. A start answers RC_NOT_AVAILABLE when the handle has not stopped them.
- * Repeat one that fails otherwise, or they stay stopped. */
+ * RC_BUSY, until it starts them. After a stop that failed, also with RC_TIMEOUT, there is nothing to start:
+ * RC_NOT_AVAILABLE. Repeat a start that fails otherwise, or they stay stopped. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopophis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopomhis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_startophis(uint16_t handle);
@@ -39,7 +39,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_backupophis(uint16_t handle);
 
 /* How many records there are, modulo 65536, for the functions that read them:
  *
- *   cnc_rdophisno     cnc_rdophistry4, but not on all controllers: let that read to 65535
+ *   cnc_rdophisno     cnc_rdophistry4; on some controllers it has others: read to an `end` of 65535
  *   cnc_rdophisno3    cnc_rdophistry3
  *   cnc_rdalmhisno    cnc_rdalmhistry5
  *   cnc_rdalmhisno3   cnc_rdalmhistry3 and 4
@@ -359,7 +359,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrkeyhistry(uint16_t handle, int16_t key);
 /* ---- Recorded machine states -------------------------------------------------------------------------- */
 
 /* The controller takes samples of the machine's state, with PMC and NC data, monitor units and an operation
- * history. Samples and what they hold count from 1. */
+ * history. Samples, items, units and blocks count from 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_start_sample(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_stop_sample(uint16_t handle);
 
@@ -404,6 +404,7 @@ typedef struct {
     } values[2][32]; /* of each head */
 } MsrPmcInfo;
 
+/* An item of a sample, or a block of the state now. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdhis_pmc_ex(uint16_t handle, int16_t sample, int16_t item,
                                                      MsrPmcInfo* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdmon_pmcinf_ex(uint16_t handle, int16_t block, MsrPmcInfo* info);
@@ -427,8 +428,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdhis_msudat(uint16_t handle, int16_t sa
                                                      MsrUnitRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdmon_msudat(uint16_t handle, int16_t unit, MsrUnitRecord* data);
 
-/* The low byte tells how many monitor units there are now, the high byte how many blocks
- * cnc_msr_rdmon_pmcinf_ex can read. */
+/* How many monitor units (low byte) and blocks for cnc_msr_rdmon_pmcinf_ex (high byte) there are now. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdmon_msunum(uint16_t handle, uint16_t* counts);
 
 typedef struct {

@@ -178,8 +178,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendamsr(uint16_t handle, uint16_t start
 /* ---- Settings ----------------------------------------------------------------------------------------- */
 
 /* They are parameters of the controller. Reads set the mask to the items that they fill, bit 0 for item1; the
- * others are 0. Writes take the items of the mask, one after the other. RC_DATA: the one whose number is
- * `error` of cnc_getdtailerr is out of range, or parameters are protected. Those before it are written. */
+ * others are 0. Writes take the items of the mask, one after the other. One that is out of range or protected
+ * ends that: RC_DATA, with its number as `error` of cnc_getdtailerr. Reads of locked ones are RC_DATA. */
 
 /* The duty of the power. */
 typedef struct {
@@ -194,7 +194,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrlpwrdty(uint16_t handle, const LaserDutyRe
 /* How edges are processed. */
 typedef struct {
     uint16_t mask;
-    int16_t item1; /* parameter 15040: 0 to 9999 or 32767, as the controller has it */
+    int16_t item1; /* parameter 15040: 0 to 9999, on some controllers to 32767 */
     int16_t item2; /* parameter 15041: 1 to 32767 */
     int16_t item3; /* parameter 15042: 0 to 100, or 10000 when bit 5 of parameter 15017 is 1 */
     uint16_t reserved[5];
@@ -205,7 +205,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrledgprc(uint16_t handle, const LaserEdgePr
 /* How the material is pierced. */
 typedef struct {
     uint16_t mask;
-    int16_t item1; /* parameter 15080: 0 to 9999 or 32767 */
+    int16_t item1; /* parameter 15080: as 15040 */
     int16_t item2; /* parameter 15081: 1 to 32767 */
     int16_t item3; /* parameter 15083: 0 to 100 */
     int32_t item4; /* parameter 15087: 0 to 99999999 */

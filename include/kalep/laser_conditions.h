@@ -20,21 +20,21 @@
 
 /* ---- Processing conditions ---------------------------------------------------------------------------- */
 
-/* Conditions are read and written from number `first` on. They have these numbers, up to the larger one where
+/* Conditions are read and written from number `first` on. They have these numbers, or the second ones where
  * bit 2 of parameter 9980 is 1:
  *
- *     cutting         1 to 10 or 30
- *     piercing        101 to 103 or 110
- *     edge            201 to 205 or 220
- *     power control   901 to 910
+ *     cutting         1 to 10      1 to 30
+ *     piercing        101 to 103   101 to 110
+ *     edge            201 to 205   201 to 220
+ *     power control   901 to 910   901 to 910
  *
  * RC_NUMBER: there is no condition `first`. RC_LENGTH: there are not so many.
  *
  * Lengths, increments and feeds are in units of their last decimal place, in mm or inch as the path is. No
- * field tells which: save `unit` of cnc_rdaxisdata with them, and write them back only while it is the same.
- * A value that doesn't fit is read as 0 with the decimals LASER_NOT_REPRESENTABLE: don't write that condition
- * back. A length is also sent as short_length: change both. What the other fields mean is up to the
- * controller.
+ * field tells which: save `unit` of the actual feed (cnc_rdaxisdata) with them, and write them back only
+ * while it is the same. A value that doesn't fit is read as 0 with the decimals LASER_NOT_REPRESENTABLE:
+ * don't write that condition back. A length is also sent as short_length: change both. The other fields are
+ * up to the controller.
  *
  * `mask`, with `mask2`, tells which fields are valid, and on writing which ones to take. Only the controller
  * knows their bits: write a condition with the mask that it was read with. Where it asks for an extension
@@ -180,7 +180,7 @@ typedef struct {
 
 typedef struct {
     uint16_t word;
-    uint16_t word2; /* set it before a write: no read tells it */
+    uint16_t word2; /* goes to the controller with each write; no read tells it */
     uint16_t columns[10];
     uint16_t rows[10];
     uint16_t cells[10][10]; /* by row and column */

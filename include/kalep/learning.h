@@ -69,7 +69,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_punchlrncrnt(uint16_t handle, const char* de
 KALEP_EXPORT int16_t KALEP_CALL cnc_readlrncrnt(uint16_t handle, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stoplrntrns(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_statlrntrns(uint16_t handle);
-/* Three words about it, of a kind from 0 to 2; 0 on a controller that doesn't tell them. */
+/* Three words about the transfer, of kind 0 to 2; others mean 0. Where there are none, the words are 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlrntrnsdata(uint16_t handle, int16_t kind, uint16_t* words);
 
 #endif

@@ -25,7 +25,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramstat(uint16_t handle, int16_t start, uint16_t* count,
                                              SramStatusRecord* entries);
 
-/* Makes the controller validate its options. `mode` is 0 or 1. */
+/* Makes the controller validate its options. What that changes, with `mode` 0 or 1, is up to it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_validate_opt(uint16_t handle, uint16_t mode);
 
 /* The value of a pallet axis, from 1 on. */
@@ -39,8 +39,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_workzero(uint16_t handle, int16_t length, co
 /* Writes a signal. Both arguments go to the controller as they are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrsignal_f(uint16_t handle, int16_t a, uint32_t b);
 
-/* Have the controller set its extended values of cutting conditions, as cnc_cdautoset (params.h) does, or
- * those of SMTH. */
+/* Have the controller set its extended values, of the cutting conditions or of SMTH. cnc_cdautoset (params.h)
+ * does the first after it has written its parameter. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_set_cutcnd_exval(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_set_smth_exval(uint16_t handle);
 
@@ -120,8 +120,8 @@ typedef struct {
     uint8_t data[96]; /* one for each axis that was asked for */
 } AllowCndRecord;
 
-/* The allowable condition of one axis (from 1 on) or of every axis (-1). `length` is the room in bytes:
- * sizeof *conditions will do. For all axes the data are filled up with zeros to a multiple of 4. */
+/* The allowable condition of one axis (from 1 on) or of every axis (-1), in codes of the controller. `length`
+ * is sizeof *conditions. For all axes the data are filled up with zeros to a multiple of 4. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_allowcnd(uint16_t handle, int16_t axis, int16_t length,
                                              AllowCndRecord* conditions);
 
@@ -247,8 +247,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdintinfo(uint16_t handle, uint32_t* entries
 
 /* ---- High-precision contour control ------------------------------------------------------------------- */
 
-/* The settings of its tuning function. `select` goes to the controller as it is. cnc_hpccattune always gives
- * 0, cnc_hpccactfine parameter 31519. */
+/* The settings of its tuning function. What cnc_hpccatset does, and `select` means, is up to the controller.
+ * cnc_hpccattune always gives 0, cnc_hpccactfine parameter 31519. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_hpccatset(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_hpccattune(uint16_t handle, uint16_t select, uint16_t* value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_hpccselfine(uint16_t handle, uint16_t select);
@@ -257,8 +257,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_hpccactfine(uint16_t handle, uint16_t* value
 /* ---- The C board -------------------------------------------------------------------------------------- */
 
 /* Its memory: up to 4096 bytes from address `start` on. `type` is the unit of the data, of which `start` is a
- * multiple: 0 to 3 for 1, 2, 4 and 8 bytes, and 100 to 103 for those of the second area. Without a type, it
- * is 2. What is left after the last whole unit is read as 0, and not written. The areas have at most 45 and
+ * multiple: 0 to 3 for 1, 2, 4 and 8 bytes, and 100 to 103 for those of the second area. Functions without it
+ * use 2. What is left after the last whole unit is read as 0, and not written. The areas have at most 45 and
  * 58 MB, on some controllers 20 and 33: RC_LENGTH or RC_NUMBER behind the end. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcbmem(uint16_t handle, int32_t start, uint32_t size, void* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcbmem2(uint16_t handle, int16_t type, int32_t start, uint32_t size,

@@ -3,6 +3,7 @@
  *
  * Everything here speaks of the handle's path (cnc_setpath). `count` is the room or the values given, then
  * those that were read or written: fewer where a block of variables ends, as with #499, though with RC_OK.
+ * RC_NUMBER for one that the path doesn't have; others can follow behind it (cnc_rdmacroinfo).
  */
 #ifndef KALEP_MACROS_H
 #define KALEP_MACROS_H
@@ -67,8 +68,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror2(uint16_t handle, uint32_t start, u
                                               const double* values);
 
 /* With their names, which end with a NUL when they are shorter than their field. Where bits 1 and 2 of
- * parameter 9847 are 0, cnc_rdmacror4 has no names, and cnc_rdmacror3 only those of #500 to #549. Begin
- * another call with #550, or the names that follow can be missing. */
+ * parameter 9847 are 0, they are empty, but for #500 to #549 in cnc_rdmacror3. That one needs another call
+ * from #550 on, or names are missing there. */
 typedef struct {
     double value;
     char name[32];
@@ -111,8 +112,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacronum(uint16_t handle, const char* name
  *   4   as 1, and #98000-98499                  4   those of 2 and 3
  *   5   as 3, and #98000-98499
  *
- * The quotient is always 0 with bit 7 of parameter 6022. Some models tell 2 instead of 3, and machines of
- * type W (cnc_sysinfo) 4 less for codes above 4. */
+ * The quotient is always 0 with bit 7 of parameter 6022. Some models tell 3 as 2, but 9 as 9. Machines of
+ * type W (cnc_sysinfo) tell all above 4 as 4 less: 10 as 6, and 5 as 1, so that 1 to 4 have two meanings. */
 typedef struct {
     uint16_t locals; /* how many */
     uint16_t commons;
@@ -121,8 +122,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacroinfo(uint16_t handle, MacroInfoRecord* info);
 
 /* The level of calls that runs, and the local variables #1 to #33 of a level from 0 to 10, as doubles like
- * those above. Level 0 is the same for both, but level n of the first is 11 - n for the second: compare the
- * variables with the controller's screen before you rely on it. */
+ * those above. cnc_rdmacrolcval counts the levels above 0 the other way round, and wants 11 - level: compare
+ * the variables with the controller's screen before you rely on it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacrolclevel(uint16_t handle, uint16_t* level);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacrolcval(uint16_t handle, uint16_t level, int16_t first, int16_t last,
                                                  double* values);
@@ -161,9 +162,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacror(uint16_t handle, int32_t first, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacror(uint16_t handle, uint16_t length,
                                               const PmacroRangeRecord* range);
 
-/* As doubles like those of custom macros, of any kind of P-code macros: 0, 1 or 2. Local variables can be
- * written here, unless bit 3 of parameter 24306 is 1. When the controller refuses a value, `count` tells how
- * many it has taken. */
+/* As doubles, of any kind of P-code macros: 0, 1 or 2. Empty variables are as for cnc_rdmacror2. Local ones
+ * can be written here, unless bit 3 of parameter 24306 is 1. When the controller refuses a value, `count`
+ * tells how many it has taken. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacror2(uint16_t handle, uint32_t start, uint32_t* count,
                                                uint16_t kind, double* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacror2(uint16_t handle, uint32_t start, uint32_t* count,

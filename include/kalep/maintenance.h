@@ -49,7 +49,7 @@ typedef struct {
     uint32_t values[4];
 } PowcRecord;
 
-/* Data of cycles. `form` is 0 or 1, and `cycle` 0 to 7; cnc_powc_del_cycle_data also takes -1. */
+/* Read and delete data of cycles. `form` is 0 or 1, and `cycle` 0 to 7, or also -1 to delete. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_cycle_data(uint16_t handle, uint16_t cycle, uint16_t form,
                                                        PowcRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_del_cycle_data(uint16_t handle, int16_t cycle);

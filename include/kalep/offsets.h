@@ -12,9 +12,9 @@
  * (positions.h); whether the controller does so in a write is up to it.
  *
  * To write work offsets and shifts back, read them with the functions that have a 64 in their names, and
- * round: the others can tell one unit too little in inches. On some machines, these others also read without
- * the last decimal place, but write with it: 1.5 mm written back become 0.15. cnc_getfigure counts that place
- * only while library option 11 is 1. The reads of background editing have it, too.
+ * round. What the others read can be one unit too small in inches, and on some machines it lacks the last
+ * decimal place, which writes expect: 1.5 mm would become 0.15. cnc_getfigure counts that place only while
+ * library option 11 is 1. The reads of background editing have that place, too.
  */
 #ifndef KALEP_OFFSETS_H
 #define KALEP_OFFSETS_H
@@ -53,7 +53,7 @@ typedef struct {
  * wear, only the controller's own screen shows: compare its values with those that you read. Don't guess: a
  * wrong one breaks tools. Types from 0 on stand for one value each, negative types for several that are
  * exchanged side by side. Which types a path has depends on its offset_type (RC_ATTRIBUTE for others), and on
- * feature_bits: lathes are here all paths with 0x05, and mills the others.
+ * feature_bits: with 0x01, a path counts as a lathe here, else as a mill.
  *
  *            offset_type   types
  *   mills    0             0                      -1: 0            -4: 9, 0
@@ -147,8 +147,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_tofs_rnge(uint16_t handle, int16_t number, i
 /* Clears the values of a type, as cnc_rdtofsr knows it, in all offsets. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrtofs(uint16_t handle, int16_t type);
 
-/* For measuring tools: what the controller knows about it, whether it is enabled, and two values to write.
- * What they mean is up to it. */
+/* For measuring tools: five values and a byte to read, and two values to write. What they mean is up to the
+ * controller. */
 typedef struct {
     int32_t values[5];
 } ToolMeasureInfoRecord;
@@ -160,8 +160,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsms(uint16_t handle, int32_t value1, in
 /* ---- Measured tool offsets, and further data of tools ------------------------------------------------- */
 
 /* The tool offset (1 to 2000) and the work offset (0, 54 to 59 or 1001 to 1300) that the path's quick setting
- * changes. RC_DATA for other numbers. The reads answer RC_MODE while there is none, and RC_BUSY for ever
- * where the controller has no such numbers. */
+ * changes. RC_DATA for other numbers. The reads answer RC_MODE while no number is set, and RC_BUSY for
+ * ever where the controller has no such numbers. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_settolnum_qset(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setzofsnum_qset(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_gettolnum_qset(uint16_t handle, uint16_t* number);
@@ -185,9 +185,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsdrctinp64(uint16_t handle, int16_t num
                                                     const MeasuredValue64* value);
 
 /* Machine offsets 1 to 10 of a mill; other machines answer RC_NOT_AVAILABLE. The values have the decimal
- * places of tool offsets. A read tells five values of a type from 0 to 7: 0, 1 and 3 mean the same ones, and
- * so do 2 and 4. A write changes one value. Which one `type` and `option` mean there is up to the controller:
- * it need not be one of those that the same type reads. */
+ * places of tool offsets, but those of some types may have none. A read tells five values of a type from 0 to
+ * 7; types 0, 1 and 3 are the same, and so are 2 and 4. A write changes one value, which need not be one that
+ * the same type reads, if any does. What types, values and `option` mean is up to the controller. */
 typedef struct {
     int32_t values[5];
 } MachineOffsetRecord;
@@ -387,7 +387,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wksft_rnge64(uint16_t handle, int16_t axis, 
 /* ---- Measurement -------------------------------------------------------------------------------------- */
 
 /* What the controller knows while offsets are measured: a record, what is enabled (a byte each), and six
- * values of the centre. What they mean is up to it. */
+ * values of the centre. What they mean is up to it, and so are the items and words below. */
 typedef struct {
     uint8_t bytes[4];
     int32_t values[12];
@@ -404,7 +404,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcenter(uint16_t handle, uint32_t* value1, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofsmes(uint16_t handle, uint32_t a, uint32_t b, uint32_t c,
                                               uint32_t* out1, uint32_t* out2);
 
-/* Two words of tool data. Writes send `b` and `c` for item `a`. */
+/* Two words of tool data. A write sends them as `b` and `c`, with an item `a`; a read names no item. */
 typedef struct {
     uint32_t words[2];
 } ToolDataPair;
@@ -483,7 +483,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdjogmdi(uint16_t handle, JogMdiRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdjogmdi2(uint16_t handle, JogMdi2Record* record);
 
-/* Write a text into the buffer, and clear the buffer. */
+/* The first writes a text. Which texts the buffer takes, and whether they replace each other, is up to the
+ * controller. The second clears it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrjogmdi(uint16_t handle, const char* text);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrjogmdiclr(uint16_t handle);
 

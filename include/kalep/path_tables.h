@@ -36,7 +36,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdptexedistalm(uint16_t handle, uint32_t* al
 
 /* ---- Tables ------------------------------------------------------------------------------------------- */
 
-/* Clear the tables, select their data and their type, and link them. */
+/* Clear the tables, select their data, select their type, and link them, with a value or without. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrptdata(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_slctptdata(uint16_t handle, int16_t data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_slctpttype(uint16_t handle, int16_t type);

@@ -46,8 +46,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_pmc_unit(uint16_t handle, uint32
 /* ---- Programs ----------------------------------------------------------------------------------------- */
 
 /* The programs of the addressed path: how many there are, the numbers of all (`count` is the room, then the
- * numbers written), the number at a place, and the place of a number. Places count from 0. RC_NUMBER for a
- * program that is not there. */
+ * numbers written), the number at a place, and the place of a number. Places count from 0. Here, a program
+ * that is not there is RC_NUMBER. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_ladder(uint16_t handle, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_divided_ladders(uint16_t handle, uint32_t* numbers, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_divided_ladder(uint16_t handle, int32_t place, uint32_t* number);
@@ -83,8 +83,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_common_memory_group(uint16_t handle, int
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdalmmsg(uint16_t handle, int16_t start, uint16_t* count, uint16_t* next,
                                              char (*messages)[128]);
 
-/* The numbers of the alarms, whatever path the handle addresses. `count` is the room. `read` is how many the
- * PMC named, which may be more than were written. */
+/* The numbers of the alarms, whatever path the handle addresses. `count` is the room, `read` how many the PMC
+ * named. Unless that is less than the room, there can be more: call again with more room. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_alarm_number(uint16_t handle, int32_t count, uint32_t* read,
                                                       uint32_t* numbers);
 

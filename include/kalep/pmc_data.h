@@ -26,8 +26,8 @@ typedef struct {
 /* The groups from `first` to `last`, which count from 1. `length` is sizeof(PmcDataGroups), or less for a
  * record that ends earlier. When there are fewer to read, `last` becomes the last one that is there.
  *
- * pmc_wrcntlgrp sets how many there are, and so does a write behind the last one. Groups that come into being
- * without being written have whatever stands there: write them, too. */
+ * To add groups, write them behind the last one. pmc_wrcntlgrp only sets how many there are: new ones have
+ * whatever stands there, until they are written. */
 typedef struct {
     int16_t first, reserved, last;
     PmcDataGroup groups[100];

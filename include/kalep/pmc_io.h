@@ -92,8 +92,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_actual_io_assignment_data_by_address(ui
  * counted from 0. `object` is for PMC_IO_CHAIN; 0 reads without one. `count` is the items wanted, then those
  * that were read. Negative arguments are RC_NUMBER; for what isn't there, the result is up to the PMC. */
 
-/* Texts are cut to `size` bytes, with their terminator; 480 are always enough. RC_SYSTEM may mean that there
- * is no such text. */
+/* Texts are cut to `size` bytes, with their terminator; 480 are always enough. Which text an `index` stands
+ * for, the PMC knows; RC_SYSTEM may mean that there is none. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title(uint16_t handle, uint32_t object, int32_t size,
                                                                char* text);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title2(uint16_t handle, uint32_t object,
@@ -211,6 +211,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_clear_io_configuration(uint16_t handle, uint
 
 /* ---- The SNP driver ----------------------------------------------------------------------------------- */
 
+/* Which channels it has, only the PMC knows. */
 typedef struct {
     uint8_t bytes[64];
 } PmcSnpCommunicationStatus;

@@ -72,11 +72,12 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission_with_passwd(uint16_t hand
                                                                    uint32_t code, const char* password,
                                                                    uint32_t* object);
 
-/* After RC_BUSY, RC_SYSTEM or RC_TIMEOUT, return it again until it is RC_OK or RC_PMC_CODE_19. */
+/* The handle may address any path and program. After RC_BUSY, RC_SYSTEM or RC_TIMEOUT, return it again until
+ * it is RC_OK or RC_PMC_CODE_19. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_return_permission(uint16_t handle, uint32_t object);
 
-/* With 0 for `object`, whether the PMC would give it. With an object, whether it still would: `kind` and
- * `code` must be the object's own. */
+/* Whether the PMC would give an object: with 0 for `object` a new one, else the same one again. Then `kind`
+ * and `code` must be its own. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_check_permission(uint16_t handle, uint32_t kind, uint32_t code,
                                                      uint32_t object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_check_permission_with_passwd(uint16_t handle, uint32_t kind,

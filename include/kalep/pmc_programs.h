@@ -15,12 +15,12 @@
 
 /* ---- Transfers ---------------------------------------------------------------------------------------- */
 
-/* The PMC moves its data by itself: a write takes them to a device, and a read brings them back into the PMC,
- * not to the caller. RC_OK: it has begun; pmc_get_transfer_status tells how it goes on, but in codes of the
- * PMC. `answer` gets a word of the PMC, and may be NULL.
+/* The PMC moves or compares its data by itself: a write takes them to a device, a read brings them back into
+ * the PMC, not to the caller. RC_OK: it has begun; only pmc_get_transfer_status tells how it ends, in codes
+ * of the PMC. Counts and statuses of files come at once. `answer` gets a word of the PMC, and may be NULL.
  *
- * `object` is the permission for the data, and the transfer works on its path; with 0, on the path that the
- * handle addresses. Files have names, or numbers from 1 on. */
+ * A transfer works on the path of `object`, the permission for the data; with 0, or where there is none, on
+ * the path that the handle addresses. Files have names, or numbers from 1 on. */
 typedef struct {
     uint8_t data[32];
 } PmcFileStatus;
@@ -124,7 +124,8 @@ typedef struct {
     uint8_t data[20];
 } PmcTraceOutputStatus;
 
-/* Address the path of the transfer first; pmc_resume_transfer takes that of `object`, as a start does. */
+/* Address the path of the transfer first; pmc_resume_transfer takes that of `object`, as a start does. Only
+ * the PMC knows whether `value` is the `answer` of a start. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_transfer_status(uint16_t handle, uint32_t value,
                                                         PmcTransferStatus* status);
 KALEP_EXPORT int16_t KALEP_CALL pmc_abort_transfer(uint16_t handle, uint32_t value);
@@ -176,9 +177,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_delete_seq_program_object(uint16_t handle, u
                                                               uint32_t offset, uint32_t length);
 KALEP_EXPORT int16_t KALEP_CALL pmc_restore_seq_program_edit(uint16_t handle, uint32_t object);
 
-/* The PMC's END process: start it after an edit, and follow its status. `object` must be one to read and
- * write, so wanted with 5, 6 or 14. With `option` 0, pmc_start_end_process2 isn't the same as
- * pmc_start_end_process. */
+/* The PMC's END process: start it after an edit, follow its status, and keep `object`, which must be wanted
+ * with 5, 6 or 14, until it has ended. pmc_start_end_process2 is another start, whatever its `option`. */
 typedef struct {
     uint8_t data[12];
 } PmcEndProcessStatus;
@@ -233,8 +233,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_instruction_result(uint16_t handle,
                                                                 uint8_t* bytes);
 
 /* Coils that are written more than once, and instructions that are used more than once; functions with a 2
- * start another variant. `task` is for PMC_MULTIPLE_CHECK. There is no status: read the results, then end the
- * check with pmc_abort_multiple_write_check. `negate` 1 changes the sign of the value before it. */
+ * start another variant. `task` is for PMC_MULTIPLE_CHECK. There is no status: only the PMC knows when the
+ * results are complete. Read them, then end the check with pmc_abort_multiple_write_check. `negate` 1 changes
+ * the sign of the value before it. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_coil_check(uint16_t handle, uint32_t task, uint32_t value1,
                                                               uint16_t value2, uint32_t value3,
                                                               int32_t value4, uint8_t negate);
@@ -333,8 +334,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_subprogram_list(uint16_t handle, uint32_
 
 /* ---- Traces ------------------------------------------------------------------------------------------- */
 
-/* The PMC records signals, on the path of `object`. Which objects it takes is up to the PMC; one that the
- * handle doesn't hold, and 0, stand for path 0, whatever path the handle addresses. */
+/* The PMC records signals, on the path of `object`. Which objects it takes is up to the PMC. Here, 0 and one
+ * that the handle doesn't hold stand for path 0, whatever path the handle addresses. */
 typedef struct {
     uint8_t data[304];
 } PmcTraceParameter;

@@ -170,7 +170,7 @@ KALEP_EXPORT int16_t pmc_get_pmc_address_info(uint32_t path, uint32_t letter, ui
 
 /* Where bytes of an area stand in the simulator's process. The record is cleared when they can't be had. */
 typedef struct {
-    uint32_t flags; /* bit 31: found, bit 30: may be written; bits 0 to 15: the length */
+    uint32_t flags; /* bit 31: found, bit 30: may be written; bits 0 to 15: `length` */
     uint32_t address;
 } PmcPointer;
 
@@ -220,10 +220,10 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL pmc_convert_from_string_to_address(uint16_t handle, const char* text,
                                                                    PmcParsedAddress* address);
 
-/* An address as text. `kind` is 0 for a bit and 1 for a byte. The number of the byte gets zeros in front, up
- * to so many digits. With `flags` 1 the unit type stands in front of all ("1:X0010.3"), with 2 only that of
- * another path than the handle addresses. With bit 31, too, the bit is a sign of the operator's screen.
- * `text` needs 13 bytes, and one more for each digit above 6. */
+/* An address as text, whether there is such a byte or not. `kind` is 0 for a bit and 1 for a byte. The byte's
+ * number gets zeros in front, up to so many digits. With `flags` 1 the unit type stands in front
+ * ("1:X0010.3"), with 2 only that of another path than the handle addresses. With bit 31, too, signs of the
+ * operator's screen stand for ".0" to ".7". `text` needs 13 bytes, and one more for each digit above 6. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_convert_pmc_address_to_string(uint16_t handle, uint32_t address,
                                                                   uint32_t kind, int32_t digits,
                                                                   int32_t flags, char* text);
@@ -354,8 +354,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_timer_type(uint16_t handle, uint16_t fir
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_tmr_instruction_accuracy(uint16_t handle, uint16_t timer,
                                                                  uint32_t* accuracy);
 
-/* What the PMC sees of an instruction that it monitors. `question` and `answer` have room for three numbers.
- * The items 3, 5, 24, 54 and 56 take 1, 1, 2, 3 and 2 of them, and answer 3, 2, 3, 3 and 2. */
+/* What the PMC sees of an instruction that it monitors. It alone knows the items and their numbers, for which
+ * `question` and `answer` have room for three. Item 3 takes 1 and answers 3; item 5: 1 and 2; 24: 2 and 3;
+ * 54: 3 and 3; 56: 2 and 2. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_instruction_monitor_status(uint16_t handle, uint32_t item,
                                                                     const uint32_t* question,
                                                                     uint32_t* answer);

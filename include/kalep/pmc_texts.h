@@ -7,6 +7,8 @@
  * RC_REJECTED: what is read has changed meanwhile, so read it again. An object that was wanted with 3 or 4 is
  * RC_REJECTED or RC_PMC_CODE_19 once somebody has changed it, until pmc_retrieve_permission is RC_OK.
  * RC_SYSTEM for a text that is too long to be sent, however often you try.
+ *
+ * Only the PMC knows whether positions begin with 0, and whether a write replaces the entry there.
  */
 #ifndef KALEP_PMC_TEXTS_H
 #define KALEP_PMC_TEXTS_H

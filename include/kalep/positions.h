@@ -46,8 +46,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_relative2(uint16_t handle, int16_t axis, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine(uint16_t handle, int16_t axis, int16_t length,
                                             AxisPositionRecord* positions);
 
-/* Type 1 is the same. Types 0 and 2 are other positions of the machine that the controller keeps; type 0 has
- * a status when all axes are read. RC_ATTRIBUTE for other types. */
+/* Type 1 is cnc_machine. Types 0 and 2 are other positions of the machine that the controller keeps; type 0
+ * has a status when all axes are read. RC_ATTRIBUTE for other types. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine3(uint16_t handle, int16_t axis, int16_t length, int16_t type,
                                              AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine3_ex(uint16_t handle, int16_t axis, int16_t length, int32_t type,
@@ -116,9 +116,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovrlap(uint16_t handle, int16_t axis, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovrlapm(uint16_t handle, int16_t axis, int16_t length,
                                                OverlapRecord* overlaps);
 
-/* Cancels the overlap, or sets the FRP, of one axis or of all with -1. */
+/* Cancels the overlap. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_canmovrlap(uint16_t handle, int16_t axis);
-KALEP_EXPORT int16_t KALEP_CALL cnc_setfrp(uint16_t handle, int16_t axis);
 
 /* ---- Positions of background editing ------------------------------------------------------------------ */
 
@@ -157,7 +156,7 @@ typedef struct {
     ExDigitPositionRecord data[96]; /* only as many as were asked for are written */
 } ExDigitMachineRecord;
 
-/* As cnc_machine3. */
+/* The types are those of cnc_machine3; type 0 always has a status. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine4(uint16_t handle, int16_t axis, int16_t length, int16_t type,
                                              ExDigitMachineRecord* positions);
 
@@ -167,9 +166,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_machine4(uint16_t handle, int16_t axis, int1
  * work coordinates. `axis` and the values stand in the record; `status` means nothing. With axis -1 there
  * must be a value for each axis of the path; the whole record is always long enough.
  *
- * The values have as many decimal places as cnc_getfigure tells while library option 11 is 1. For some axes
- * that is one more than positions are read with: multiply what was read by 10. Whether the controller halves
- * or doubles the values of marked axes, too, is up to it. */
+ * The values have as many decimal places as cnc_getfigure tells while library option 11 is 1. Where that is
+ * one more than positions are read with, multiply what was read by 10. Whether the controller halves or
+ * doubles the values of marked axes, too, is up to it. */
 typedef AxisPositionRecord AxisPresetRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrelpos(uint16_t handle, int16_t length, const AxisPresetRecord* preset);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prstwkcd(uint16_t handle, int16_t length, const AxisPresetRecord* preset);
@@ -182,6 +181,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrrelpos64(uint16_t handle, int16_t length,
                                                const AxisPreset64Record* preset);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prstwkcd64(uint16_t handle, int16_t length,
                                                const AxisPreset64Record* preset);
+
+/* Sets the FRP. What that is, and what changes by it, is up to the controller. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_setfrp(uint16_t handle, int16_t axis);
 
 /* ---- Sampled positions -------------------------------------------------------------------------------- */
 
@@ -208,8 +210,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_stop_grppos(uint16_t handle);
 
 /* Two ways in which any handle reads the samples, each once. RC_UNKNOWN while there is no new one, which is
  * for ever where the controller takes none; set `count` anew then. Up to four wait to be read, and may come
- * in another order than they were taken. `mode` of cnc_rd_grppos2 is 0: 1 and 2 always give a sample, but it
- * may be old, and has two other values instead of the four, each of them twice. */
+ * in another order than they were taken. `mode` of cnc_rd_grppos2 is 0. With 1 and 2, it
+ * gives a sample whether it is new or not, and two other values, each of them twice. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos2(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos2(uint16_t handle, uint16_t* count, GrpPosRecord* positions,
                                                int16_t mode);

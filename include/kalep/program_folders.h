@@ -60,8 +60,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgdirtime(uint16_t handle, uint32_t* top,
                                                  ProgDirTimeEntry* programs);
 
 /* The programs from `start` to `end` as a text that ends with "%" and has no terminator. Type 1 writes "%"
- * and then a line for each program, O12(PART); types 0 and 2 write O12 and O12(PART)3400, with its size, one
- * behind the other. RC_LENGTH when the text is too long: the programs that fit have been written. */
+ * and a line for each program, "O12(PART)". The others write no lines: type 0 "O12O13", and type 2, with the
+ * sizes, "O12(PART)3400O13(LID)800". RC_LENGTH when the text is too long: the programs that fit have been
+ * written. When there are none, it is only "%", or the call answers RC_NUMBER. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdir(uint16_t handle, int16_t type, int16_t start, int16_t end,
                                               uint16_t length, char* text);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdiro8(uint16_t handle, int16_t type, int32_t start, int32_t end,
@@ -166,9 +167,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_del_scrlwaitmcode(uint16_t handle);
 
 /* ---- Locks -------------------------------------------------------------------------------------------- */
 
-/* A locked program can't be edited by others; cnc_setpdf_pglockexec locks one for execution. It stays locked
- * when the handle is freed. Lock without a time-out (LIBOPT_REQUEST_TIMING 0): a call that gives up may open
- * the lock that somebody else has. */
+/* Others can't edit a locked program. What a lock for execution (cnc_setpdf_pglockexec) prevents is up to the
+ * controller. Locks stay when the handle is freed. Lock without a time-out (LIBOPT_REQUEST_TIMING 0): a call
+ * that gives up may open the lock that somebody else has. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglock(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglockexec(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetpdf_pglock(uint16_t handle, const char* path);
@@ -183,8 +184,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpglockstat(uint16_t handle, int32_t* count
 
 /* ---- Folders ------------------------------------------------------------------------------------------ */
 
-/* The current folder; there is one of each kind. That of kind 2, with a "/" at its end, is meant where a
- * transfer names no folder (programs.h), and where cnc_searchword2 gets a number. */
+/* The current folder of each kind. They are the controller's, not the handle's: others can change them, too.
+ * That of kind 2 is meant where a transfer names no folder (programs.h), and where cnc_searchword2 gets a
+ * number; it is read with a "/" at its end. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_curdir(uint16_t handle, uint16_t kind, char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_curdir(uint16_t handle, uint16_t kind, const char* path);
 
@@ -248,8 +250,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_prginf(uint16_t handle, const ProgramInfoRequestRecord* wanted,
                                                  ProgramInfoRecord* info);
 
-/* How programs are protected, in 4 values, or 5 on controllers that know them (else RC_NOT_AVAILABLE). Only
- * kind 0 asks for a path. */
+/* How a program is protected: 4 values, from cnc_rdprotect2 5, or RC_NOT_AVAILABLE where there are only 4.
+ * Kinds other than 0 need no path. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprotect(uint16_t handle, uint16_t kind, const char* path,
                                               uint16_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprotect2(uint16_t handle, uint16_t kind, const char* path,
@@ -271,7 +273,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_add_bgedt(uint16_t handle, const char* p
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_del(uint16_t handle, const char* path);
 
-/* Deletes all programs in a folder. `kind` is not used. RC_BUSY can be a refusal, as for cnc_delall. */
+/* Deletes all programs in a folder; whether in its subfolders, too, is up to the controller. `kind` is not
+ * used. RC_BUSY can be a refusal, as for cnc_delall. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_delall(uint16_t handle, uint16_t kind, const char* folder);
 
 /* The new name has at most 32 characters, and no folder. */
@@ -319,16 +322,17 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdembedf_inf(uint16_t handle, const char* dr
 /* ---- Copying and moving ------------------------------------------------------------------------------- */
 
 /* Copying and moving are jobs of the controller. Start one, poll it while that answers RC_BUSY, and end it in
- * any case. Only the state tells, in codes of the controller, that a job has failed or wants a restart: the
- * poll and the end answer RC_OK all the same. They work on the job of any handle of the process, so call them
- * only after your own start. RC_NOT_AVAILABLE: there is none. RC_BUSY at the start: another one has not
- * ended, or a transfer (programs.h, devices.h). Paths have at most 256 characters. */
+ * any case, again after RC_BUSY or RC_TIMEOUT: until then nothing else can start. Whether an end breaks off a
+ * job that runs is up to the controller. Only the state tells, in its codes, that a job has failed or wants a
+ * restart: the poll and the end answer RC_OK all the same. They work on the job of any handle of the process,
+ * so call them only after your own start. RC_NOT_AVAILABLE: there is none. RC_BUSY at the start: another one
+ * has not ended, or a transfer (programs.h, devices.h). Paths have at most 256 characters. */
 
 /* The first one is for programs and their folders, the other for files in general. `operation` is 0 or 1, and
  * `mode` 0, 3 or 4. What they mean, also whether the source is kept, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_start(uint16_t handle, uint16_t operation, const char* source,
                                                    const char* destination, uint16_t mode);
-/* Option bit 0 is mode 3 and bit 1 mode 4, never both; bit 2 goes to the controller alone. */
+/* Option bit 0 is mode 3, and bit 1 mode 4: never both. What bit 2 means is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_start(uint16_t handle, uint16_t operation, const char* source,
                                                     const char* destination, uint16_t options);
 
@@ -371,8 +375,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_create(uint16_t handle, int32_t size, i
 /* Tells the controller that the entry of a program has changed. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_update_entry(uint16_t handle, uint32_t entry);
 
-/* Selects a program on the card, and the block from 0 on at which it goes on. The four values belong to the
- * controller. */
+/* Selects a program on the card, and the block from 0 on at which it goes on. It also takes four values that
+ * only the controller knows, and no function reads. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_wractpt(uint16_t handle, const char* path, int32_t block,
                                                  const uint32_t* values);
 

@@ -49,8 +49,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_delline(uint16_t handle, const char* pat
 KALEP_EXPORT int16_t KALEP_CALL cnc_delprogline(uint16_t handle, uint32_t program, uint32_t line,
                                                 uint32_t count);
 
-/* The same. When the controller refuses a text with RC_DATA and detail 5, the second detail word tells which
- * of these signs comes first in it: 1 "\", 2 ":", 3 ";", 0 none of them. */
+/* As cnc_wrpdf_line. When the controller refuses a text with RC_DATA and detail 5, the second detail word
+ * tells which of these signs comes first in it: 1 "\", 2 ":", 3 ";", 0 none of them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrprogline(uint16_t handle, uint32_t program, uint32_t line,
                                                const char* text, int32_t length);
 
@@ -225,8 +225,8 @@ typedef struct {
     uint8_t data[24];
 } ScheduleRecord;
 
-/* The entries `first` to `last` of the path's schedule, from 1 to 20. `entries` is an array of all 20, of
- * which only these are touched; `size` means nothing. */
+/* The entries `first` to `last` of the path's schedule, from 1 to 20 (else RC_DATA). `entries` is an array of
+ * all 20, of which only these are touched; `size` means nothing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdscdldat(uint16_t handle, uint16_t first, uint16_t last, uint16_t size,
                                               ScheduleRecord* entries);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrscdldat(uint16_t handle, uint16_t first, uint16_t last, uint16_t size,

@@ -63,8 +63,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upstart4(uint16_t handle, int16_t type, cons
 KALEP_EXPORT int16_t KALEP_CALL cnc_upload3(uint16_t handle, uint32_t* count, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upload4(uint16_t handle, uint32_t* count, void* buffer);
 
-/* Ends the upload, also before all data were read, or drops an open download. After an upload, the result
- * tells when the controller broke it off: what came until then can look complete. */
+/* Ends the upload, also before all data were read, or drops an open download, whatever it answers. After an
+ * upload, the result tells when the controller broke it off: what came until then can look complete. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upend3(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upend4(uint16_t handle);
 
@@ -115,9 +115,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend3m(uint16_t handle, uint16_t mode);
 
 /* ---- Verification ------------------------------------------------------------------------------------- */
 
-/* As a download, but the controller only compares the programs with its own. The results of the segments and
- * of the end tell what it finds; on the memory card, RC_DATA with detail 3 is a difference. cnc_upend3 breaks
- * the verification off. `name` is as for cnc_dwnstart4. */
+/* As a download, but the controller only compares the programs with its own. Which results of the segments
+ * and of the end mean a difference is up to it; on the memory card, RC_DATA with detail 3 does. cnc_upend3
+ * breaks the verification off. `name` is as for cnc_dwnstart4. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vrfstart4(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify4(uint16_t handle, uint32_t* count, const void* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend4(uint16_t handle);
@@ -137,7 +137,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_ptdwnend(uint16_t handle);
 
 /* ---- Version data ------------------------------------------------------------------------------------- */
 
-/* The controller's version data, moved by the same rules: cnc_upend3 drops a download of them, too. */
+/* The controller's version data, moved as by cnc_upload3 and cnc_download3; cnc_upend3 drops a download. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_getstart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_get(uint16_t handle, uint32_t* count, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_getend(uint16_t handle);
@@ -154,21 +154,22 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upstart(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstarto8(uint16_t handle, int32_t number);
 
 /* Reads a segment to `buffer` + 4; the first 4 bytes stay as they are. `count` is the room behind them, then
- * the bytes read. cnc_upload waits while there are none, cnc_cupload answers RC_NOT_READY. RC_END_OF_DATA
- * when there are no more. Only RC_OK changes `count`. */
+ * the bytes read. While there are none, cnc_cupload answers RC_NOT_READY, and cnc_upload waits, whatever the
+ * handle's time-out. RC_END_OF_DATA when there are no more. Only RC_OK changes `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upload(uint16_t handle, void* buffer, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_cupload(uint16_t handle, void* buffer, uint16_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upend(uint16_t handle);
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart(uint16_t handle);
 
-/* Sends all of a segment, at most 256 bytes. cnc_download waits while the controller takes none, whatever the
- * handle's time-out; cnc_cdownload answers RC_NOT_READY. cnc_upend drops a download. */
+/* Sends all of a segment, at most 256 bytes. While the controller takes none of it, cnc_cdownload answers
+ * RC_NOT_READY and cnc_download waits. For the rest of a segment both wait, whatever the handle's time-out.
+ * cnc_upend drops a download. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_download(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_cdownload(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend(uint16_t handle);
 
-/* The verification, with segments as for cnc_download and cnc_cdownload. */
+/* The older verification: as above, but with segments as for cnc_download and cnc_cdownload. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vrfstart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_cverify(uint16_t handle, const void* data, int16_t count);

@@ -28,8 +28,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolinfo(uint16_t handle, ToolDataInfo* in
 
 /* Values with decimal places are whole numbers in units of the last one. A stored value out of the range
  * of its item reads as 0 with -1 decimal places: clear its bit in `items` before you write the record. The
- * items 11, 12, 23 and 24 are in mm or inch as the path is: save `unit` of cnc_rdaxisdata with them. The
- * items 9, 13 and 25 are angles below 360. */
+ * items 11, 12, 23 and 24 are in mm or inch as the path is: save `unit` of the actual feed (cnc_rdaxisdata)
+ * with them. The items 9, 13 and 25 are angles below 360. */
 typedef struct {
     uint16_t items; /* bit 0: item1, to bit 12: item13. Reads set those that exist, writes take these */
     uint16_t reserved;

@@ -36,8 +36,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrsignalname(uint16_t handle, int8_t kind, uint16_t start,
                                                       uint16_t* count, const RoboSignalName* names);
 
-/* Here there are 256 signals of the kinds 1 and 2, up to 16 of them at once. `selector` makes no difference,
- * but is 0 or 1, too. */
+/* Here the kinds 1 and 2 have 256 signals each, up to 16 at once. `selector` makes no difference, but is 0 or
+ * 1, too. What a write changes, names or states, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdsignals2(uint16_t handle, uint8_t selector, int8_t kind,
                                                     uint16_t start, uint16_t* count,
                                                     RoboSignalRecord* records);

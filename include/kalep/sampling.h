@@ -31,8 +31,8 @@
 /* Bits of a channel's flags. Without SD_CHANNEL_USED, it brings no samples. Its rate tells how many come at a
  * time: with 0, as many as parameter 9800 of the path's first axis says. Each higher rate doubles them, up to
  * rate 4 for axes and 2 for spindles; others are as 0. Of other signals, one comes at a time, whatever the
- * rate. But with cnc_sdsetchnl2, -118 to -120, -125 to -127 and 1001 to 1015 are as axes, and all others
- * below -88 as spindles. The other bits are the controller's: cnc_sdtsetchnl always sets 0x0800, and puts its
+ * rate; but cnc_sdsetchnl2 treats -118 to -120, -125 to -127 and 1001 to 1015 as axes, and all others below
+ * -88 as spindles. The other bits are the controller's: cnc_sdtsetchnl always sets 0x0800, and puts its
  * `mode` into 0xF000. */
 enum { SD_CHANNEL_USED = 0x0400, SD_CHANNEL_RATE = 0x000F };
 

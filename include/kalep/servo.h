@@ -2,8 +2,8 @@
  * What servos and spindles do, what they are, and the functions around their torque, load and heat.
  *
  * Monitors are read in the moment of the call. Lists without a count have an element for each spindle of the
- * path, or for each servo axis: the first axes, as many as cnc_axisnum tells with type 2. 32 spindles and 96
- * axes always find room. Units, numbers and values without an explanation are up to the controller.
+ * path, or for each axis from 1 to the number of servo axes (cnc_axisnum, type 2). 32 spindles and 96 axes
+ * always find room. Units, numbers and values without an explanation are up to the controller.
  */
 #ifndef KALEP_SERVO_H
 #define KALEP_SERVO_H
@@ -120,8 +120,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_loadtorq(uint16_t handle, int16_t type, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtrqlimit(uint16_t handle, int16_t length,
                                                const TorqueDataRecord* limits);
 
-/* Fine torque sensing: saves its data in the FROM, loads them from there, or copies them. Where to is up to
- * the controller. */
+/* Fine torque sensing: saves its data in the FROM, loads them from there, or copies them. Where to, and
+ * what for, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_ftrq_from_save(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_ftrq_from_load(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_ftrq_data_copy(uint16_t handle);

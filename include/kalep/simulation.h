@@ -25,15 +25,16 @@ KALEP_EXPORT int16_t KALEP_CALL anm_simuopen(uint16_t handle, uint8_t mode, uint
 KALEP_EXPORT int16_t KALEP_CALL anm_simurwd(uint16_t handle, uint8_t mode, uint32_t number, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL anm_simuclose(uint16_t handle);
 
-/* Start it, also without copying, stop it and step through it. */
+/* Start it, also without copying, stop it, and step through it: how the last two differ is up to the
+ * controller. */
 KALEP_EXPORT int16_t KALEP_CALL anm_simustart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL anm_simustart_copyless(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL anm_simustop(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL anm_simuproc(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL anm_simusngl(uint16_t handle);
 
-/* The element that is simulated now. What its fields mean is up to the controller; those that are called
- * reserved are not written. */
+/* The element that is simulated now. What its fields mean, whether elements wait until they are read, and
+ * what tells the end, is up to the controller. Reserved fields are not written. */
 typedef struct {
     uint8_t bytes1[4];
     uint32_t values1[13];

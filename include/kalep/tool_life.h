@@ -118,7 +118,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmaxgrp(uint16_t handle, TlifeMaximum* grou
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmaxtool(uint16_t handle, TlifeMaximum* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlinfo(uint16_t handle, TlifeInfo* info);
 
-/* The controller's word about counts that are over. */
+/* A word about counts that are over. What it means is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcntover(uint16_t handle, uint16_t* count_over);
 
 /* ---- Which group -------------------------------------------------------------------------------------- */
@@ -144,7 +144,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpid2(uint16_t handle, int32_t tool, Tlif
 
 typedef struct {
     int32_t reserved;
-    int32_t groups[3]; /* the second one is in use; 0: none */
+    int32_t groups[3]; /* the second one is in use (0: none), the others are up to the controller */
 } TlifeUseGroups;
 
 typedef struct {
@@ -175,9 +175,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo(uint16_t handle, int16_t first, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdusetlno(uint16_t handle, int16_t first, int16_t last, int16_t length,
                                               TlifeValueRange* range);
 
-/* Two further values of groups: info2, which bit 5 of parameter 6802 switches on, and info3, which bit 3
- * does. Both need bit 4 of parameter 6805, too. The result is RC_CNC_CODE_9 where they are switched off, and
- * of cnc_rdgrpinfo3 also for a group that is not registered. The whole range must exist. */
+/* Two further values of groups: info2, whose meaning is up to the controller, and info3, for `notice` below.
+ * Bits 5 and 3 of parameter 6802 switch them on, with bit 4 of 6805; else these reads answer RC_CNC_CODE_9.
+ * So does cnc_rdgrpinfo3 for a group that is not registered. The whole range must exist. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo2(uint16_t handle, int16_t first, int16_t last, int16_t length,
                                                TlifeValueRange* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo3(uint16_t handle, int16_t first, int16_t last, int16_t length,
@@ -218,8 +218,8 @@ typedef struct {
     int32_t info2; /* 0 where it is switched off */
 } TlifeExchangeGroup;
 
-/* The groups whose tools are due to be exchanged. `count` is the room in `groups`, at most as many as there
- * can be groups, then the groups read. */
+/* The groups whose tools are due to be exchanged. `count` is the room in `groups`, then the groups read.
+ * RC_LENGTH when it is more than there can be groups (cnc_rdmaxgrp). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexchgtgrp(uint16_t handle, int16_t* count, TlifeExchangeGroup* groups);
 
 /* The same from group `start` on, their numbers alone. Zeros follow the last one. */
@@ -228,9 +228,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolchggrp(uint16_t handle, int16_t start,
 
 /* ---- Tools -------------------------------------------------------------------------------------------- */
 
-/* A tool of a group by its number; 0 is the tool in use, or the first one while none is. When a group holds a
- * number twice, reads by that number tell the first one, and so does reading with 0 while the other one is in
- * use; writing with 0 reaches the tool in use. */
+/* A tool of a group by its number; 0 is the tool in use, or the first one while none is. Of two tools with
+ * one number, reads tell the first, even with 0 while the second is in use; then writes with 0 reach this. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1length(uint16_t handle, int16_t group, int16_t tool,
                                               TlifeToolValue* length_no);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1radius(uint16_t handle, int16_t group, int16_t tool,
@@ -316,7 +315,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_deltlifegrp(uint16_t handle, int16_t group);
 
 /* A tool whose `info` becomes 0 is gone from its group, and so are those behind it. */
 
-/* One value of a tool by its number; 0 is the tool in use. */
+/* One value of a tool by its number; 0 is the tool in use. Which of two tools with the same number changes is
+ * up to the controller: write them by their places. */
 typedef struct {
     int16_t group;
     int16_t reserved;

@@ -131,7 +131,7 @@ typedef struct {
 } MagazineNumber;
 
 /* Properties of the magazines that 1 to 8 entries name. A `count` of -1 means all: reads and writes need 8
- * entries then, and deleting none. `count` becomes the magazines that were read, written or deleted, and 0
+ * entries then, deletions none. `count` becomes the magazines that were read, written or deleted, and 0
  * when the call fails. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmag_property(uint16_t handle, int16_t* count,
                                                    MagPropertyEntry* entries);
@@ -189,7 +189,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_tool_in(uint16_t handle, uint16_t* number, c
 KALEP_EXPORT int16_t KALEP_CALL cnc_tool_in3(uint16_t handle, uint16_t* number, const ToolMngExtRecord* tool,
                                              const ToolEdgeRecord* edges);
 
-/* Puts in the tool that the words name. */
+/* Puts in a tool by three words instead of its data. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_tool_in2(uint16_t handle, const ToolWordBlock3* tool);
 
 /* Takes a tool out, for a cause from 1 to 5 or 102. The other two take one out and put one in for a while. */

@@ -134,7 +134,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rdptnname(uint16_t handle, uint16_t* num, FssPatternName* names);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_wrptnname(uint16_t handle, uint16_t* num, FssPatternName* names);
 
-/* Patterns count from 1 here. A read tells three numbers of one, and a write adjusts it by `value`. */
+/* The adjustment of a pattern, from 1 on: three numbers to read, one to write. Whether that is a new value or
+ * a difference, only the controller knows: don't repeat a write that may have been carried out. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rdptnadjst(uint16_t handle, uint16_t pattern, uint16_t* first,
                                                    uint16_t* second, uint16_t* third);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_wrptnadjst(uint16_t handle, uint16_t pattern, const int16_t* value);

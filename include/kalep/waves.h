@@ -183,12 +183,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_curdat(uint16_t handle, int16_t group,
  * (programs.h), and the other way round. `params` are four values. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start(uint16_t handle, int16_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start2(uint16_t handle, int16_t value, const uint32_t* params);
-/* `count`: the words wanted, up to 16383, then those that came. RC_NOT_READY when there are none yet,
- * RC_END_OF_DATA when no more come; `count` is 0 after both. RC_NOT_AVAILABLE, also from the end, without a
- * start. */
+/* `count`: the words wanted, up to 16383, then those that came: 0 with RC_NOT_READY, while there are none,
+ * and with RC_END_OF_DATA. RC_NOT_AVAILABLE, also from the end, without a start. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave(uint16_t handle, int32_t* count, uint16_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_end(uint16_t handle);
 
+/* Sets the channel of the waves. It needs no start. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_soc_wave_setchnl(uint16_t handle, uint32_t channel);
 
 #endif
