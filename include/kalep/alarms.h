@@ -28,9 +28,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_alarm(uint16_t handle, AlarmRecord* alarm);
 
 /* ---- Each alarm --------------------------------------------------------------------------------------- */
 
-/* Here and in the next section, `type` is a kind of alarms, or -1 for all. Kind 14 can't be asked for alone:
- * 14 answers RC_ATTRIBUTE, and with LIBOPT_AXIS_LIMIT_8 it stands for the kinds 16 to 31. Alarms that find no
- * room are left out, with RC_OK. A record's `length` is that of its text, without a terminator. */
+/* Here and in the next section, `type` is a kind of alarms, or -1 for all. Kind 14 alone is refused with
+ * RC_ATTRIBUTE; with LIBOPT_AXIS_LIMIT_8, 14 means the kinds 16 to 31. Alarms that find no room are left out,
+ * mostly with RC_OK. A record's `length` is that of its text, without a terminator. */
 
 typedef struct {
     int32_t number;
@@ -125,11 +125,11 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalminfo(uint16_t handle, int16_t form, int16_t type, int16_t length,
                                               void* buffer);
 
-/* The same for background editing. RC_LENGTH: there are more alarms than room, and the buffer is full. */
+/* The same for background editing. RC_LENGTH: some were left out; the others and the end mark are there. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalminfo_bg(uint16_t handle, int16_t form, int16_t type, int16_t length,
                                                  void* buffer);
 
-/* The same with texts in UTF-16. With form 0 it writes AlarmInfoShortRecord, whatever LIBOPT_AXIS_LIMIT_8. */
+/* The same with texts in UTF-16. LIBOPT_AXIS_LIMIT_8 doesn't change its records. */
 typedef struct {
     uint32_t axis;
     uint16_t number;
@@ -157,7 +157,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_req_alarm(uint16_t handle, int16_t first, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_pwoff_alarm(uint16_t handle);
 
 /* The text of a system alarm, by its kind, 1 or 2, and its number, from 1 on. `length` is the room in bytes:
- * 1724 are always enough, and what finds no room is cut off. The text can be empty, with RC_OK. */
+ * 1724 are always enough, and what finds no room is cut off. The text is terminated, and can be empty. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsysalm(uint16_t handle, int16_t kind, int16_t number, int16_t length,
                                              char* text);
 
@@ -190,8 +190,8 @@ typedef struct {
     char text[256];
 } OpMsgRecord3;
 
-/* One type, or the types 0 to 3 with type -1. `length` is the size of all records, in bytes; with type -1,
- * cnc_rdopmsg wants 1082: give it five. Where there are 17 types, always RC_CNC_CODE_9: use cnc_rdopmsg3. */
+/* One type, or the types 0 to 3 with type -1: then give cnc_rdopmsg room for five records. `length` is the
+ * room in bytes. Where there are 17 types, both always answer RC_CNC_CODE_9: use cnc_rdopmsg3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg(uint16_t handle, int16_t type, uint16_t length,
                                             OpMsgRecord* messages);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg2(uint16_t handle, int16_t type, int16_t length,

@@ -20,8 +20,8 @@ typedef struct {
     uint16_t values[3];
 } AuxStartRecord;
 
-/* Starts the operation, cancels it, and reads its state. The detail error of values that the controller
- * refuses is 2 here. */
+/* Starts the operation, cancels it, and reads its state. When the controller refuses the values of a start,
+ * the detail error is 2, not 3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_startaux(uint16_t handle, const AuxStartRecord* start);
 KALEP_EXPORT int16_t KALEP_CALL cnc_canaux(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_getstsaux(uint16_t handle, uint16_t* state);
@@ -70,9 +70,8 @@ typedef struct {
     int32_t value1, value2;
 } ExAuxRecord;
 
+/* The same as cnc_getauxregnum and cnc_getauxdatar, for these data. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getexauxregnum(uint16_t handle, uint16_t* number);
-
-/* Reads them as cnc_getauxdatar does the others. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getexauxr(uint16_t handle, int16_t kind, uint16_t start, uint16_t* count,
                                               ExAuxRecord* records);
 

@@ -37,7 +37,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_exaxisname(uint16_t handle, int16_t type, in
                                                ExAxisNameRecord* names);
 
 /* Those of the path (`scope` 0) or of the whole controller. `type` is 0 for axes, 1 for spindles and 2 for
- * axes with their short names. RC_END_OF_DATA when there are no spindles. */
+ * axes, some with their first letter alone. RC_END_OF_DATA when there are no spindles. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_exaxisname2(uint16_t handle, int16_t type, uint32_t scope, int16_t* count,
                                                 ExAxisNameRecord* names);
 
@@ -63,11 +63,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_axisnum2(uint16_t handle, int16_t type, int1
  *   cnc_allowcnd, cnc_rdptaxitablestatus, cnc_get_safetysts2, cnc_rdpalaxis, cnc_rstrt_setsuppress
  *   cnc_rdalmmsg2, cnc_rdalmmsg3 and the histories of alarms, which name the axis
  *   cnc_modal, cnc_rdcommand and their likes: the axes of a block
- *   waves and samplings
- *
- * The next two lead from the controller's numbers to those of the paths and back, in the standard numbering
- * (`numbering` 1) or in the other (0), for one axis or all with axis -1. `count` is how many axes have room,
- * then those written: none when they don't all have room (RC_LENGTH). */
+ *   waves and samplings */
+
+/* From the controller's numbers to those of the paths, and back: for one axis, or for all with axis -1.
+ * `numbering` is 1 for the standard numbering and 0 for the other. `count` is how many axes have room, then
+ * those written: none when they don't all have room (RC_LENGTH). */
 
 /* Two words for each axis of the controller, its path and its number there: room for twice `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrelaxis(uint16_t handle, int16_t numbering, int16_t axis,
@@ -84,7 +84,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdabsaxis(uint16_t handle, int16_t numbering
  *   0, 3        positions, for each axis
  *   -1, -2 ...  positions of axis 1, 2 ... alone, in the first element
  *   5           positions, for each axis, as parameter 3104 wants them shown
- *   6           positions of the path's reference axis: can be one place more than they have
+ *   6           positions of the path's reference axis, sometimes with a place too many: prefer type 0
  *   1, 4        tool offsets, feed
  *   2           other values: 8 digits where bit 0 of parameter 6008 is 1, else 12
  *

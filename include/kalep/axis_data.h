@@ -30,7 +30,7 @@ typedef struct {
     int32_t prgmnum; /* the main program, which may have called it */
     int32_t seqnum;  /* the sequence number that it has reached */
     int32_t actf;    /* actual feed */
-    int32_t acts;    /* actual speed of the selected spindle */
+    int32_t acts;    /* actual speed of the selected spindle, as cnc_acts tells it */
     int32_t pos[4 * 96];
 } Dynamic2Record;
 
@@ -84,7 +84,7 @@ typedef struct {
     int32_t data;
 } ActValueRecord;
 
-/* The actual feed, and the actual speed of the selected spindle: 0 when there is none. */
+/* Actual feed, and actual speed of the selected spindle: 0 also when there is none or it can't be read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_actf(uint16_t handle, ActValueRecord* feed);
 KALEP_EXPORT int16_t KALEP_CALL cnc_acts(uint16_t handle, ActValueRecord* speed);
 
@@ -180,10 +180,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlspeed(uint16_t handle, int16_t spindle
 /* ---- The same in short records ------------------------------------------------------------------------ */
 
 /* Each function has a list of values. `type` is the place of one in it, from 0, or -1 for all. `count` is how
- * many axes or spindles have room, then how many were written. Each of them takes a record for every value of
- * the list, also when only one is written: cnc_rdposition needs room for 4 times `count` records, and the
- * machine position of the second axis is positions[4 + 1]. cnc_rdhndintrpt and cnc_rdspmeter need room for
- * twice `count`. */
+ * many axes or spindles have room, then how many were written. Each of them has a record for every value of
+ * the list, and a single value is written at its place, too: cnc_rdposition needs room for 4 times `count`
+ * records, and the machine position of the second axis is always positions[4 + 1]. cnc_rdhndintrpt and
+ * cnc_rdspmeter need room for twice `count`. */
 typedef struct {
     int32_t data;
     int16_t dec;

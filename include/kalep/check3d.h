@@ -20,8 +20,8 @@
  *
  * All programs share the place up to which slots and events have been read: let only one read them.
  *
- * `max_axes` and `max_paths` below are those of cnc_sysinfo_ex. What arguments such as `first` and `a`, and
- * fields such as `words`, mean is up to the controller.
+ * `max_axes` and `max_paths` below are those of cnc_sysinfo_ex. What arguments such as `first`, `a` and
+ * `key`, and fields such as `words`, mean is up to the controller.
  */
 #ifndef KALEP_CHECK3D_H
 #define KALEP_CHECK3D_H
@@ -30,12 +30,14 @@
 
 /* ---- Starting and ending ------------------------------------------------------------------------------ */
 
-/* RC_BUSY when the handle has started already. Before a start, cnc_3dchk_rddata and its like answer
+/* Start the exchange of data with the controller. Whether it watches the machine without that, too, is up to
+ * it. RC_BUSY also when the handle has started already. If it hasn't, cnc_3dchk_rddata and its like answer
  * RC_NOT_AVAILABLE. A start forgets for all programs how far slots and events have been read: old ones may
  * come again, and unread ones may be lost. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start(uint16_t handle, int16_t first, int16_t second);
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start2(uint16_t handle);
-/* After a failure the handle can neither read nor start until an end succeeds. */
+/* Ends it, which freeing the handle doesn't do. After a failure the handle can neither read nor start until
+ * an end succeeds. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_end(uint16_t handle);
 
 /* ---- What the check finds ----------------------------------------------------------------------------- */
@@ -58,12 +60,12 @@ typedef struct {
     Chk3dAxisData axes[96]; /* at the place of each axis; 0 for those without data before the last one with */
 } Chk3dPathData;
 
-/* Why a read answers RC_DATA: `error` of cnc_getdtailerr. With one of these, slots have been read all the
- * same; when events and slots both have a reason, `detail` is that of the slots. With 0, the controller's
- * slots or events make no sense or find no room, and none of them were copied. */
+/* Why a read answers RC_DATA: `error` of cnc_getdtailerr. When it is about events, `detail` is the reason of
+ * the slots, or 0. With one of these, slots have been read all the same. With 0, slots or events make no
+ * sense or find no room, and slots have been read unless `slots` is 0. */
 enum {
     CHK3D_EVENTS_LEFT = 1,  /* there are more events than room: with the next slot, all come again */
-    CHK3D_EVENTS_LOST = 2,  /* the controller was faster; the next read goes on behind them */
+    CHK3D_EVENTS_LOST = 2,  /* the controller was faster: use none; the next read goes on behind them */
     CHK3D_SLOTS_LOST = 3,   /* the controller was faster: only the newest slot was read */
     CHK3D_SLOTS_SKIPPED = 4 /* there were more slots than room: only the newest were read */
 };
@@ -77,14 +79,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata(uint16_t handle, uint32_t* data
 
 typedef struct {
     uint32_t words1[11];
-    uint32_t number; /* from 1 on, in the order in which they came, among those of all paths */
+    uint32_t number; /* the order among all paths; begins with 1 in each call */
     uint32_t words2[3];
 } Chk3dPathEvent;
 
-/* `counts` has max_paths elements. Set each to the same number, how many events of a path there is room for;
- * there are never more than 256. It becomes how many came, or one more than there is room for when some are
- * left. The events of `counts[n]` begin at `events` + n * room. RC_NUMBER when the elements differ, and
- * RC_UNKNOWN where the controller tells no events; the slots have been read then. */
+/* The newest slot as above, and the new events. `counts` has max_paths elements. Set each to the same number,
+ * how many events of a path there is room for; there are never more than 256. It becomes how many came, or
+ * one more than there is room for when some are left. The events of `counts[n]` begin at `events` + n * room.
+ * RC_NUMBER when the elements differ. Where the controller tells no events, they stay as they are, with
+ * RC_UNKNOWN or RC_DATA: use cnc_3dchk_rddata there, or cnc_3dchk_rddata4 with a negative `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata2(uint16_t handle, uint32_t* data, uint16_t* counts,
                                                   Chk3dPathEvent* events);
 /* All slots that have not been read yet, the oldest first. `slots` is the room for them, then how many were
@@ -102,28 +105,27 @@ typedef struct {
 } Chk3dEventRecord;
 
 /* Slots as cnc_3dchk_rddata3. `count` is the room for events, then their number, as above; a negative one
- * reads none, and `events` may be NULL then. Events only come together with a slot: else `count` stays the
- * room. */
+ * reads none, and `events` may be NULL then. Without a new slot, `count` stays the room. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata4(uint16_t handle, uint32_t* slots, uint32_t* data,
                                                   int16_t* count, Chk3dEventRecord* events);
 
 /* ---- Programs and stops ------------------------------------------------------------------------------- */
 
-/* What the controller tells about a program by its key, 16 bytes: a text, which needs room for 956 bytes, and
- * a word. */
+/* What the controller tells about a program by its key of 16 bytes: a text, which needs 956, and a word. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_getprginfo(uint16_t handle, const uint8_t* key, char* text,
                                                      uint32_t* value);
 /* The words by which the controller stops the machine: two for each path of a slot, never more than 2 *
- * max_paths. Start the check in the same program first, and keep a handle open: else the answer is RC_OK all
- * the same, but the controller gets nothing. */
+ * max_paths. Start the check first, with any handle of the program that stays open: else the controller gets
+ * nothing, though the answer is RC_OK. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_mchn_stop(uint16_t handle, const uint32_t* words);
 
 /* ---- Settings ----------------------------------------------------------------------------------------- */
 
-/* Settings and shapes are those of the handle's path. Texts are in a coding of the controller: keep to ASCII.
+/* Settings and shapes are those of the handle's path, the status is that of the controller. Texts are in a
+ * coding of the controller: keep to ASCII.
  *
- * For a list, `count` is the room in records, then how many came. Behind the record stands how many go in a
- * call; a write of more answers RC_LENGTH. When the controller refuses the write of a list, or
+ * For a list, `count` is the room in records, then how many came. The comment behind the type tells how many
+ * go in a call; a write of more answers RC_LENGTH. When the controller refuses the write of a list, or
  * cnc_wrtdimoveaxis, with RC_DATA, `error` of cnc_getdtailerr is its reason. */
 
 typedef struct {
@@ -173,8 +175,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdidispsetting(uint16_t handle, int16_t a,
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdidispsetting(uint16_t handle, int16_t a, uint16_t b, uint16_t count,
                                                      const TdiDispSetting* settings);
 
-/* The comment. `length` counts its characters without the terminator, for which there must be room, too. It
- * becomes what was read, or what the controller answers to a write. */
+/* The comment. `length` counts its characters without the terminator, for which there must be room, too. A
+ * read tells how many came; after a write it is a number of the controller's own. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdicomment(uint16_t handle, int16_t* length, char* text);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdicomment(uint16_t handle, uint16_t* length, const char* text);
 
@@ -182,8 +184,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdicomment(uint16_t handle, uint16_t* leng
 
 /* Shapes are numbered from 1 in groups. Mode 1: those of the machine's objects, in 3 groups of 10; in 6 where
  * there are several paths, or bit 6 of parameter 10930 is 1. Mode 2: others, in a group for each of up to 4
- * paths, with as many as the path's parameter 10972 says; if they are 0 or more than 120 together, the paths
- * share 120 equally. Mode -1: both, one behind the other. A list goes on in the next group. */
+ * paths, with as many as the path's parameter 10972 says; if their sum is 0 or above 120, the paths share 120
+ * equally. Mode -1: both, one behind the other. A list goes on in the next group. */
 typedef struct {
     uint16_t words[9]; /* the first two can't be written */
     uint8_t reserved[10];
@@ -213,7 +215,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdimoveaxis(uint16_t handle, int16_t a, ui
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdimoveaxis(uint16_t handle, int16_t a, uint16_t b,
                                                   const TdiMoveAxis* axes);
 
-/* Figures of one kind, by their numbers. The second byte can't be written. */
+/* Figures of one kind, by their numbers. bytes[1] can't be written. */
 typedef struct {
     int32_t values[12];
     uint8_t bytes[2];
@@ -262,7 +264,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdicrntshapeinf(uint16_t handle, int16_t a, uint16_t b, uint16_t c,
                                                       uint16_t* count, TdiShapeInfo* infos);
 
-/* Cubes with their names, at once or in steps, which begin with cnc_opentdicubeinfo. */
+/* Cubes with their names, at once, or in steps: after cnc_opentdicubeinfo, `a` and `b` choose each one. */
 typedef struct {
     uint16_t words[5]; /* the first one is 0 unless they are read in steps */
     char name[12];     /* a full one has no terminator */

@@ -47,8 +47,8 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpitchblkinfo(uint16_t handle, PitchBlockInfoRecord* info);
 
-/* Points of their own with 32 bits for each value, where the controller has that option (bit 1 of parameter
- * 9872). `count` as above. `info` is a word of the controller about them. */
+/* Separate values with 32 bits each, where the controller has that option (bit 1 of parameter 9872). `count`
+ * as for cnc_rdpitchr2. `info` is a word of the controller about them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhipitchr(uint16_t handle, int32_t first, uint32_t* count,
                                                uint32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrhipitchr(uint16_t handle, int32_t first, int32_t* count,
@@ -59,7 +59,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhipitchinfo(uint16_t handle, uint32_t* inf
 
 /* Corrections over the working volume: points from 1 to 15625 with three components each, for the linear
  * axes. A range goes from a component of a point to one of another, and has at most 78 values. RC_DATA for a
- * range that can't be; `error` of cnc_getdtailerr tells the wrong field, from 1 on, and 7 for the values. */
+ * range that can't be; `error` of cnc_getdtailerr tells the wrong field, from 1 on, and 7 for the values.
+ * Writes go point by point: when one fails, those before it are written. */
 typedef struct {
     int32_t start_point;
     int32_t start_component; /* 1 to 3 */
@@ -74,7 +75,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrvolc(uint16_t handle, VolcRecord* range, c
 
 /* For rotary axes, points from 1 to 7812 with six values each. Point n lies where the linear points
  * 2n - 1 and 2n lie: writing one kind overwrites the other. `count` is the points wanted or given, at most
- * 13, or 80 with cnc_wrrotvolc2; a read tells how many it has read. */
+ * 13, or 80 with cnc_wrrotvolc2, which sends them all at once. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrotvolc(uint16_t handle, int32_t start, uint32_t* count,
                                               int32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrotvolc(uint16_t handle, int32_t start, uint32_t* count,

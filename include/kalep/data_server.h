@@ -4,7 +4,7 @@
  * `device` is "DATA_SV", "DTSVR_HOST" or "EMB_ETHER". What values, kinds and modes mean is up to the server.
  *
  * Result 14: the data server has failed, and the detail word says why. Where something is changed, RC_DATA
- * stands for a text that is too long, and the detail word tells which one it was.
+ * can stand for a text that is too long: then the detail word tells which one it was.
  */
 #ifndef KALEP_DATA_SERVER_H
 #define KALEP_DATA_SERVER_H
@@ -42,8 +42,8 @@ typedef struct {
 } DsFileEntry;
 
 /* Changes the current folder and reads what is there: of the folder only `value2`, `files` and its name, of
- * its files only the names. Here "DATA_SV" takes room for more than 32 files. `files` may be NULL when none
- * are wanted. */
+ * its files only the names. When reading these fails, the folder has changed all the same. With "DATA_SV",
+ * `count` has no limit here. `files` may be NULL when none are wanted. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dschdir(uint16_t handle, const char* device, const char* path,
                                             const DsFolderRecord* wanted, DsFolderEntry* folder,
                                             DsFileEntry* files);
@@ -75,23 +75,23 @@ typedef struct {
 /* Does nothing: it checks its arguments and answers RC_NOT_AVAILABLE. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsfile_req(uint16_t handle, const char* device, const DsFileQuery* query);
 
-/* Finds a file of a kind from 0 to 3. `value`, from 1, becomes that of the file. "DTSVR_HOST" takes only kind
- * 3 and the value 1, "EMB_ETHER" has no search. */
+/* Finds a file of a kind from 0 to 3. Give a `value` from 1 on: the server's answer replaces it. "DTSVR_HOST"
+ * takes only kind 3 and the value 1, "EMB_ETHER" has no search. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dssearch(uint16_t handle, const char* device, const char* name,
                                              int16_t kind, uint32_t* value);
 
 /* The current folder. `name` needs 256 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdir(uint16_t handle, const char* device, uint16_t* value, char* name);
 
-/* Paths and names have at most 256 characters, `new_name` 128. Which name of a copy is the source, and on
- * which device the files lie, is up to the controller, here and in the transfers below. In the wrong order, a
- * copy may overwrite the file that you want to keep. */
+/* Paths and names have at most 256 characters, `new_name` 128. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsmkdir(uint16_t handle, const char* device, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsrmdir(uint16_t handle, const char* device, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsremove(uint16_t handle, const char* device, const char* path);
-KALEP_EXPORT int16_t KALEP_CALL cnc_dscopyfile(uint16_t handle, const char* name1, const char* name2);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsrename(uint16_t handle, const char* device, const char* name,
                                              const char* new_name);
+/* Which name is the source, and on which device the files lie, is up to the controller, here and in the
+ * transfers below. In the wrong order, a copy may overwrite the file that you want to keep. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_dscopyfile(uint16_t handle, const char* name1, const char* name2);
 
 /* Four values of what `selector` names. Each of its two bytes is 0 to 3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdevinfo(uint16_t handle, uint16_t selector, uint32_t* values);
@@ -112,15 +112,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dsget_req(uint16_t handle, const char* name1
                                               uint16_t mode);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsput_req(uint16_t handle, const char* name1, const char* name2);
 
-/* The same for several files, and for lists of files. A block has 128 bytes, a name at most 33 characters. */
+/* The same for several files, and for lists. What a block of 128 bytes or a name of at most 33 characters has
+ * to say is up to the server, as is whether the last one deletes a list or the files in it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsmget_req(uint16_t handle, const char* block);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsmput_req(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dslistget_req(uint16_t handle, const char* block);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dslistput_req(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dslistdel_req(uint16_t handle, const char* name);
 
-/* The result of the first one tells how the transfers go; RC_REJECTED stands for RC_BUSY, too. The second one
- * cancels them. */
+/* The first one tells by its result how the transfers go: which means what is up to the server, but
+ * RC_REJECTED stands for RC_BUSY, too. The second one cancels them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsftpstat(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsftpcancel(uint16_t handle);
 

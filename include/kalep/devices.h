@@ -1,6 +1,6 @@
 /*
  * Programs and data that the controller itself sends to a device or file ("punch") or fetches from there
- * ("read"): a read changes what the controller has.
+ * ("read"). What is there may be replaced: by a read, the controller's own programs and data.
  *
  * How a text names a device or a file is up to the controller. RC_DATA: one is missing, wrong or too long.
  * Functions with "bg" in their names use the memory of background editing. A name that they write is that of
@@ -14,8 +14,8 @@
  *         while ((failed = cnc_end_async_punch_prog3(handle, "O10,O20", &result)) == RC_BUSY) Sleep(100);
  *
  * With RC_OK, the end says only that the transfer is over: `result` is RC_OK, too, if it succeeded. Call the
- * end again after RC_BUSY only, and only after your own start: it collects what any handle of the process has
- * started. RC_NOT_AVAILABLE when there is nothing to collect.
+ * end again after RC_BUSY only: later, it could take the result of a transfer that another handle of the
+ * process has started. RC_NOT_AVAILABLE when there is nothing to collect.
  *
  * There is one transfer at a time, those of programs.h included. Until it has been collected or ended, a
  * second one answers RC_BUSY or waits, as told there.
@@ -27,8 +27,8 @@
 
 /* ---- Data --------------------------------------------------------------------------------------------- */
 
-/* Parameters (type 2), offsets, macro variables and many more, by the data types of programs.h. RC_ATTRIBUTE
- * for one that the controller can't send or read. The end takes the type of the start. */
+/* Type 2 is the parameters. The types of offsets, macro variables and many more are up to the controller:
+ * RC_ATTRIBUTE for one that it can't send or read. The end takes the type of the start. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data(uint16_t handle, int16_t type, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_data(uint16_t handle, int16_t type, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_data_punch(uint16_t handle, int16_t type, const char* device);
@@ -36,14 +36,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_data_punch(uint16_t handle, int16_
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_data_read(uint16_t handle, int16_t type, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_data_read(uint16_t handle, int16_t type, int16_t* result);
 
-/* A block of data by its name, of at most 234 characters. The values, in and out, are the controller's. */
+/* Sends the data of this name, of at most 234 characters. Where to, and what `type` and the values mean, is
+ * up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_start(uint16_t handle, int16_t type, uint32_t value1,
                                                      uint32_t value2, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_end(uint16_t handle, uint32_t* value1, uint32_t* value2,
                                                    int16_t* result);
 
 /* Stops a transfer of programs that was started, also by cnc_pdf_read_start. Its end still has to be called.
- * RC_NOT_AVAILABLE when there is none. */
+ * RC_NOT_AVAILABLE when there is none, or when the controller can't stop it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stop_async_read_punch(uint16_t handle);
 
 /* ---- Programs ----------------------------------------------------------------------------------------- */
@@ -59,8 +60,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog_bg(uint16_t handle, uint32_t numbe
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog2_bg(uint16_t handle, uint32_t number, const char* device,
                                                   char* name);
 
-/* `programs`: the path of a program, a range of numbers ("O10,O20"), or NULL for all. The end takes the same,
- * and finds nothing (RC_NOT_AVAILABLE) with another of these three forms. */
+/* `programs`: the path of a program, a range of numbers ("O10,O20"), or NULL for all. Give the end the same
+ * again, or it may not find the transfer (RC_NOT_AVAILABLE). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog3(uint16_t handle, const char* programs, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_punch_prog3(uint16_t handle, const char* programs,
                                                             const char* device);
@@ -86,14 +87,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_read_prog3_bg(uint16_t handle, c
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_read_prog3_bg(uint16_t handle, const char* folder,
                                                             char* read_name, int16_t* result);
 
-/* Compare a program with a file. `folder` may be empty, and means nothing without a `name`. */
+/* Compare a program with a file. The arguments are as for cnc_read_prog3, but `folder` may be empty, and is
+ * ignored without a `name`. Which result means a difference is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify_prog(uint16_t handle, const char* folder, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify_prog_bg(uint16_t handle, const char* folder, const char* name);
 
 /* ---- Folders of programs ------------------------------------------------------------------------------ */
 
-/* Send the programs of a folder to the file `name`. `type` is 0 to 2; what it changes is up to the
- * controller. */
+/* Send the programs of a folder to the file `name`. What `type`, 0 to 2, changes is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_punch(uint16_t handle, int16_t type, const char* folder,
                                               const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_punch_bg(uint16_t handle, int16_t type, const char* folder,
@@ -102,16 +103,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_punch(uint16_t handle, int16
                                                           const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_punch(uint16_t handle, int16_t* result);
 
-/* Read programs from `file`, which lies in `folder` on a device. The controller's other paths are held
- * meanwhile, also with "bg", up to the end of an asynchronous read, unless bit 7 of parameter 11355 is 1. A
- * process that is killed leaves them held: the next read on the same path releases them. */
+/* Read programs from `file`, which lies in `folder` on a device. Unless bit 7 of parameter 11355 is 1, the
+ * controller's other paths are held meanwhile, also with "bg", and by a started read until its end. A process
+ * that is killed leaves them held: the next read on the same path releases them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read(uint16_t handle, const char* folder, const char* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_bg(uint16_t handle, const char* folder, const char* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_read(uint16_t handle, const char* folder,
                                                          const char* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_read(uint16_t handle, int16_t* result);
 
-/* One file after the other. Start the read, poll it until it answers something else than RC_BUSY, then
+/* A read that can stop and go on. Start it, poll it until it answers something else than RC_BUSY, then
  * restart it to go on, or end it: it has to be ended. Any handle of the process may do so; other programs
  * can't. What the types and modes change is up to the controller.
  *
@@ -119,11 +120,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_read(uint16_t handle, int16_t*
  * NULL: then only the folder is named. The other paths are held as above, but only while bit 7 of parameter
  * 11364 is 1, for `type` 0 and `background` 0.
  *
- * Poll: with RC_OK, `status` is the result of the read (RC_OK: done), and `folder` (246 bytes) and `file`
- * (244 bytes) name the file. This is told once: RC_NOT_AVAILABLE after it, until a restart.
+ * Poll: with RC_OK, the read has stopped. `status` is its result, `folder` (246 bytes) and `file` (244 bytes)
+ * name the file; whether files are left is not told. RC_NOT_AVAILABLE after that, until a restart.
  *
- * Restart: RC_BUSY before a poll has told the result. `mode` is 1 to 4, or 8 where the controller knows it,
- * with a `folder` that differs from the last poll's only behind its last "/".
+ * Restart: RC_BUSY before a poll has told the result. `mode` is 1 to 4, or 8 where the controller knows it:
+ * with 8, `folder` may differ from the last poll's only behind the last "/".
  *
  * End: RC_BUSY while the read runs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_start(uint16_t handle, int16_t background, const char* file,

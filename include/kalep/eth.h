@@ -77,8 +77,9 @@ KALEP_EXPORT int32_t KALEP_CALL eth_remotecontrol(void* session, const void* pac
                                                   uint16_t* detail2);
 
 /* Executes a single request as one to the PMC, as eth_remotecontrol does with those of class 2. It reads 28
- * bytes and the data that they announce, and writes one answer. Returns 1 when that finds no room in
- * `capacity`, 2 when the request is too short, and the error of a session that is not open. */
+ * bytes and the data that they announce, and writes one answer. Returns 0, or the error of a session that is
+ * not open. 1 and 2 mean that it has done nothing: the answer finds no room in `capacity`, or the request is
+ * too short. */
 KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request, void* response,
                                              uint32_t capacity);
 
@@ -112,7 +113,7 @@ KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request,
  *     char text[];           at most 256 bytes, with a terminator, which the server makes sure of
  *
  *     type     text        what is moved
- *     0x8002   "0:NAME;"   a file in FROM; on its way to the controller, it brings its name itself
+ *     0x8002   "0:NAME;"   a file in FROM; on its way to the controller, the name is not read
  *     0x800A   "0:NAME;"   the same in its other form
  *     0x8003   ":NAME;"    the SRAM, only to the client; ":NAME;:0" for its second form
  *     0x8009   "0:NAME"    a file with a short name; "20000:NAME": with the value 2 for the controller

@@ -20,7 +20,7 @@ typedef struct {
     uint32_t count;
     struct {
         char name[12];
-        uint32_t size;
+        uint32_t size; /* bytes */
         uint32_t kind; /* 1: protected; else 2 */
     } files[128];
 } FromInfoRecord;
@@ -57,7 +57,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromputstart(uint16_t handle, int16_t device
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromput(uint16_t handle, const void* data, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromputend(uint16_t handle);
 
-/* The same with the controller's second generation of commands. */
+/* The same with other commands for the segments. What they change is up to the controller, and the start
+ * doesn't tell whether it has them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetstart2(uint16_t handle, int16_t device, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromget2(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetend2(uint16_t handle);
@@ -70,7 +71,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_atbk_rdtime(uint16_t handle, const char* nam
 
 /* ---- SRAM --------------------------------------------------------------------------------------------- */
 
-/* The controller's battery-backed memory, as a file. */
+/* The controller's battery-backed memory, as one file: its name, and its size in bytes. */
 typedef struct {
     uint32_t devices;
     char device_name[12];
@@ -90,7 +91,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_getsraminfo(uint16_t handle, SramInfoRecord*
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetstart(uint16_t handle, uint32_t reserved);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramget(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetend(uint16_t handle);
-/* The same with another request to the controller. */
+/* The same with another request: what it changes is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetstart2(uint16_t handle, uint32_t reserved);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramget2(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sramgetend2(uint16_t handle);
@@ -103,7 +104,7 @@ typedef struct {
 } SramFileRecord;
 typedef struct {
     uint32_t reserved;
-    uint32_t address; /* for cnc_rdfbusmem (memory.h): the area in its highest 6 bits, then the offset */
+    uint32_t address; /* for cnc_rdfbusmem (memory.h): area address >> 26, offset address & 0x3FFFFFF */
     uint32_t size;
 } SramFileAddressRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfsraminfo(uint16_t handle, uint32_t file, SramFileRecord* info);
@@ -118,8 +119,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrfile_sram(uint16_t handle, uint32_t file, 
 /* ---- The memory card ---------------------------------------------------------------------------------- */
 
 /* The data files on the memory card, which the controller reads and writes itself. Their names have 1 to 19
- * characters; RC_DATA for others and for a file that is not there. RC_REJECTED when the card is in use
- * (detail -1), when the controller doesn't answer (-2) or refuses (another detail). RC_NOT_READY can stay. */
+ * characters; RC_DATA for others and for a file that is not there. RC_REJECTED when the card is in use or the
+ * controller refuses without a reason (detail -1), when it doesn't answer (-2), or has a reason (another
+ * detail). RC_REJECTED and RC_NOT_READY can both stay. */
 
 typedef struct {
     uint32_t size;
@@ -132,21 +134,20 @@ typedef struct {
     char name[20]; /* empty behind the last file */
 } CardFileRecord;
 
-/* Lists the files by their numbers, from 1, one with each call. The listing stays open until it is ended by
- * cnc_canmcdfinfo or by another function of the card. */
+/* Lists the files by their numbers, from 1, one with each call. cnc_canmcdfinfo ends the listing, also behind
+ * the last file. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmcdfinfo(uint16_t handle, uint32_t number, CardFileRecord* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_canmcdfinfo(uint16_t handle);
 
-/* Whether there is such a file: 1, else 0. */
+/* `found` is 1 when there is such a file, else 0, both with RC_OK. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_chkmcdfile(uint16_t handle, const char* name, uint8_t* found);
 
 /* Delete a file. After detail -2, it may be gone all the same. Those behind it may get other numbers. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfile(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfilebynum(uint16_t handle, uint32_t number);
 
-/* The comment that stands behind the number of a file's first program. `comment` needs 52 bytes. Without a
- * comment, the text is empty; cnc_rdmcdprgcmnt3 gives the program's next lines instead, with ";" between
- * them. */
+/* The comment behind the number of a file's first program, without its parentheses. `comment` needs 52 bytes.
+ * Without a comment, the first gives an empty text, the second the program's next lines, joined by ";". */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmcdprgcmnt(uint16_t handle, const char* name, char* comment);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmcdprgcmnt3(uint16_t handle, const char* name, char* comment);
 

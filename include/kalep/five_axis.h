@@ -16,7 +16,7 @@
 /* ---- 3D machining ------------------------------------------------------------------------------------- */
 
 /* The controller has two kinds of these data, and reads need room for a record of each. Where it has only the
- * first kind, the second record stays as it was. What the kinds are is up to it. */
+ * first kind, they answer RC_OK and leave the second record as it was. What the kinds are is up to it. */
 
 typedef struct {
     uint16_t axes[5];
@@ -53,13 +53,13 @@ typedef struct {
 } Axis5Value;
 
 /* Where the tip of the tool is, in three records, and how far the machine has moved, in five. There must be
- * room for all of them: `count` isn't read, and becomes how many were written. Where there is no axis, `axis`
- * is 0xFFFF, `dec` is -1, and the rest 0. */
+ * room for all of them: `count` isn't read, and becomes 3 or 5. Where there is no axis, `axis` is 0xFFFF,
+ * `dec` is -1, and the rest 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dtooltip(uint16_t handle, int16_t* count, Axis5Value* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dmacmov(uint16_t handle, int16_t* count, Axis5Value* values);
 
 typedef struct {
-    char name[3];
+    char name[3]; /* such as "TD" */
     char reserved;
     int32_t data;
     int16_t dec; /* decimal places */
@@ -86,10 +86,10 @@ typedef struct {
 } Manual5Axis;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5axmandt(uint16_t handle, Manual5Axis* manual);
 
-/* The values of cnc_rd5dmacmov by axes, with 0 for those that it leaves out; it also tells their decimal
- * places. `axis` counts from 1 here; -1 reads all that the controller can have or, with LIBOPT_AXIS_LIMIT_8,
- * those of the path, at most 8. `length` is the room at `overlaps` in bytes, and all of it is written:
- * RC_LENGTH when the values don't fit. */
+/* The values of cnc_rd5dmacmov in the order of the axes, with 0 for those that take no part. Only
+ * cnc_rd5dmacmov tells their decimal places. `axis` counts from 1 here; -1 reads all that the controller can
+ * have or, with LIBOPT_AXIS_LIMIT_8, those of the path, at most 8. `length` is the room at `overlaps` in
+ * bytes, and all of it is written: RC_LENGTH when the values don't fit. */
 typedef struct {
     int16_t reserved;
     int16_t axis; /* as it was asked for */
@@ -98,9 +98,9 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5axovrlap(uint16_t handle, int16_t axis, int16_t length,
                                                 Overlap5Axis* overlaps);
 
-/* Both clear one of eight pulses, or all with -1, but number them differently: 1 to 8 of the first are 4, 5,
- * 3, 1, 2, 7, 8 and 6 of the second. 1 to 5 of the first are those of cnc_clr3dplsmov; only the controller
- * knows which names of cnc_rd5dpulse belong to them. */
+/* Both clear one of eight pulses, or all with -1, but number them differently: 1 to 8 of the first clear what
+ * 4, 5, 3, 1, 2, 7, 8 and 6 of the second clear. 1 to 5 of the first are those of cnc_clr3dplsmov; only the
+ * controller knows which names of cnc_rd5dpulse belong to them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clr5dplsmov(uint16_t handle, int16_t which);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clr5axpls(uint16_t handle, int16_t which);
 

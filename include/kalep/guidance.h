@@ -1,8 +1,8 @@
 /*
  * What the controller advises to its alarms, its maintenance data and its remote diagnosis.
  *
- * What fields and arguments without an explanation mean is up to the controller. All but the remote diagnosis
- * answers RC_NO_OPTION where the controller lacks the option. A text that fills its field has no terminator.
+ * What isn't explained here is up to the controller. All but the remote diagnosis answers RC_NO_OPTION where
+ * the controller lacks the option. A text that fills its field has no terminator.
  */
 #ifndef KALEP_GUIDANCE_H
 #define KALEP_GUIDANCE_H
@@ -17,8 +17,8 @@ typedef struct {
     uint16_t words[4]; /* the last one is 0 in keys that were read */
 } MdgMessageKey;
 
-/* How many alarms have guidance, and their keys from number `start` on, from 0. `count` is the keys wanted,
- * then those that were read: at most 20. */
+/* How many alarms have guidance, and their keys from number `start` on, from 0. `count` is the room for keys,
+ * then how many were read: at most 20. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdalmnum(uint16_t handle, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdalminfo(uint16_t handle, int32_t start, int32_t* count,
                                                   MdgMessageKey* keys);
@@ -36,7 +36,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdmsg(uint16_t handle, const MdgMessageKey* key,
                                               MdgMessageRecord* message);
 
-/* Its flow. */
+/* Its guidance flow. */
 typedef struct {
     uint16_t words1[3];
     uint16_t reserved;
@@ -54,9 +54,9 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rddtmsg(uint16_t handle, int16_t a, const MdgMessageKey* key,
                                                 MdgDetailMessage* detail);
 
-/* The messages in their order: how many there are, where one of them is, and those from number `start` on,
- * from 0. `count` is the messages wanted, then those that were read. After a failure it is as it was, though
- * some may have been read. */
+/* The messages in their order: cnc_mdg_rdmsgnum counts them, cnc_mdg_msgsrch searches for one, and
+ * cnc_mdg_rdmsgordr reads those from number `start` on, from 0. There, `count` is the messages wanted, then
+ * those that were read. After a failure it is as it was, though some may have been read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdmsgnum(uint16_t handle, int16_t a, int32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_msgsrch(uint16_t handle, int16_t a, int32_t b, int32_t* found);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdmsgordr(uint16_t handle, int16_t a, int32_t start, int32_t* count,
@@ -157,7 +157,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdheatsimlt(uint16_t handle, uint16_t ki
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdloadlvl(uint16_t handle, uint16_t kind, int16_t number,
                                                   int16_t length, MdgAxisValues* values);
 
-/* The monitor's state, which these controllers leave at 0. The second one clears the monitor. */
+/* Read the state of the guidance's monitor, always 0 on these controllers, and clear the monitor. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_monistat(uint16_t handle, uint16_t* state);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_moniclear(uint16_t handle);
 
@@ -185,7 +185,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdd_getswitch(uint16_t handle, int16_t selec
 
 /* ---- Remote diagnosis --------------------------------------------------------------------------------- */
 
-/* Start and stop it, read how it does, and change its setting for inquiries. `diagnosis` is only written. */
+/* Start and stop it, read how it does, and change its setting for inquiries. `diagnosis` is an output. */
 typedef struct {
     uint8_t bytes[48];
 } RemoteDiagRecord;

@@ -26,20 +26,20 @@
 /* Opens a handle for a node, 0 to 127: one simulated controller. The variable is written on RC_OK only.
  *
  *   RC_NO_SHARED_MEMORY  no simulator runs for the node
- *   RC_SIMULATOR_GONE    the same, while handles of an ended one are open; or the process has handles of
- *                        another node: free them first, as it can use only one node at a time
+ *   RC_SIMULATOR_GONE    no simulator runs, and the process still has handles of one that has ended; or it
+ *                        has handles of another node: free them first, as it can use only one at a time
  *   RC_BUSY              others have been in the way for some seconds: try again
  *   RC_BAD_HANDLE        the process has 1024 handles already
  *
  * The first handle asks the controller what it has. What a busy controller didn't tell counts as missing,
- * mostly with RC_NO_OPTION, until you open another handle, which asks again. */
+ * mostly with RC_NO_OPTION, until you open another handle: this asks again, for all of them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl2(int32_t node, uint16_t* handle);
 
 /* The same for node 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl(uint16_t* handle);
 
-/* Frees the handle, also when its simulator has ended. What it has begun is ended, too, which may take some
- * seconds. */
+/* Frees the handle, also when its simulator has ended. Open transfers are ended, too, which may take some
+ * seconds, but neither DNC operation (programs.h) nor a stop of the histories (histories.h). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_freelibhndl(uint16_t handle);
 
 /* ---- Path --------------------------------------------------------------------------------------------- */
@@ -57,7 +57,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpath(uint16_t handle, int16_t path);
 /* Why a call was refused, in codes of its function. Not every refusal has a reason, and then the last one
  * stays: set both fields to 0 before the call. The PMC has its own (pmc_getdtailerr). */
 typedef struct {
-    uint16_t error;  /* the (first) detail word, or detail error; cast to int16_t where it can be negative */
+    uint16_t error;  /* the detail error, or first detail word: 5 for "detail 5", 0xFFFF for "detail -1" */
     uint16_t detail; /* the second detail word: mostly which item was wrong */
 } DetailErrorRecord;
 

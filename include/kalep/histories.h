@@ -22,8 +22,8 @@
 /* ---- Recording ---------------------------------------------------------------------------------------- */
 
 /* Either pair stops and starts all of these histories. A handle that has stopped them can't do so again:
- * RC_BUSY, until it starts them. After a stop that failed, also with RC_TIMEOUT, there is nothing to start:
- * RC_NOT_AVAILABLE. Repeat a start that fails otherwise, or they stay stopped. */
+ * RC_BUSY, until it starts them. A stop that failed, also with RC_TIMEOUT, needs no start, which answers
+ * RC_NOT_AVAILABLE: the next call undoes it. Repeat a start that fails otherwise, or they stay stopped. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopophis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopomhis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_startophis(uint16_t handle);
@@ -39,7 +39,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_backupophis(uint16_t handle);
 
 /* How many records there are, modulo 65536, for the functions that read them:
  *
- *   cnc_rdophisno     cnc_rdophistry4; on some controllers it has others: read to an `end` of 65535
+ *   cnc_rdophisno     cnc_rdophistry4; wrong on some controllers: read with `end` 65535 until RC_NUMBER
  *   cnc_rdophisno3    cnc_rdophistry3
  *   cnc_rdalmhisno    cnc_rdalmhistry5
  *   cnc_rdalmhisno3   cnc_rdalmhistry3 and 4
@@ -203,9 +203,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry(uint16_t handle, uint32_t, uint32
 
 /* ---- Alarms and operator messages --------------------------------------------------------------------- */
 
-/* These functions read the entries `first` to `last`, counted from 1, or to the last one that there is. The
- * buffer, of `length` bytes, gets a HistoryRange and behind it the records. RC_NUMBER when there is no entry
- * `first`, as in an empty history. RC_LENGTH when the entries don't all find room. */
+/* These functions read the entries `first` to `last`, or as many as there are. Whether entry 1 is the newest
+ * or the oldest is up to the controller. The buffer, of `length` bytes, gets a HistoryRange and the records
+ * behind it: RC_LENGTH when they don't all find room. RC_NUMBER when there is no entry `first`, as in an
+ * empty history. */
 typedef struct {
     uint16_t first, last; /* entries that were read */
 } HistoryRange;
@@ -358,8 +359,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrkeyhistry(uint16_t handle, int16_t key);
 
 /* ---- Recorded machine states -------------------------------------------------------------------------- */
 
-/* The controller takes samples of the machine's state, with PMC and NC data, monitor units and an operation
- * history. Samples, items, units and blocks count from 1. */
+/* From a start to a stop, the controller takes samples of the machine's state, with PMC and NC data, monitor
+ * units and an operation history. Samples, items, units and blocks count from 1. How many items and units a
+ * sample has is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_start_sample(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_stop_sample(uint16_t handle);
 
@@ -476,8 +478,8 @@ typedef struct {
  * and 20 with the types 3 to 7. With type 8, 8 bytes follow, whatever the count.
  *
  * `size` is the room in bytes, then what was written; 1984 are always enough. While the controller is busy,
- * the call asks again every 8 ms, up to `tries` times; `tries` becomes how often it did. RC_END_OF_DATA when
- * that was not enough: call again. */
+ * the call asks again every 8 ms, up to `tries` times; `tries` becomes how often it did. RC_END_OF_DATA: it
+ * was busy all the time, call again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vassist_getdata(uint16_t handle, uint16_t* size, uint16_t* tries,
                                                     void* data);
 

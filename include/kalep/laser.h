@@ -4,8 +4,7 @@
  * RC_NOT_AVAILABLE: the controller isn't one for lasers. RC_NO_OPTION: it lacks the option. RC_CNC_CODE_9:
  * the path has no laser unit (diagnosis 2548 is 0).
  *
- * What fields such as `words` mean is up to the controller. `mask` tells which fields are valid, a bit for
- * each.
+ * What fields such as `words` and `mask` mean is up to the controller, where nothing else is said.
  */
 #ifndef KALEP_LASER_H
 #define KALEP_LASER_H
@@ -26,7 +25,7 @@ typedef struct {
     uint8_t unit_byte;
     uint8_t feed_decimals;
     uint8_t bytes[2];
-    int16_t extension; /* mask bit 11 */
+    int16_t extension; /* valid when bit 11 of the mask is 1; the others always are */
     int16_t zeros[2];
     uint16_t reserved3;
 } LaserCmdRecord;
@@ -34,7 +33,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcmddat(uint16_t handle, LaserCmdRecord* d
 
 /* The power and the path's actual feed, in units of its last decimal place. */
 typedef struct {
-    uint16_t mask;    /* 0: the feed can't be read, RC_UNKNOWN */
+    uint16_t mask;
     int16_t words[3]; /* the last one is the unit's diagnosis 906 */
     int32_t feed;
     uint8_t feed_decimals;
@@ -42,7 +41,7 @@ typedef struct {
 } LaserPowerRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpwrdat(uint16_t handle, LaserPowerRecord* data);
 
-/* Its act numbers. */
+/* The unit's act numbers. */
 typedef struct {
     uint16_t mask;
     int16_t words[3];
@@ -50,11 +49,11 @@ typedef struct {
 } LaserActNumRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlactnum(uint16_t handle, LaserActNumRecord* numbers);
 
-/* Its comment, 25 bytes with the terminator, in the controller's own coding. RC_LENGTH when it is longer: the
- * first 24 are there all the same. */
+/* The unit's comment, 25 bytes with the terminator, in the controller's own coding. RC_LENGTH when it is
+ * longer: the first 24 are there all the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcmmt(uint16_t handle, char* comment);
 
-/* Both answer RC_BUSY when the controller keeps changing the data. */
+/* The HS state and the power offset: RC_BUSY when the controller keeps changing them. */
 typedef struct {
     uint32_t values[2];
     uint16_t words[3];
@@ -82,8 +81,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdlnzlmcn(uint16_t handle, int16_t axis, int
 
 /* ---- What the unit has recorded ----------------------------------------------------------------------- */
 
-/* Lists are read from entry `first` on, counted from 0. `count` is the entries wanted. RC_LENGTH when there
- * are not so many from there on. */
+/* Lists with a `count`, the entries wanted, are read from entry `first` on, counted from 0. RC_LENGTH when
+ * there are not so many from there on. */
 
 /* 30 power offsets. */
 typedef struct {
@@ -122,8 +121,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddischrgalm(uint16_t handle, uint32_t first, int32_t* count,
                                                  DischargeAlarmEntry* entries);
 
-/* The history of the laser's alarms. It is read like those of alarms in histories.h, into a HistoryRange and
- * the entries behind it. RC_NOT_AVAILABLE also while this handle hasn't stopped the histories. */
+/* The history of the laser's alarms, from entry 1 on. It is read like those in histories.h, into a
+ * HistoryRange and the entries behind it: RC_NOT_AVAILABLE also while this handle hasn't stopped them. */
 typedef struct {
     uint16_t kind;          /* 1: has a message */
     uint16_t group, number; /* of the alarm, with kind 1 */
@@ -145,7 +144,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdlalmhistry(uint16_t handle, uint16_t first
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendrec(uint16_t handle, uint16_t* state);
 
 /* What it recorded of processes, and what it measured. `count` is the records wanted, then those that were
- * read. RC_OK with fewer of them can also mean that the controller has refused the others. */
+ * read: fewer also when the controller has refused the others. Whether `start` counts from 0 or 1 is up to
+ * the controller. */
 typedef struct {
     uint32_t values1[2];
     uint16_t words1[5];
@@ -178,8 +178,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendamsr(uint16_t handle, uint16_t start
 /* ---- Settings ----------------------------------------------------------------------------------------- */
 
 /* They are parameters of the controller. Reads set the mask to the items that they fill, bit 0 for item1; the
- * others are 0. Writes take the items of the mask, one after the other. One that is out of range or protected
- * ends that: RC_DATA, with its number as `error` of cnc_getdtailerr. Reads of locked ones are RC_DATA. */
+ * others are 0. Writes take the items of the mask, one after the other, until one is refused: RC_DATA, and
+ * `error` of cnc_getdtailerr is 1 for item1 and so on. A read that fails is RC_DATA, too. */
 
 /* The duty of the power. */
 typedef struct {
@@ -226,8 +226,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagslt(uint16_t handle, LaserGasSelectRecord* gas);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlagslt(uint16_t handle, const LaserGasSelectRecord* gas);
 
-/* The displacement sensor, which needs no laser unit. A write takes the value when bit 0 of the mask is set,
- * within the limits in parameters 15531 and 15532; `sensor` is 0xFF afterwards. */
+/* The displacement sensor, which needs no laser unit. A write takes `value` and `decimals` when bit 0 of the
+ * mask is set, within the limits in parameters 15531 and 15532; `sensor` is 0xFF afterwards. */
 typedef struct {
     uint16_t mask;
     uint16_t reserved;
@@ -270,8 +270,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrlswork(uint16_t handle, const uint16_t* wo
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlfiberdata(uint16_t handle, int16_t kind, int16_t number,
                                                  int16_t* count, int32_t* data);
 
-/* Write and read the two names that belong to a pair of selectors, each of up to 6 ASCII characters, with
- * room for 7. Two empty ones clear them. */
+/* cnc_lctcdcstm writes the two names that belong to a pair of selectors, each of up to 6 ASCII characters;
+ * longer ones are cut, two empty ones clear them. cnc_rdlcstmname reads them, with room for 7. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_lctcdcstm(uint16_t handle, uint16_t selector1, uint16_t selector2,
                                               const char* name1, const char* name2);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcstmname(uint16_t handle, uint16_t selector1, uint16_t selector2,

@@ -10,8 +10,8 @@
  * no such conditions. RC_CNC_CODE_9: the path has no laser unit (diagnosis 2548 is 0), or no power feedback
  * (bit 0 of parameter 29000 is 0).
  *
- * `count` is the records wanted or given. When a write fails, it becomes how many were written before, and
- * `error` of cnc_getdtailerr is the controller's reason.
+ * `count` is the records wanted or given. When a write fails, it becomes how many were surely written (the
+ * controller may have taken more), and `error` of cnc_getdtailerr is the controller's reason.
  */
 #ifndef KALEP_LASER_CONDITIONS_H
 #define KALEP_LASER_CONDITIONS_H
@@ -39,7 +39,7 @@
  * `mask`, with `mask2`, tells which fields are valid, and on writing which ones to take. Only the controller
  * knows their bits: write a condition with the mask that it was read with. Where it asks for an extension
  * field that the laser unit lacks, nothing is written: RC_DATA, `error` is the record's place in the call,
- * from 0, and `detail` that of the bit, from 1. */
+ * from 0, and `detail` that of the bit, from 1. No other refusal sets `detail`. */
 #define LASER_NOT_REPRESENTABLE 0xFF
 
 /* Cutting. */
@@ -62,7 +62,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpscdproc(uint16_t handle, int16_t first, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpscdproc(uint16_t handle, int16_t first, int16_t* count,
                                                const PscdProcRecord* conditions);
 
-/* The same with one word more. When there are not so many, `count` becomes how many there are. */
+/* The same with one word more. When there are not so many, these read or write those that there are, with
+ * RC_OK: `count` becomes how many. */
 typedef struct {
     uint32_t mask;
     int32_t feed;
@@ -105,7 +106,7 @@ typedef struct {
     uint16_t mask;
     int16_t words[5];
     int32_t value;
-    int32_t metric_length; /* in mm on all paths, and never negative */
+    int32_t metric_length; /* in mm on all paths, 0 or more */
     int32_t lengths[2];
     int32_t feed;
     int16_t words2[2];
@@ -132,8 +133,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrpscdslop(uint16_t handle, int16_t first, i
 
 /* ---- Power control ------------------------------------------------------------------------------------ */
 
-/* On an inch path, feeds are in mm if bit 6 of parameter 15096 is 1, and bit 6 of 15454 is the same as (bit 3
- * of 9980 OR bit 7 of 16242). */
+/* On an inch path, the feeds of both records are in mm if bit 6 of parameter 15096 is 1, and of bit 6 of
+ * 15454, bit 3 of 9980 and bit 7 of 16242 either none is 1, or the first and at least one other. */
 
 typedef struct {
     uint16_t mask;
@@ -175,7 +176,7 @@ typedef struct {
     int16_t first;                     /* the first entry */
     uint16_t tables;                   /* bit 0: the word, to bit 3: the last table */
     int16_t first_column, last_column; /* 0 to 9; all when the first one is -1 */
-    int16_t first_row, last_row;
+    int16_t first_row, last_row;       /* as the columns */
 } LaserPpfbSelector;
 
 typedef struct {

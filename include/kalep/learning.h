@@ -31,7 +31,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdlrninfo2(uint16_t handle, int16_t number, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlrninfo(uint16_t handle, int16_t a, int16_t b, const char* text);
 
 /* A list of it. `count` is the room in records, then how many were read, up to the first that is not in use.
- * Clear the records before: their first 100 bytes go to the controller. */
+ * Clear the records before: what they hold goes to the controller. */
 typedef struct {
     uint8_t data[70];
     uint8_t state; /* 0xFF: not in use */

@@ -31,9 +31,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_validate_opt(uint16_t handle, uint16_t mode)
 /* The value of a pallet axis, from 1 on. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpalaxis(uint16_t handle, int16_t axis, int32_t* value);
 
-/* Gives axes another work zero, with the record of cnc_prstwkcd. The values go to parameter 7182 or 17003
- * first, and stay there when the controller then refuses to use them. With library option 13 the parameters
- * stay as they are, and the values aren't used. */
+/* Sets the work zeros of axes. The values are those of parameter 7182, on some controllers 17003. It is
+ * written first, and keeps them when the controller then refuses to use it. With library option 13 it isn't
+ * written, and the values aren't used. The record is that of cnc_prstwkcd. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_workzero(uint16_t handle, int16_t length, const AxisPresetRecord* zeros);
 
 /* Writes a signal. Both arguments go to the controller as they are. */
@@ -44,8 +44,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrsignal_f(uint16_t handle, int16_t a, uint3
 KALEP_EXPORT int16_t KALEP_CALL cnc_set_cutcnd_exval(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_set_smth_exval(uint16_t handle);
 
-/* A state and two values that belong to it; they stay as they are in state 0. RC_NO_OPTION where the
- * controller has none, RC_CNC_CODE_9 and 15 while it gives none. */
+/* A state, and two values that are written only when it isn't 0. RC_NO_OPTION where the controller has none,
+ * RC_CNC_CODE_9 and 15 while it gives none. */
 typedef struct {
     uint8_t state;
     uint8_t reserved[3];
@@ -53,7 +53,7 @@ typedef struct {
 } TplStateRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_tpl_read(uint16_t handle, TplStateRecord* state);
 
-/* The hidden paths (handles.h), 0 where there are no more. `count` is the room, then the entries that were
+/* The hidden paths (handles.h); entries of 0 are empty. `count` is the room, then the entries that were
  * read: at most 10. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getpaxispath(uint16_t handle, int16_t* count, uint16_t* paths);
 
@@ -102,7 +102,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdindexdata(uint16_t handle, int16_t table, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdindexposdata(uint16_t handle, int16_t table, int16_t start,
                                                    int16_t* count, IndexPosDataRecord* positions);
 
-/* `select` goes to the controller as it is. When it refuses, the detail error (cnc_getdtailerr) has its
+/* What `select` does is up to the controller. When it refuses, the detail error (cnc_getdtailerr) has its
  * reason, but not for an offset. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrindexprm(uint16_t handle, int16_t table, int16_t select,
                                                const IndexPrmRecord* parameters);
@@ -161,7 +161,7 @@ typedef struct {
 
 typedef struct {
     uint32_t status;
-    MccTestItemRecord* items; /* an array of the caller, as long as the count */
+    MccTestItemRecord* items; /* the caller's array, as long as the count; not NULL */
 } MccTestStsRecord;
 
 /* The test of the safety contactor. `count` is 0 to 3276 items, all of which are written. */
@@ -189,8 +189,7 @@ typedef struct {
     CrossChkSignal second_check[2]; /* in the other order */
 } CrossChkAlarmRecord;
 
-/* Only the signals of the checks that found some are written. When the second check can't be read, those of
- * the first one have been. */
+/* Only the signals of the checks that found some are written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_get_crosschk_alarm(uint16_t handle, CrossChkAlarmRecord* alarm);
 
 /* ---- M-code groups ------------------------------------------------------------------------------------ */
@@ -214,7 +213,7 @@ typedef struct {
     int16_t groups[1]; /* and the others */
 } MgrpWriteRecord;
 
-/* Entries beyond the last one are left out. RC_DATA: `detail` of cnc_getdtailerr is the refused one. */
+/* Entries beyond the last one are left out. RC_DATA: `detail` of cnc_getdtailerr is the refused entry. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmgrpdata(uint16_t handle, const MgrpWriteRecord* groups);
 
 /* Always RC_NOT_AVAILABLE. */
@@ -247,8 +246,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdintinfo(uint16_t handle, uint32_t* entries
 
 /* ---- High-precision contour control ------------------------------------------------------------------- */
 
-/* The settings of its tuning function. What cnc_hpccatset does, and `select` means, is up to the controller.
- * cnc_hpccattune always gives 0, cnc_hpccactfine parameter 31519. */
+/* The settings of its tuning function. What cnc_hpccatset and cnc_hpccattune do, and `select` means, is up to
+ * the controller. `value` is always 0 from cnc_hpccattune, and parameter 31519 from cnc_hpccactfine. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_hpccatset(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_hpccattune(uint16_t handle, uint16_t select, uint16_t* value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_hpccselfine(uint16_t handle, uint16_t select);
@@ -311,12 +310,12 @@ typedef struct {
     uint8_t data[20];
 } FctsMsgIdRecord;
 typedef struct {
-    uint16_t words[16]; /* on some controllers a read leaves the first one as it is; a write sends it */
+    uint16_t words[16]; /* some controllers don't tell the first one: a read skips it, but a write sends it */
 } FctFssInfoRecord;
 
-/* FCTS: its state; up to 55 items and 99 identifiers of messages. `count` is the records wanted or written,
- * after a read those that were answered. RC_DATA and RC_ATTRIBUTE: `error` of cnc_getdtailerr is the
- * controller's reason. */
+/* FCTS: its state, and the first of its items (at most 55) and message identifiers (99). `count` is the
+ * records wanted or written, after a read those that were answered. RC_DATA and RC_ATTRIBUTE: `error` of
+ * cnc_getdtailerr is the controller's reason. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfctsstat(uint16_t handle, FctsStatRecord* state);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfctsitem(uint16_t handle, int16_t* count, FctsItemRecord* items);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrfctsitem(uint16_t handle, const int16_t* count,
@@ -334,8 +333,8 @@ typedef struct {
     int32_t decimals;
 } OffsetVectorRecord;
 
-/* The vectors of SU offsets and of the nutator, by axis: `count` axes from `start` on. With `start` 0, all
- * axes of the path are written, up to 24, whatever the count. `count` becomes the axes that were read. Not on
+/* The vectors of SU offsets and of the nutator, by axis: `count` axes from `start` on. `start` 0 reads all
+ * axes of the path, whatever the count: make room for 24. `count` becomes the axes that were read. Not on
  * lathes: RC_NOT_AVAILABLE. RC_DATA also for an offset with more than nine digits. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsuofs_vect(uint16_t handle, int16_t start, int16_t* count,
                                                  OffsetVectorRecord* vector);

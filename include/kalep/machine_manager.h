@@ -43,9 +43,9 @@ typedef struct {
     uint32_t values[2]; /* every kind */
 } MachineManagerRecord;
 
-/* Between cnc_kmmgetstart, with 2 `words`, and cnc_kmmgetend, the controller shows the data that cnc_kmmget
- * reads: always those of the last start, also when another program has started another unit. While the
- * controller changes them, a read can mix old and new ones. */
+/* Between cnc_kmmgetstart, with 2 `words`, and cnc_kmmgetend, the controller shows data; freeing the handle
+ * doesn't end that. cnc_kmmget reads what is shown, whatever `unit` says: another program may have started
+ * other data. While they change, a read can mix old and new ones. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmgetstart(uint16_t handle, int32_t unit, int32_t a, int32_t b,
                                                 const uint32_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmget(uint16_t handle, int32_t unit, int32_t a, int32_t kind,
@@ -60,7 +60,7 @@ typedef struct {
     uint8_t field3, field4;
 } MachineManagerParamEntry;
 
-/* Reads a page of up to 20 entries. */
+/* Reads a page of up to 20 entries: 0 where the controller has no more. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmprmpage(uint16_t handle, int32_t unit, int32_t a, int32_t b,
                                                int16_t count, MachineManagerParamEntry* entries);
 
@@ -74,11 +74,12 @@ typedef struct {
     uint8_t data[130];
 } MachineManagerTransferBlock;
 
-/* Have the controller read and write parameters by itself: the block stays as it is. */
+/* Ask the controller to transfer parameters by itself. The names don't tell in which direction: either
+ * function may overwrite its parameters. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdkmmprmtp(uint16_t handle, const MachineManagerTransferBlock* block);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrkmmprmtp(uint16_t handle, const MachineManagerTransferBlock* block);
 
-/* The channel for input and output, of all units. */
+/* Reads the number of the channel for input and output, which all units share. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmiochanl(uint16_t handle, uint32_t* channel);
 
 #endif

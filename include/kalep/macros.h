@@ -43,14 +43,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacro(uint16_t handle, int16_t number, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro(uint16_t handle, int16_t number, int16_t length, int32_t value,
                                             int16_t decimals);
 
-/* `length` is the size of the record, at least 6 bytes and 8 for each variable. A range ends with #99, #499
- * or #999, and where the path has no more variables: after a read `last` tells, after a write nothing does.
- * Most variables from #1000 on have to be read and written one by one. */
+/* `length` is the size of the record in bytes: 8, and 8 for each variable. A range ends with #99, #499 or
+ * #999, and where the path has no more variables: after a read `last` tells, after a write nothing does. From
+ * #1000 on, all but common variables (cnc_rdmacroinfo) are read and written one by one, else RC_NUMBER. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror(uint16_t handle, int16_t first, int16_t last, int16_t length,
                                              MacroRangeRecord* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror(uint16_t handle, int16_t length, const MacroRangeRecord* range);
 
-/* The same for background editing. */
+/* The same for background editing. Whether a write reaches the running program is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacro_bg(uint16_t handle, int16_t number, int16_t length,
                                                MacroRecord* macro);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro_bg(uint16_t handle, int16_t number, int16_t length, int32_t value,
@@ -59,17 +59,17 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro_bg(uint16_t handle, int16_t number, 
 /* ---- Custom macro variables as doubles ---------------------------------------------------------------- */
 
 /* An empty variable is not a number: all of its bits are 1, or all but the lowest one. C's NAN has other
- * bits: don't write it. Most variables from #1000 on have to be read and written one by one here, too, unless
- * bit 4 of parameter 11369 is 1. Variables of another path have its number * 10,000,000 added. A write that
- * fails doesn't tell how many it has written: write all of them again. */
+ * bits: don't write it. From #1000 on, the rule of cnc_rdmacror holds, too, unless bit 4 of parameter 11369
+ * is 1. Variables of another path have its number * 10,000,000 added. A write that fails doesn't tell
+ * how many it has written: write all of them again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror2(uint16_t handle, uint32_t start, uint32_t* count,
                                               double* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror2(uint16_t handle, uint32_t start, uint32_t* count,
                                               const double* values);
 
-/* With their names, which end with a NUL when they are shorter than their field. Where bits 1 and 2 of
- * parameter 9847 are 0, they are empty, but for #500 to #549 in cnc_rdmacror3. That one needs another call
- * from #550 on, or names are missing there. */
+/* With their names, which end with a NUL when they are shorter than their field. cnc_rdmacror3 needs another
+ * call from #550 on, or names are missing there. Where bits 1 and 2 of parameter 9847 are both 0, it gives
+ * only those of #500 to #549, and cnc_rdmacror4 none. */
 typedef struct {
     double value;
     char name[32];
@@ -122,8 +122,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacroinfo(uint16_t handle, MacroInfoRecord* info);
 
 /* The level of calls that runs, and the local variables #1 to #33 of a level from 0 to 10, as doubles like
- * those above. cnc_rdmacrolcval counts the levels above 0 the other way round, and wants 11 - level: compare
- * the variables with the controller's screen before you rely on it. */
+ * those above. For a level above 0, cnc_rdmacrolcval wants 11 - level: compare the variables with the
+ * controller's screen before you rely on it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacrolclevel(uint16_t handle, uint16_t* level);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacrolcval(uint16_t handle, uint16_t level, int16_t first, int16_t last,
                                                  double* values);
@@ -154,7 +154,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacro(uint16_t handle, int32_t number, Pm
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacro(uint16_t handle, int32_t number, int32_t value,
                                              int16_t decimals);
 
-/* `length` is the size of the record, at least 10 bytes and 8 for each variable. A range ends with #99, #499,
+/* `length` is the size of the record in bytes: 12, and 8 for each variable. A range ends with #99, #499,
  * #999, #19999 or #99999, and where the path has no more variables: after a read `last` tells, after a write
  * nothing does. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacror(uint16_t handle, int32_t first, int32_t last, uint16_t length,
@@ -177,8 +177,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrpmacror_bg(uint16_t handle, uint32_t start
                                                  const double* values);
 
 /* How many variables there are from #10000 and from #20000 on, and how many word variables. Their types: 0
- * doubles, 1 integers, 2 word variables. Word variables are numbered from #200000 on, and the same ones also
- * from #2000000 on, and from #20000 on where these have type 2. */
+ * doubles, 1 integers, 2 word variables. The first word variable is #200000, and also #2000000 (2 million);
+ * where type_20000 is 2, it is #20000, too. */
 typedef struct {
     uint16_t from_10000;
     uint16_t from_20000; /* half of the count, the lower, with type 2 the upper: cnc_rdpmacroinfo2 has all */
@@ -210,8 +210,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacvalflag(uint16_t handle, PmacroValFlag
 
 /* ---- Real-time macro variables ------------------------------------------------------------------------ */
 
-/* There are two sets of them, each numbered for itself: from 0 to the count that the first function of each
- * set tells. RC_NO_OPTION where the path has no real-time macros. */
+/* There are two sets of them, each numbered for itself from 0 on. The first function of a set tells its
+ * count, which is taken as a number, too. RC_NO_OPTION where the path has no real-time macros. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getrtmrvars(uint16_t handle, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmrvars(uint16_t handle, uint32_t start, uint32_t* count,
                                                double* values);
@@ -226,8 +226,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmrvar(uint16_t handle, uint32_t start, u
 
 /* ---- PMC addresses that real-time macros may write ---------------------------------------------------- */
 
-/* `area` is the type of the PMC address, as the controller numbers them. `type` goes to the controller as it
- * is. */
+/* `area` is the controller's number for an area of the PMC, perhaps another one than in pmc_signals.h. `type`
+ * goes to the controller as it is. */
 typedef struct {
     uint16_t area;
     uint16_t reserved;
@@ -249,7 +249,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmiowrenbl(uint16_t handle, const RtmIoRa
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmiowrenbl(uint16_t handle, const RtmIoRangeRecord* range,
                                                   uint32_t* count, const uint8_t* flags);
 
-/* One bit. A write answers in `flag` what the controller has now. */
+/* One bit. `flag` becomes the controller's answer, also for a write, which sends `value`. */
 typedef struct {
     uint32_t area, address, bit;
 } RtmIoBitRecord;
@@ -263,7 +263,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmiowrenblbit(uint16_t handle, const RtmI
 typedef struct {
     uint16_t area;
     uint16_t reserved[3];
-    uint32_t first, last;
+    uint32_t first, last; /* as the controller has them */
 } RtmIoEnableRangeRecord;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_getrtmiorngnum(uint16_t handle, uint32_t* count);

@@ -37,7 +37,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpm_item(uint16_t handle, int16_t first, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpm_item(uint16_t handle, int16_t first, uint16_t kind, int16_t count,
                                               const MaintItemRecord* items);
 
-/* Has the controller save or clear its maintenance data. */
+/* Have the controller save or clear its maintenance data. Which data these are, is up to it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_save_maint(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clear_maint(uint16_t handle);
 
@@ -49,17 +49,17 @@ typedef struct {
     uint32_t values[4];
 } PowcRecord;
 
-/* Read and delete data of cycles. `form` is 0 or 1, and `cycle` 0 to 7, or also -1 to delete. */
+/* Read and delete data of cycles. `cycle` is 0 to 7, for the second one also -1; `form` is 0 or 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_cycle_data(uint16_t handle, uint16_t cycle, uint16_t form,
                                                        PowcRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_del_cycle_data(uint16_t handle, int16_t cycle);
 
-/* `kind` is 0 to 3. `count` is the rows wanted, 1 to 30, then those that were read. There has to be room for
+/* `kind` is 0 to 3. `count` is the rows wanted, 1 to 30, then those that were read. Always make room for
  * 30: all are written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_history(uint16_t handle, uint16_t kind, int16_t* count,
                                                     PowcRecord* rows);
 
-/* Clears the integrated values, and tells when that was done. */
+/* The first clears the integrated values, the second tells when that was last done. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_clear_inte(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_clear_time(uint16_t handle, uint32_t* time);
 
@@ -75,7 +75,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_powc_wr_outer_set(uint16_t handle, uint16_t 
 
 /* ---- The power consumption meter ---------------------------------------------------------------------- */
 
-/* Values as the controller has them. `kind` is 0. */
+/* What the values mean, and which number a `device` has, is up to the controller. `kind` is 0. */
 typedef struct {
     uint32_t head;
     uint16_t words[2];

@@ -37,11 +37,11 @@ typedef struct {
  *   -3          the values of all axes, of paths with up to 8 axes
  *   200 to 207  the value of one axis
  *
- * One G code or value stands first in the record. What the controller doesn't have is 0. cnc_rdgcode tells G
- * codes by their names.
+ * A single one stands in gcodes[0] or values[0]. What the controller doesn't have is 0, and such a letter has
+ * no `flags`. With -2, M, S and T can be 0 that 106 to 108 tell. cnc_rdgcode tells the names of G codes.
  *
- * An axis without bit 7 in `flags` has no value. That of others is in units of their last decimal place: not
- * `decimals`, but cnc_getfigure tells their places, with library option 11. */
+ * An axis without bit 7 in `flags` has no value. Others have as many decimal places as cnc_getfigure tells
+ * with library option 11, whatever `decimals` is. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_modal(uint16_t handle, int16_t type, int16_t block, ModalRecord* modal);
 
 /* The same for the program that is edited in the background. Type -5 is -1 there. */
@@ -52,7 +52,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_modal_bg(uint16_t handle, int16_t type, int1
  *
  *   0           the main program
  *   1, 2        the addresses O and N
- *   200 to 249  the G code of one group, as in ModalRecord; its flag is bit 16
+ *   200 to 249  bits 0 to 6: the G code of one group, counted within it; 16: a flag
  *   300 to 303  the same for G codes that hold in this block only */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmodalval(uint16_t handle, int16_t type, int32_t* value);
 
@@ -71,8 +71,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgcode(uint16_t handle, int16_t type, int16_t block, int16_t* count,
                                             GCodeRecord* codes);
 
-/* The same, but with -1 each record stands at the place of its group, and the texts of missing groups are
- * empty. So is that of a single group that is missing, without RC_NUMBER; from 100 on, `count` is 0 then. */
+/* The same, but with -1, codes[n] is group n, with an empty text when it is missing. A single group that is
+ * missing is no failure: its text is empty, or from 100 on, `count` is 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgcodem(uint16_t handle, int16_t type, int16_t block, int16_t* count,
                                              GCodeRecord* codes);
 
@@ -97,10 +97,10 @@ typedef struct {
  *   -1          all, commanded or not
  *   0 to 25     the letter A to Z; 26 to 29 the second to the fifth M code, 30 the address with two letters;
  *               RC_NUMBER when there is none
- *   -2          those that stay in force
- *   100 to 130  one of these, counted like 0 to 30; `count` is 0 when there is none
+ *   -2          only those that stay in force
+ *   100 to 130  one of those, counted like 0 to 30; `count` is 0 when there is none
  *   -3          the axes that are commanded
- *   200 ...     one axis, from the first one on
+ *   200 ...     one axis, from the first one on; `count` is 0 when it isn't commanded
  *
  * While bit 0 of parameter 3401 is 0, an axis's value without bit 4 in `flags` is in units of the axis's last
  * decimal place, whatever `decimals` tells. */
@@ -210,8 +210,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_twp_rdfcoord(uint16_t handle, int32_t kind, TwpFeatureRecord* feature);
 
 /* The matrix of a plane, which is described in one of five formats, 0 to 4. What the values and items mean is
- * up to the controller. Items are numbers of 32 bits; before them stand two of 16 bits in format 1, seven
- * doubles in format 2, and three doubles in format 3. */
+ * up to the controller. `items` are numbers of 32 bits, but begin with two of 16 bits in format 1, with seven
+ * doubles in format 2, and with three doubles in format 3. */
 typedef struct {
     double values[6]; /* not used in format 3 */
     uint8_t items[96];

@@ -88,9 +88,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsinfo(uint16_t handle, ToolOffsetInfoRecord* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsinfo2(uint16_t handle, ToolOffsetInfo2Record* info);
 
-/* Values are whole numbers in units of the path's last decimal place; those of the types with `words` have no
- * decimal places, also among several. Each offset has all of its values, in the order above, before the next
- * one follows. */
+/* Several types are always exchanged in two_words: each offset has all of its values, in the order above,
+ * before the next one follows. Types that have `words` by themselves have no decimal places. */
 typedef struct {
     int16_t first; /* number */
     int16_t type;
@@ -98,7 +97,7 @@ typedef struct {
     int16_t reserved;
     union {
         int32_t two_words[9];
-        int16_t words[9]; /* instead, for the types 0 and 20 on lathes and 9 on mills */
+        int16_t words[9]; /* instead, for 0 or 20 of lathes or 9 of mills by itself */
     } values;             /* or as many as there are */
 } ToolOffsetRangeRecord;
 
@@ -112,7 +111,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsr(uint16_t handle, int16_t length,
                                             const ToolOffsetRangeRecord* range);
 
 /* The copy for the background. Of the types with several values it has -1, -2 and -100 on lathes and -2 to -6
- * on mills: RC_LENGTH for others. Second copies read as the first ones; type 20 has two_words. */
+ * on mills: RC_LENGTH for others. Types of second copies read the first ones, 20 in two_words. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsr_bg(uint16_t handle, int16_t first, int16_t type, int16_t last,
                                                int16_t length, ToolOffsetRangeRecord* range);
 
@@ -123,7 +122,7 @@ typedef struct {
 } ToolOffsetRecord;
 
 /* One value. `length` is 8. Here and for the limits of an offset, `type` has the numbers of older
- * controllers, which stand for these types:
+ * controllers: the first line. Below them are the types of cnc_rdtofsr that they stand for.
  *
  *            offset_type   0   1   2   3   4   5   6   7   8   9
  *   mills    0             0                       9   9       9
@@ -132,7 +131,7 @@ typedef struct {
  *   lathes   0             1       3       4       0       2
  *            1, 10         5   1   7   3   8   4   0   0   6   2
  *
- * 10 and 11 stand for each other, and so do 101 and 102. On lathes, 15 to 24 and 110 to 112 are the second
+ * 10 stands for 11, 11 for 10, 101 for 102 and 102 for 101. On lathes, 15 to 24 and 110 to 112 are the second
  * copies of 0 to 9 and 100 to 102, and 30 to 33 stand for 13, 12, 15 and 14 (30 and 32 for 12 and 14 where
  * offset_type is 0). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofs(uint16_t handle, int16_t number, int16_t type, int16_t length,
@@ -167,11 +166,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setzofsnum_qset(uint16_t handle, int16_t num
 KALEP_EXPORT int16_t KALEP_CALL cnc_gettolnum_qset(uint16_t handle, uint16_t* number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_getzofsnum_qset(uint16_t handle, uint16_t* number);
 
-/* A measured value goes directly into tool offset `number`. Which of its values a `kind` from 1 to 6 means is
- * up to the controller. Not every one takes the longer record: RC_NO_OPTION. */
+/* A measured value goes directly into tool offset `number`. Which of its values a `kind` from 1 to 6 means,
+ * and what the words mean, is up to the controller; the first word stands where other offsets have their
+ * decimal places. Not every controller takes the longer record: RC_NO_OPTION. */
 typedef struct {
     int32_t value;
-    int32_t word; /* goes where other offsets have their decimal places; so does `word1` below */
+    int32_t word;
 } MeasuredValue;
 
 typedef struct {
@@ -197,8 +197,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmofs(uint16_t handle, int16_t number, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmofs(uint16_t handle, int16_t number, int16_t type, int16_t option,
                                            int32_t value);
 
-/* Clears the offsets of a type from 0 to 4, or with type -1 of all types. These are not the types of
- * cnc_rdmofs. RC_ATTRIBUTE for one that the path doesn't have. What `first` means is up to the controller. */
+/* Clears the offsets of a type from 0 to 4, which are not the types of cnc_rdmofs: RC_ATTRIBUTE for one that
+ * the path doesn't have. What `first` means, and which types -1 stands for, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrmofs(uint16_t handle, int16_t first, int16_t type);
 
 /* What this does is up to the controller, which gets both arguments as they are. */
@@ -222,7 +222,7 @@ typedef struct {
 } ToolGeomSizeExt2Record;
 
 /* `count` is the number of records, then of those that the controller had or took, also after a failure: a
- * write can end with RC_OK before it has taken all. `select` and `option` go to it as they are. */
+ * write can end with RC_OK before it has taken all. `select`, `option` and `start` go to it as they are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlgeomsize(uint16_t handle, int16_t select, int16_t start,
                                                  int16_t* count, ToolGeomSizeRecord* sizes);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlgeomsize_ext(uint16_t handle, int16_t select, int16_t start,
@@ -246,10 +246,10 @@ typedef struct {
     uint32_t values[2];
 } AnmToolRadiusRecord;
 
-/* Looks at `count` places of the list from `start` (1 to 24) on. `count` becomes the number of records: there
- * is one for each place with a tool of the path. The controller keeps the tools of path 2 with 1000 added to
- * their numbers, of path 3 with 2000, and so on. A read takes that away, but a write doesn't add it. What the
- * controller makes of such a number is up to it. */
+/* A read looks at `count` places from `start` (1 to 24) on. Only those with a tool of the path give a record:
+ * `count` becomes how many. The controller adds 1000 to the tool numbers of path 2, 2000 to those of path 3,
+ * and so on. A read takes that away, a write sends the numbers as they are. What the controller makes of them
+ * then, and of the tools that aren't written, is up to it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_anmtlradius(uint16_t handle, uint16_t kind, int16_t start,
                                                    int16_t* count, AnmToolRadiusRecord* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr_anmtlradius(uint16_t handle, uint16_t kind, const int16_t* count,

@@ -14,8 +14,8 @@
  * The controller may mark axes whose positions are to be halved or doubled. cnc_absolute, cnc_relative,
  * cnc_machine, cnc_distance and cnc_nextdistance do so, and the same positions in cnc_rdposfig and
  * axis_data.h, unless library option 5 is 1. All others come as the controller keeps them: those at the skip
- * signal, of a restart (restart.h) or with more digits, offsets (offsets.h), and what cnc_nextdistance_bg
- * reads. Don't mix the two in a calculation.
+ * signal, of a restart (restart.h), of cnc_machine4 and the functions with _exdgt, offsets (offsets.h), and
+ * what cnc_nextdistance_bg reads. Don't mix the two in a calculation.
  */
 #ifndef KALEP_POSITIONS_H
 #define KALEP_POSITIONS_H
