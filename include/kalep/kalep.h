@@ -4,7 +4,8 @@
  * Begin with handles.h and status.h. What the head of a header says holds for all of its functions.
  *
  * After a failure, use nothing that the call may have written, unless its header says what it is. Counts and
- * sizes may be 0 then: set them for each call. Arguments without a name, or `reserved`, are not read: pass 0.
+ * sizes may be 0 then: set them for each call. Where a count tells how far a failed call came, one that is
+ * still as you set it means 0. Arguments without a name, or `reserved`, are not read: pass 0.
  *
  * The controller's manual explains parameters, diagnoses, alarms and signals by their numbers, but not the
  * codes and fields of this library. Where no header explains one, compare it with what the controller's

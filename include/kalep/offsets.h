@@ -13,8 +13,8 @@
  *
  * To write work offsets and shifts back, read them with the functions that have a 64 in their names, and
  * round. What the others read can be one unit too small in inches, and on some machines it lacks the last
- * decimal place, which writes expect: 1.5 mm would become 0.15. cnc_getfigure counts that place only while
- * library option 11 is 1. The reads of background editing have that place, too.
+ * decimal place, unless it is for background editing. Writes expect that place: 1.5 mm would become 0.15.
+ * cnc_getfigure counts it only while library option 11 is 1.
  */
 #ifndef KALEP_OFFSETS_H
 #define KALEP_OFFSETS_H
@@ -32,8 +32,8 @@ typedef struct {
 /* ---- Input limits ------------------------------------------------------------------------------------- */
 
 /* Between which values an offset may lie. Which of them is the lower one, and what the attributes mean, is up
- * to the controller. Only the longer record tells their decimal places, and not every controller has it:
- * RC_NO_OPTION. */
+ * to the controller. Only the longer record tells decimal places, and only those of one limit. Not every
+ * controller has it: RC_NO_OPTION. */
 typedef struct {
     int32_t first_limit;
     int32_t second_limit;
@@ -43,7 +43,7 @@ typedef struct {
 typedef struct {
     double first_limit;
     double second_limit;
-    int32_t decimals; /* of one of them, as the functions tell */
+    int32_t decimals; /* of the first limit; for cnc_wksft_rnge64, of the second */
     int32_t attributes;
 } OffsetLimit64Record;
 
@@ -319,7 +319,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofsr_bg(uint16_t handle, int16_t first, i
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofsinfo(uint16_t handle, int16_t* count);
 
-/* For one axis, not for -1. `decimals` is that of the first limit. */
+/* For one axis, not for -1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_zofs_rnge(uint16_t handle, int16_t number, int16_t axis,
                                               OffsetLimitRecord* limits);
 KALEP_EXPORT int16_t KALEP_CALL cnc_zofs_rnge64(uint16_t handle, int16_t number, int16_t axis,
@@ -328,9 +328,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_zofs_rnge64(uint16_t handle, int16_t number,
 /* ---- Work coordinate shift ---------------------------------------------------------------------------- */
 
 /* Lathes can shift the work coordinates: RC_NOT_AVAILABLE on other machines. There are two kinds of shifts,
- * "shft" and "sfms", and two sets of each: 0, which functions without a `set` mean, and 1, or RC_NO_OPTION
- * where there is none. To see which is which, compare them with the controller's own screen. Functions with 2
- * and 3 in their names do the same. Axis -1 is as for work zero offsets. */
+ * "shft" and "sfms", and two sets of each: 0, which functions without a `set` mean, and 1; reads answer
+ * RC_NO_OPTION where it is missing. To see which is which, compare them with the controller's own screen.
+ * Functions with 2 and 3 differ only in the order of arguments. Axis -1 is as for work zero offsets. */
 typedef struct {
     int16_t reserved;
     int16_t axis;
@@ -380,14 +380,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrwkcdsfms64(uint16_t handle, int16_t set, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdwkcdshft_bg(uint16_t handle, int16_t axis, int16_t length,
                                                   WorkShiftRecord* shift);
 
-/* For one axis, not for -1. `decimals` is that of the second limit. */
+/* For one axis, not for -1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wksft_rnge(uint16_t handle, int16_t axis, OffsetLimitRecord* limits);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wksft_rnge64(uint16_t handle, int16_t axis, OffsetLimit64Record* limits);
 
 /* ---- Measurement -------------------------------------------------------------------------------------- */
 
-/* What the controller knows while offsets are measured: a record, what is enabled (a byte each), and six
- * values of the centre. What they mean is up to it, and so are the items and words below. */
+/* What the controller knows while offsets are measured: a record, two bytes that tell what is enabled, and
+ * six values of the centre. What they mean is up to it, and so are the items and words below. */
 typedef struct {
     uint8_t bytes[4];
     int32_t values[12];
@@ -400,7 +400,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcenter(uint16_t handle, uint32_t* value1, 
                                              uint32_t* value3, uint32_t* value4, uint32_t* value5,
                                              uint32_t* value6);
 
-/* Sends two words of item `a`, and gets two in their place. */
+/* Sends the words `b` and `c` for item `a`, and gets two words as the answer. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofsmes(uint16_t handle, uint32_t a, uint32_t b, uint32_t c,
                                               uint32_t* out1, uint32_t* out2);
 
@@ -414,7 +414,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtldata(uint16_t handle, uint32_t a, uint32
 
 /* ---- Fixture offsets and dynamic offsets -------------------------------------------------------------- */
 
-/* Both have the numbers 1 to 8. Their records are those of work zero offsets, and are used as there. */
+/* Both have the numbers 1 to 8. Their records are used as those of work zero offsets. Writes expect all
+ * decimal places, too; whether reads give them, only the controller's own screen shows. */
 typedef WorkOffsetRecord FixtureOffsetRecord;
 typedef WorkOffsetRangeRecord FixtureOffsetRangeRecord;
 
@@ -488,7 +489,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdjogmdi2(uint16_t handle, JogMdi2Record* re
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrjogmdi(uint16_t handle, const char* text);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrjogmdiclr(uint16_t handle);
 
-/* The block distance, and a word of the controller. */
+/* The block distance and a word. Their meaning and unit are up to the controller. */
 typedef struct {
     double value;
     uint32_t word;

@@ -5,8 +5,8 @@
  * A number has one value, or one for each axis or spindle of the path: `axis` is 1 to n for one of them and
  * -1 for all. It is 0 for a number with one value; -1 reads that, too.
  *
- * While the controller locks its parameters, they can't even be read: RC_PROTECTED, until cnc_svr_protcancel
- * (protection.h).
+ * While the controller locks its parameters, even reading them is RC_PROTECTED, until cnc_svr_protcancel
+ * (protection.h). Diagnoses are never locked.
  */
 #ifndef KALEP_PARAMS_H
 #define KALEP_PARAMS_H
@@ -40,8 +40,8 @@ enum {
 };
 
 /* One number. Its type decides which of the arrays holds the values; cnc_rdparainfo2 and cnc_rddiaginfo2 tell
- * it. With LIBOPT_AXIS_LIMIT_8, real values come and go as two_words, without their decimals; -1 can be one
- * that is too long, such as a rapid feed with five places: don't write it back. */
+ * it. With LIBOPT_AXIS_LIMIT_8, real values come and go as two_words, also in lists, without their decimals.
+ * Those that are too long, such as a rapid feed with five places, read -1 then: don't write them back. */
 typedef struct {
     int16_t number;
     int16_t axis; /* as it was asked for; 0 for a number with one value */
@@ -55,9 +55,9 @@ typedef struct {
 
 /* `length` is the size of the record in bytes: 4, and what the values take; the whole record is always
  * enough. With `common` 1, the values are those of the whole controller instead of the path, and `axis`
- * counts all its axes, spindles, paths or groups. With axis -1, one number then still has only as many values
- * as the path has axes or spindles; cnc_rdparar3 and cnc_wrparas3 know all of them. Functions that know
- * `common` leave LIBOPT_PARAM_COMMON at 0, whatever it was. */
+ * counts all its axes, spindles, paths or groups. Axis -1 still means only as many as the path has axes or
+ * spindles, but all of them for cnc_rdparar3 and cnc_wrparas3. Functions that know `common` leave
+ * LIBOPT_PARAM_COMMON at 0, whatever it was. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam(uint16_t handle, int16_t number, int16_t axis, int16_t length,
                                             ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam3(uint16_t handle, int16_t number, int16_t axis, int16_t length,
@@ -67,10 +67,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdset(uint16_t handle, int16_t number, int16
 KALEP_EXPORT int16_t KALEP_CALL cnc_diagnoss(uint16_t handle, int16_t number, int16_t axis, int16_t length,
                                              ParamDataRecord* record);
 
-/* The numbers that there are from `start` to `end`; RC_NUMBER for none. `axis` has to fit each, as -1 does,
- * else RC_ATTRIBUTE. Each begins with this record, its values follow; the next one begins at a multiple of 4
- * bytes. There is one value, but with 0xFF for the axis, as many as the controller can have axes: `max_axes`
- * of cnc_sysinfo (status.h), or 8 with LIBOPT_AXIS_LIMIT_8. Those that the number doesn't have are 0. */
+/* The numbers that there are from `start` to `end`; RC_NUMBER for none. Some controllers leave numbers out: a
+ * `start` among these is RC_NUMBER, whatever follows, unless LIBOPT_NO_GAP_SKIP is 1. `axis` has to fit each
+ * number, as -1 does, else RC_ATTRIBUTE. Each begins with this record, its values follow; the next one begins
+ * at a multiple of 4 bytes. With 0xFF for the axis there are as many values as the controller can have axes
+ * (`max_axes` of cnc_sysinfo, or 8 with LIBOPT_AXIS_LIMIT_8), some of them unused and 0; else one. */
 typedef struct {
     uint16_t number;
     uint16_t type_and_axis; /* in the high and the low byte */
@@ -88,8 +89,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetr(uint16_t handle, int16_t* start, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_diagnosr(uint16_t handle, int16_t* start, int16_t axis, int16_t* end,
                                              int16_t* length, void* buffer);
 
-/* The parameters by which the controller selects cutting conditions. `type` is 1 to 3; the flags tell which
- * values mean something. What can't be read is 0, and the result RC_OK.
+/* The parameters by which the controller selects cutting conditions. Values with a flag below count only when
+ * `flags` has it. What can't be read is 0, and the result RC_OK, also while parameters are locked.
  *
  *   type   ranges                           values0 to values8
  *      1   13630, 13631                     13610, 13612, 13614 ... 13626
@@ -117,14 +118,14 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcdslctprmm(uint16_t handle, int16_t type, uint16_t* flags,
                                                  CutCondSelectRecord* conditions);
-/* Sets parameter 13634 to a value from 1 to 10, and has the controller use it. `kind` is 0. */
+/* Sets parameter 13634 to 1 to 10 (RC_SYSTEM when that fails), and has the controller use it. `kind` is 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_cdautoset(uint16_t handle, int16_t kind, int16_t value);
 
 /* Any numbers, each with all its values and what it is. One that can't be read has type -1, and the result is
- * RC_OK all the same. */
+ * RC_OK all the same. With LIBOPT_AXIS_LIMIT_8, -1 is all that `type` tells. */
 typedef struct {
     uint32_t number;
-    int16_t type; /* PARAM_TYPE_..., of a diagnosis DIAG_TYPE_...; not with LIBOPT_AXIS_LIMIT_8 */
+    int16_t type; /* PARAM_TYPE_..., of a diagnosis DIAG_TYPE_... */
     int16_t kind; /* what it has a value for each of: 0 one value, 1 axes, 3 spindles, 5 paths, 7 groups */
     int16_t attributes; /* bits; 0x0002 marks a setting */
     int16_t attribute_code;
@@ -188,8 +189,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsprminfo(uint16_t handle, int32_t number, HsParamInfoRecord* info);
 
 /* Each parameter has 8 bytes in `values` for every axis that the controller can have (`max_axes` of
- * cnc_sysinfo). They begin with its values, as in ParamDataRecord. The first parameter that fails ends the
- * list: 3210 and 3220 do so with RC_PROTECTED, unless they are 0. cnc_rdhsparamm is the same function. */
+ * cnc_sysinfo, also with LIBOPT_AXIS_LIMIT_8). They begin with its values, as in ParamDataRecord. The first
+ * that fails ends the list: 3210 and 3220 do so with RC_PROTECTED, unless they are 0. Both do the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparam(uint16_t handle, int32_t count, const HsParamInfoRecord* infos,
                                               void* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparamm(uint16_t handle, int32_t count, const HsParamInfoRecord* infos,
@@ -199,8 +200,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparamm(uint16_t handle, int32_t count, c
 
 /* One number, in the record in which it is read. `length` is exactly 4 and what the values take: 6 for one
  * word. With axis -1, there is a value for each axis that cnc_absolute would report, or for each spindle;
- * axes beyond them keep their values. Negative `decimals` stand for those that the parameter has. `common` is
- * as above. */
+ * axes beyond them keep their values. Negative `decimals` are the parameter's own. `common` is as above. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam(uint16_t handle, int16_t length, const ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam3(uint16_t handle, int16_t length, int16_t common,
                                              const ParamDataRecord* record);
@@ -214,8 +214,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam64(uint16_t handle, int16_t length, i
  * leave some of them written.
  *
  * A list that was read with axis -1 fits only controllers that can have as many axes, and handles with the
- * same LIBOPT_AXIS_LIMIT_8. Elsewhere parameters are missed or get values of others, and the result may be
- * RC_OK. */
+ * same LIBOPT_AXIS_LIMIT_8. Elsewhere parameters are missed or get values of others, even with RC_OK. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparas(uint16_t handle, int16_t length, const void* list);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparas3(uint16_t handle, int16_t length, int16_t common,
                                              const void* list);
@@ -235,11 +234,12 @@ typedef struct {
 } AsyncParamRecord;
 
 /* cnc_end_async_wrparam answers RC_BUSY while the write runs, then RC_OK: how the write went is
- * (int16_t)*result, in the codes of types.h. Until the result has been fetched, many other calls answer
- * RC_BUSY, such as those that write, also in other programs. */
+ * (int16_t)*result, in the codes of types.h. Any handle of the process can fetch it. Until then many other
+ * calls answer RC_BUSY, such as those that write, also in other programs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_wrparam(uint16_t handle, const AsyncParamRecord* parameter);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_wrparam(uint16_t handle, uint16_t* result);
-/* 1 when the last call of the handle was refused because of such a write. */
+/* 1 when the last call of the handle was refused because of such a write, or of another job that goes on
+ * between calls, such as a transfer (devices.h). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_async_busy_state(uint16_t handle, uint16_t* state);
 
 /* Settings that the controller collects until they are validated or cancelled. What they and the arguments
@@ -274,7 +274,7 @@ typedef struct {
     uint16_t group1, group2, group3, group4, group5; /* further attributes; group3 is 1 for a setting */
 } ParamInfo2Record;
 
-/* `count` is the room, then the records written. With cnc_rdparainfo3, `kind` can be 3 and 4. */
+/* `count` is the room, then the records written. Only cnc_rdparainfo3 tells kinds 3 and 4: others say 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparainfo2(uint16_t handle, int16_t start, int16_t* count,
                                                 uint16_t* previous, uint16_t* next,
                                                 ParamInfo2Record* records);
@@ -287,8 +287,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddiaginfo2(uint16_t handle, int16_t start, 
                                                 uint16_t* previous, uint16_t* next,
                                                 ParamInfo2Record* records);
 
-/* The same in one word for each number: bits 0 and 1 the type (real: 0x1003), bit 2 set for one value each of
- * something, which bits 8 and 9 tell (0 axes, 1 spindles). */
+/* The same in one word for each number. Bits 0 and 1 are the type (real: 0x1003). 0x0004 is added when each
+ * axis has a value, 0x0104 when each spindle has one. */
 typedef struct {
     uint16_t count;
     uint16_t previous;
@@ -318,8 +318,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdoptfuncinfo(uint16_t handle, int16_t funct
 
 /* Parameters can have other values in numbered sets, one of which is active. There are MCS sets, 1 to 6, and
  * S5S sets, 1 to 10; RC_NUMBER for others. Values and records are those of cnc_rdparam, cnc_wrparam and
- * cnc_rdparainfo2. While the controller locks its parameters, values of sets can be read, but not written. A
- * write to set -1, which cnc_mcs_rdactset may tell, goes to set 1. */
+ * cnc_rdparainfo2. While the controller locks its parameters, values of sets can be read, but not written.
+ * cnc_mcs_wrparam and cnc_s5s_wrparam take -1, which cnc_mcs_rdactset may tell, for set 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdparam(uint16_t handle, uint8_t set, int16_t number, int16_t axis,
                                                 int16_t length, ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparam(uint16_t handle, uint8_t set, int16_t number, int16_t axis,
@@ -335,7 +335,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdactset(uint16_t handle, int16_t* set);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_wractset(uint16_t handle, int16_t set);
 KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_wractset(uint16_t handle, int16_t set);
 
-/* Which parameters the sets have. Of MCS sets, a call tells 30 at most: ask again from `next` on. */
+/* Which parameters the sets have, if any. Of MCS sets, a call tells 30 at most: ask again from `next` on. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdparainfo2(uint16_t handle, int16_t start, int16_t* count,
                                                     uint16_t* previous, uint16_t* next,
                                                     ParamInfo2Record* records);
@@ -343,7 +343,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparainfo2(uint16_t handle, int16_t sta
                                                     uint16_t* previous, uint16_t* next,
                                                     ParamInfo2Record* records);
 
-/* What the controller counts: 3 words for the MCS sets, up to 1984 bytes for the S5S sets. */
+/* The controller's counts of these parameters: 3 words for MCS sets, up to 1984 bytes for S5S sets. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdparanum(uint16_t handle, uint16_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparanum(uint16_t handle, void* counts);
 

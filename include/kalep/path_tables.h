@@ -59,7 +59,7 @@ typedef struct {
     char lines[10][32]; /* have no terminator when they fill their fields */
 } PtCommentRecord;
 
-/* RC_BUSY while the controller changes them. */
+/* The first comments. Only `count` has to be set before. RC_BUSY while the controller changes them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdptcomment(uint16_t handle, PtCommentRecord* comment);
 
 /* ---- What runs ---------------------------------------------------------------------------------------- */
@@ -122,7 +122,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdptaxfunctablestatus(uint16_t handle, uint1
 
 /* The controller keeps histories of the tables that ran. Histories, paths, and the axes and spindles of a
  * path count from 1; RC_NUMBER for one that is not there. RC_BUSY when the controller has changed the history
- * meanwhile: read it again. If the detail error (cnc_getdtailerr) is then still one from 21 to 27, the
+ * meanwhile: read it again. If RC_BUSY stays, with a detail error (cnc_getdtailerr) from 21 to 27, the
  * history has no such data. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpthis_num(uint16_t handle, int32_t* count);
 

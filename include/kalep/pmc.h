@@ -4,10 +4,11 @@
  *
  * A controller has up to six PMC paths, counted from 0. Each path runs one or more programs, which have
  * numbers of their own. A handle addresses one program of one path: at first, the first of the first.
- * pmc_select_pmc changes that, cnc_setpath doesn't. RC_NOT_AVAILABLE: there is no such path or program.
+ * pmc_select_pmc changes that, cnc_setpath doesn't. RC_NOT_AVAILABLE: there is no such path or program; in
+ * this header, a missing program is RC_NUMBER.
  *
  * Where a record has no fields, or an argument is only a value, the PMC alone knows what it means. Texts come
- * and go as the PMC has them: the library converts no letters.
+ * and go as the PMC has them: nothing converts them from or to the code page of the PC.
  *
  * RC_SYSTEM can mean that the PMC is still busy with what an earlier call has left, such as one that timed
  * out: try again for some seconds, but not for ever, as it has other reasons, too. After a time-out the PMC
@@ -45,9 +46,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_pmc_unit(uint16_t handle, uint32
 
 /* ---- Programs ----------------------------------------------------------------------------------------- */
 
-/* The programs of the addressed path: how many there are, the numbers of all (`count` is the room, then the
- * numbers written), the number at a place, and the place of a number. Places count from 0. Here, a program
- * that is not there is RC_NUMBER. */
+/* The programs of the addressed path: how many there are, their numbers (`count` is the room, then how many
+ * found room), the number at a place, and the place of a number. Places count from 0. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_ladder(uint16_t handle, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_divided_ladders(uint16_t handle, uint32_t* numbers, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_divided_ladder(uint16_t handle, int32_t place, uint32_t* number);
@@ -78,8 +78,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_instruction_set_version(uint16_t handle,
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_alarm_status(uint16_t handle, int32_t path, uint32_t* status);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_common_memory_group(uint16_t handle, int32_t path, uint32_t* group);
 
-/* Alarm messages, from number `start` on, counted from 1. `count` is the room, then the messages read; `next`
- * is the number of the next one, 0 or 65535 when there is none. */
+/* Alarm messages of the addressed path, terminated, from number `start` on, counted from 1. `count` is the
+ * room, then the messages read; `next` is the number of the next one, 0 or 65535 when there is none. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdalmmsg(uint16_t handle, int16_t start, uint16_t* count, uint16_t* next,
                                              char (*messages)[128]);
 

@@ -12,9 +12,9 @@
 
 /* The area D is divided into groups of values. These functions tell how, and change it at once.
  *
- * RC_DATA for a group that the PMC can't work with: the first detail of pmc_getdtailerr is 2 for its type, 3
- * for its end and 4 for its address, the second one is its number, counted as in the function. Only some PMCs
- * have floats and doubles: item 0x8000C of pmc_read_setting, a byte, is above 0 there. */
+ * RC_DATA: the PMC can't work with a group, and none is written. The first detail of pmc_getdtailerr is 2 for
+ * its type, 3 for its end and 4 for its address, the second one is its number, counted as in the function.
+ * Only some PMCs have floats and doubles: item 0x8000C of pmc_read_setting, a byte, is above 0 there. */
 typedef struct {
     uint8_t parameter; /* the table parameter: 8 bits */
     uint8_t type;      /* 0 bytes, 1 words, 2 double words, 3 bits, 4 floats, 5 doubles */
@@ -100,23 +100,23 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  * `length` is the room for text, then how much has come. A read brings whole lines: RC_LENGTH when not even
  * one has room, RC_END_OF_DATA behind the last one.
  *
- * A write, too, begins with its start and ends with its end. Best give it all of the text in one call, else
- * whole lines; `length` becomes how much it has taken. After the closing "%", another call is RC_END_OF_DATA.
- * Look before whether the last line is "%": a text that lacks it is written without an error.
+ * A write, too, has its start and its end. Best give it all of the text in one call, else whole lines.
+ * `length` becomes how much it has taken: less than given is a failure, even with RC_OK. After the closing
+ * "%", another call is RC_END_OF_DATA. First check that the last line is "%": without it, there is no error.
  *
- * RC_BUSY: the handle still has an open text, which either end closes. RC_PATH: it addresses another path
+ * RC_BUSY: the handle has an open text, read or written; pmc_rdprmend closes it. RC_PATH: its path is another
  * than at the start. After any other failure, end the text and begin again, or lines may be missing.
  *
- * "N640018 P5" is the value at D18: behind N, bytes are counted from these numbers, or from ten times as much
- * on a PMC that has D20000.
+ * "N640018 P5" is the value at D18, or "N6400018 P5" on a PMC that has D20000. Behind N, bytes are counted
+ * from these numbers, or there from ten times as much:
  *
  *     600000   T        630000   how D is divided        640000   D
  *     610000   C        635000   how E is divided        690000   E
  *     620000   K
  *
- * Of D the text has only what lies in groups; lines for other bytes change nothing. E is in it only on the
- * path of unit type 1 while K906.3 is 0, and only what lies in groups while K906.7 is 1. To back up a
- * machine, save D and E as well (pmc_rdpmcrng).
+ * From 630000 and 635000 on, each group has four lines, and is written with the last. Of D the text has only
+ * what lies in groups; lines for other bytes change nothing. E is in it only on the path of unit type 1 while
+ * K906.3 is 0, and only what lies in groups while K906.7 is 1. A backup needs D and E, too (pmc_rdpmcrng).
  *
  * RC_DATA: a line was refused; those before it are written. The first detail of pmc_getdtailerr tells why,
  * the second one which line of the whole text it is, counted from 0. pmc_wrprmend tells all of it again:
@@ -170,7 +170,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_nonvolatile_memory(uint16_t handle, ui
 
 /* ---- Keep memory -------------------------------------------------------------------------------------- */
 
-/* RC_NO_OPTION: the simulator has none. */
+/* Always RC_NO_OPTION: the simulator has none. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_kpmsiz(uint16_t handle, uint32_t* size);
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdkpm(uint16_t handle, uint32_t offset, void* bytes, uint16_t length);
 KALEP_EXPORT int16_t KALEP_CALL pmc_wrkpm(uint16_t handle, uint32_t offset, const void* bytes,

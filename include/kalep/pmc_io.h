@@ -2,7 +2,7 @@
  * The I/O devices of the PMC: which there are, and where their signals lie.
  *
  * Where nothing else is said, a function works on the path that the handle addresses (pmc.h). What a value, a
- * selector or a record without fields means, the PMC alone knows.
+ * selector, an index or a record without fields means, the PMC alone knows.
  */
 #ifndef KALEP_PMC_IO_H
 #define KALEP_PMC_IO_H
@@ -11,8 +11,9 @@
 
 /* ---- Assignment of devices ---------------------------------------------------------------------------- */
 
-/* Every byte of the PMC has a record. `object` is for PMC_IO_ASSIGNMENT (pmc_permissions.h); 0 reads the
- * records of the addressed path. `first` is the address of a byte (pmc_signals.h). */
+/* Every byte of the PMC has a record. `object` is for PMC_IO_ASSIGNMENT (pmc_permissions.h); 0 reads without
+ * one. `first` is the address of a byte (pmc_signals.h). A write takes at most 39 records, else RC_SYSTEM.
+ * Which result means "empty", and where a deletion without a `count` ends, the PMC alone knows. */
 typedef struct {
     uint8_t bytes[12];
 } PmcIoAssignment;
@@ -25,7 +26,6 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_io_assignment_data(uint16_t handle, uin
                                                             int32_t count, PmcIoAssignment* assignments);
 KALEP_EXPORT int16_t KALEP_CALL pmc_check_io_assignment_empty(uint16_t handle, uint32_t object,
                                                               uint32_t value1, uint32_t value2);
-/* At most 39 at once, else RC_SYSTEM. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_io_assignment_data(uint16_t handle, uint32_t object, uint32_t first,
                                                              int32_t count,
                                                              const PmcIoAssignment* assignments);
@@ -37,8 +37,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_delete_io_assignment_data(uint16_t handle, u
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_all_io_assignment_data(uint16_t handle, uint32_t object,
                                                                   uint32_t first);
 
-/* What can be assigned, and what is, whatever path the handle addresses. There are at most 29 records of the
- * first kind and 39 of the second; if you want more than there are, the others become 0. */
+/* What can be assigned, at most 29 records, and what is, at most 39, whatever path the handle addresses. The
+ * rest of the array becomes 0. */
 typedef struct {
     uint8_t bytes[16];
 } PmcSelectableIo;
@@ -63,15 +63,15 @@ typedef struct {
 } PmcActualIo;
 
 typedef struct {
-    int32_t count; /* of records wanted, then of those that were read */
+    int32_t count; /* of records wanted, then of those that were read: fewer at the end of the list */
     PmcActualIo* records;
 } PmcActualIoRequest;
 
-/* Where to begin. The call changes it. To go on behind the last record, set both anew: its place, and the
- * letter's number from its address (pmc_signals.h). */
+/* Where to begin: with which key, the PMC alone knows. The call changes it. To go on behind the last record,
+ * set `place` to the record's, and `type` to the letter's number in its address (pmc_signals.h). */
 typedef struct {
     uint16_t place[4];
-    uint32_t type; /* the letter's number */
+    uint32_t type;
 } PmcActualIoKey;
 
 typedef struct {
@@ -92,8 +92,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_actual_io_assignment_data_by_address(ui
  * counted from 0. `object` is for PMC_IO_CHAIN; 0 reads without one. `count` is the items wanted, then those
  * that were read. Negative arguments are RC_NUMBER; for what isn't there, the result is up to the PMC. */
 
-/* Texts are cut to `size` bytes, with their terminator; 480 are always enough. Which text an `index` stands
- * for, the PMC knows; RC_SYSTEM may mean that there is none. */
+/* Texts are cut to `size` bytes, with their terminator; 480 are always enough. RC_SYSTEM may mean that there
+ * is none. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title(uint16_t handle, uint32_t object, int32_t size,
                                                                char* text);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title2(uint16_t handle, uint32_t object,
@@ -133,12 +133,12 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_move_iochaini_assign_group(uint16_t handle, 
 typedef struct {
     uint8_t bytes[4];
     uint32_t value1, value2;
-    char* name; /* cut to 40 characters. For a read, room for 41 bytes; or NULL */
+    char* name; /* or NULL. A read needs room for 41 bytes, a write cuts it to 40 characters */
 } PmcIoChainSlot;
 
 /* All slots of a group. The first byte of `head` is their number. For a read it is the room in `list`, and
  * becomes the number that the group has, even if not all had room: set it anew before each read, or the next
- * one writes beyond `list`. With 0, a read only tells the number. */
+ * one writes beyond `list`. With 0, a read only tells the number, and a write does nothing. */
 typedef struct {
     uint8_t head[4];
     PmcIoChainSlot* list;
@@ -162,7 +162,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_iochaini_assign_group_slot(uint16_t ha
 KALEP_EXPORT int16_t KALEP_CALL pmc_check_iochaini_assign(uint16_t handle, uint32_t object, uint32_t value,
                                                           uint8_t* result);
 
-/* `data[0]` becomes the address that was found. */
+/* All of it is sent; then `data[0]` becomes the address that was found. */
 typedef struct {
     uint32_t value1, value2, value3;
     uint32_t data[2];
@@ -182,8 +182,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_wriochaindat(uint16_t handle, uint32_t, uint
 /* ---- Devices ------------------------------------------------------------------------------------------ */
 
 /* `count` is the room for items, then how many the PMC has, also after RC_LENGTH, when not all had room: set
- * it anew before each call. Room for 119 is enough. Only pmc_get_io_device_id can bring more; too little room
- * is RC_SYSTEM there. With 0, pmc_get_io_device_list is RC_OK and only tells the number. */
+ * it anew before each call. Room for 119 is enough, except for pmc_get_io_device_id, where too little room
+ * is RC_SYSTEM. With 0, pmc_get_io_device_list is RC_OK and only tells the number. */
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_available_io_connection(uint16_t handle, uint32_t* value1,
                                                                 uint32_t* value2, uint32_t* value3);

@@ -10,7 +10,8 @@
  *         pmc_return_permission(handle, object);
  *     }
  *
- * Other functions take `object`, the number that it gets. A handle that is freed returns what it has.
+ * Other functions take `object`, the number that it gets. A handle that is freed returns what it has. What
+ * the PMC still gives after RC_TIMEOUT goes back by itself.
  *
  *     RC_PMC_CODE_18   the object can't be had. The first detail of pmc_getdtailerr tells why: 4, there is no
  *                      such object; 6, somebody uses or changes it, maybe this handle itself
@@ -20,6 +21,7 @@
  *
  * Most functions that only read take 0, too, for the object of the path and program that the handle
  * addresses. With 0, RC_REJECTED means that somebody is changing it: read it again. RC_DATA: there is none.
+ * Changes between two calls go unnoticed with 0: to read a list in several, use an object wanted with 3.
  */
 #ifndef KALEP_PMC_PERMISSIONS_H
 #define KALEP_PMC_PERMISSIONS_H
@@ -61,7 +63,7 @@ enum {
  *     3, 4        to read it until somebody changes it
  *     10, 15      to read it, changed or not
  *     5, 6, 14    to read and write it while nobody has it with one of these, 1 or 2
- *     7, 11       to write it
+ *     7, 11       to write it, whatever others have it for
  *     12          for a task
  *     8, 9, 13    only to check whether it can be had: `object` is 0 then
  *
@@ -91,18 +93,18 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_change_operation_with_passwd(uint16_t handle
                                                                  const char* password, uint32_t* object);
 
 /* A new permission, to which up to 8 others are bound. Their list ends with a 0, or after the eighth. Return
- * each of them, too. */
+ * each of them, too. What the binding changes, the PMC alone knows. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_exchange_permission(uint16_t handle, uint32_t kind, uint32_t code,
                                                         const uint32_t* objects, uint32_t* object);
 
-/* Takes an object from whoever has it, also from a program that ended without giving it back. */
+/* Frees an object, whoever has it, even a program that ended without giving it back. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_force_release_object(uint16_t handle, uint32_t kind);
 
 /* ---- Changes ------------------------------------------------------------------------------------------ */
 
 /* Whether an object that was wanted with 3 or 4 is as it was then; for other codes, always RC_OK. Once it has
  * changed, this and most functions that read it answer RC_REJECTED, until pmc_retrieve_permission takes it as
- * it is now. `same_object` gets its number. */
+ * it is now. `same_object` gets its number. While somebody is changing it, both are RC_PMC_CODE_18. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_permission_status(uint16_t handle, uint32_t object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_retrieve_permission(uint16_t handle, uint32_t object,
                                                         uint32_t* same_object);
@@ -110,8 +112,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_retrieve_permission(uint16_t handle, uint32_
 /* A counter that goes up with each change, from 255 back to 0. It is 0, too, for an object that the handle
  * doesn't have, and for one that was wanted with 3 or 4 and has changed. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_object_version(uint16_t handle, uint32_t object, uint32_t* version);
-/* The same without an object. `path` is a path from 0 on, with the place of a program (pmc.h) from bit 16 on;
- * the addressed path alone stands for the addressed program. */
+/* The same without an object. `path` is a path, with the place of a program (pmc.h) from bit 16 on. Place 0
+ * of the addressed path stands for the addressed program. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_object_update_counter(uint16_t handle, uint32_t path, uint32_t kind,
                                                               uint32_t* counter);
 

@@ -4,9 +4,9 @@
  * Where nothing else is said, a function works on the path and program that the handle addresses (pmc.h).
  * Where a record has no fields, or an argument is only a value, the PMC alone knows what it means.
  *
- * Objects are those of pmc_permissions.h. Except for transfers and traces, one of another path or program is
- * RC_PMC_CODE_19. One that was wanted with 3 or 4, and that somebody has changed, is RC_REJECTED or
- * RC_PMC_CODE_19 until pmc_retrieve_permission is RC_OK.
+ * Objects are those of pmc_permissions.h, and 0 only where this is said. Except for transfers and traces,
+ * one of another path or program is RC_PMC_CODE_19. One that was wanted with 3 or 4, and that somebody has
+ * changed, is RC_REJECTED or RC_PMC_CODE_19 until pmc_retrieve_permission is RC_OK.
  */
 #ifndef KALEP_PMC_PROGRAMS_H
 #define KALEP_PMC_PROGRAMS_H
@@ -15,12 +15,12 @@
 
 /* ---- Transfers ---------------------------------------------------------------------------------------- */
 
-/* The PMC moves or compares its data by itself: a write takes them to a device, a read brings them back into
- * the PMC, not to the caller. RC_OK: it has begun; only pmc_get_transfer_status tells how it ends, in codes
+/* Between the PMC and its devices: a write saves the PMC's data on a device, a read loads them into the PMC
+ * again. The caller gets none. RC_OK: it has begun; only pmc_get_transfer_status tells how it ends, in codes
  * of the PMC. Counts and statuses of files come at once. `answer` gets a word of the PMC, and may be NULL.
  *
- * A transfer works on the path of `object`, the permission for the data; with 0, or where there is none, on
- * the path that the handle addresses. Files have names, or numbers from 1 on. */
+ * A transfer works on the path of `object`, a permission for the data. When this is 0, or the function has no
+ * `object`, it is the path that the handle addresses. The `number` of a file counts from 1. */
 typedef struct {
     uint8_t data[32];
 } PmcFileStatus;
@@ -106,9 +106,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_rs232c_init_comm_parameter(uint16_t handle);
 /* Any transfer, as its words tell. */
 typedef struct {
     uint32_t words[3];
-    uint32_t target; /* counts when words[0] is 2 or words[1] is 1; else the PMC gets the path */
+    uint32_t target; /* used when words[0] is 2 or words[1] is 1; else the path is sent instead */
     uint32_t word4, word5;
-    uint32_t has_name; /* 1: the name counts */
+    uint32_t has_name; /* 1: the name is sent */
     const char* name;  /* at most 451 characters */
     uint32_t object;   /* or 0 */
 } PmcTransferRequest;
@@ -148,7 +148,7 @@ typedef struct {
 } PmcFileInfo;
 
 typedef struct {
-    uint32_t first; /* the first file wanted; to go on, add `count` */
+    uint32_t first; /* the first file wanted, from 0 or 1 on as the PMC counts; to go on, add `count` */
     uint32_t count; /* the room for files, at least 1, then those that were read */
     uint8_t more;   /* 0 at first; then whether the PMC has more: give it back as it is */
     PmcFileInfo* files;
@@ -161,13 +161,14 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_file_info_list(uint16_t handle, uint32_
 /* ---- Editing ------------------------------------------------------------------------------------------ */
 
 /* The bytes of a program. `object` is one for PMC_SEQUENCE_PROGRAM, and to change them, it must be one to
- * write. Only pmc_read_seq_object_size takes 0, too. */
+ * write. pmc_read_seq_object_size takes 0, too. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_object_size(uint16_t handle, uint32_t object, uint32_t* size);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_seq_program_object(uint16_t handle, uint32_t object, uint32_t offset,
                                                             uint32_t length, void* bytes);
 
-/* A write that fails half way deletes the bytes that it has written. If they had replaced others, those are
- * lost: look at the program before you write again. What a restore brings back, only the PMC knows. */
+/* Only the PMC knows what `flag` means, whether a write inserts or replaces bytes, and what a restore brings
+ * back. A write that fails half way deletes what it has written. If that had replaced other bytes, they are
+ * lost, and the program is shorter: look at it before you write again. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_insert_seq_program_space(uint16_t handle, uint32_t object,
                                                              uint32_t offset, uint32_t length);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_seq_program_object(uint16_t handle, uint32_t object,
@@ -178,7 +179,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_delete_seq_program_object(uint16_t handle, u
 KALEP_EXPORT int16_t KALEP_CALL pmc_restore_seq_program_edit(uint16_t handle, uint32_t object);
 
 /* The PMC's END process: start it after an edit, follow its status, and keep `object`, which must be wanted
- * with 5, 6 or 14, until it has ended. pmc_start_end_process2 is another start, whatever its `option`. */
+ * with 5, 6 or 14, until it has ended. pmc_start_end_process2 starts it differently, even with option 0. */
 typedef struct {
     uint8_t data[12];
 } PmcEndProcessStatus;
@@ -197,7 +198,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_resume_end_process(uint16_t handle, uint32_t
 
 /* Where an address or an instruction is used in a program. `task` is for PMC_CROSS_REFERENCE, `program` an
  * object for PMC_SEQUENCE_PROGRAM. When nothing was found, reads of the result are RC_OK and write nothing:
- * set `count` to 0 before, or the bytes. */
+ * set `count` to 0 before, or the bytes. Only the PMC knows whether a read brings all places. */
 typedef struct {
     uint8_t data[8];
 } PmcXrefStatus;
@@ -232,10 +233,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_address_result2(uint16_t handle, ui
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_instruction_result(uint16_t handle, uint32_t task,
                                                                 uint8_t* bytes);
 
-/* Coils that are written more than once, and instructions that are used more than once; functions with a 2
- * start another variant. `task` is for PMC_MULTIPLE_CHECK. There is no status: only the PMC knows when the
- * results are complete. Read them, then end the check with pmc_abort_multiple_write_check. `negate` 1 changes
- * the sign of the value before it. */
+/* Coils that are written, or instructions that are used, more than once; functions with a 2 start another
+ * variant. `task` is for PMC_MULTIPLE_CHECK. No status tells when the results are complete. Read them, then
+ * end the check with pmc_abort_multiple_write_check. `negate` 1 changes the sign of the value before it. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_coil_check(uint16_t handle, uint32_t task, uint32_t value1,
                                                               uint16_t value2, uint32_t value3,
                                                               int32_t value4, uint8_t negate);
@@ -257,8 +257,8 @@ typedef struct {
     uint32_t words[4]; /* the third is two numbers of 16 bits, and so is the first of an instruction */
 } PmcMultipleCheckItem;
 
-/* `items` has room for all that the call asks for; zeros follow the last one. Each call begins with the first
- * again: to get all, ask for `count` + `remaining`. */
+/* `items` has room for all that the call asks for; what is left of it becomes 0. Each call begins with the
+ * first again: to get all, ask for `count` + `remaining`. */
 typedef struct {
     PmcMultipleCheckItem header;
     PmcMultipleCheckItem next; /* after the last one that was read */
@@ -323,8 +323,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_performance_information(uint16_t handle
                                                                  uint32_t* count);
 
 /* The subprograms of a program, which the PMC lists as a task. The objects are for PMC_SUBPROGRAM_LIST, with
- * 12, PMC_SEQUENCE_PROGRAM and PMC_SYMBOLS; none can be 0. When a start is refused for one of them, the first
- * detail of pmc_getdtailerr tells which: 1, 2 or 3. */
+ * 12, PMC_SEQUENCE_PROGRAM and PMC_SYMBOLS. When a start is refused for one of them, the first detail of
+ * pmc_getdtailerr tells which: 1, 2 or 3. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_list_subprogram(uint16_t handle, uint32_t task, uint32_t value,
                                                           uint32_t program, uint32_t symbols);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_splist_status(uint16_t handle, uint32_t task, uint32_t* status);
@@ -334,8 +334,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_subprogram_list(uint16_t handle, uint32_
 
 /* ---- Traces ------------------------------------------------------------------------------------------- */
 
-/* The PMC records signals, on the path of `object`. Which objects it takes is up to the PMC. Here, 0 and one
- * that the handle doesn't hold stand for path 0, whatever path the handle addresses. */
+/* The PMC records signals, on the path of `object`. Which objects it takes is up to the PMC. One that the
+ * handle doesn't hold, also 0, is no error but means path 0, whatever path the handle addresses. */
 typedef struct {
     uint8_t data[304];
 } PmcTraceParameter;
@@ -356,14 +356,14 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_abort_trace_function(uint16_t handle, uint32
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_trace_status(uint16_t handle, uint32_t object,
                                                      PmcTraceStatus* status);
 
-/* What was recorded. `frames` must have room for all that the two values select. */
+/* What was recorded. `result` gets a byte, `frames` all that the two values select: up to 118320 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_result_trace_parameter(uint16_t handle, uint32_t object,
                                                                PmcTraceParameter* parameter);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_trace_result(uint16_t handle, uint32_t object, uint8_t* result,
                                                      uint32_t value1, uint32_t value2, uint32_t* answer1,
                                                      uint32_t* answer2, void* frames);
 
-/* The parameter that the PMC keeps. */
+/* The parameter that the addressed path keeps in its nonvolatile memory. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_trace_parameter(uint16_t handle, PmcTraceParameter* parameter);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_trace_parameter(uint16_t handle,
                                                           const PmcTraceParameter* parameter);
@@ -375,7 +375,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_diagram_memory(uint16_t handle, uint
                                                            uint32_t* value2);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_max_sfc_monitor_time_count(uint16_t handle, uint32_t* count);
 
-/* `times` are two. What is set as number 1 is reset, deleted and read as number 0. */
+/* `times` has two values. What is set as number n is reset, deleted and read as n - 1. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_set_sfc_monitor_time(uint16_t handle, uint32_t number,
                                                          const uint32_t* times);
 KALEP_EXPORT int16_t KALEP_CALL pmc_reset_sfc_monitor_time(uint16_t handle, uint32_t number);
@@ -393,13 +393,13 @@ typedef struct {
     uint32_t word1, word2;
 } SfcMonitorTime;
 
-/* `count` is the records wanted, at most 236 and 39, then those that were read. Set it for each call: after a
- * failure it is 0, and 0 reads nothing. */
+/* `count` is the records wanted, then those that were read: at most 236 steps, or 39 times. Set it for each
+ * call: after a failure it is 0, and 0 reads nothing. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_monitor_status(uint16_t handle, SfcStepStatus* steps,
                                                            uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_monitor_time_information(uint16_t handle, uint32_t first,
                                                                      SfcMonitorTime* times, uint32_t* count);
-/* The steps that were active, `size` bytes; zeros follow them. */
+/* Fills `size` bytes with the steps that were active, then with zeros. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_sfc_active_step_trace(uint16_t handle, int32_t size, uint8_t* trace);
 
 #endif

@@ -72,8 +72,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdpmcrng(uint16_t handle, uint16_t area, uint16_t type, uint16_t first,
                                              uint16_t last, uint16_t length, PmcRangeRecord* range);
 
-/* Writes the record's range, again whole values only. RC_ATTRIBUTE for a protected area; the second function
- * may write to more of them (PMC_PROTECTED, below). */
+/* Writes the record's range, again whole values only. RC_ATTRIBUTE for a protected area, unless its attribute
+ * lets the function write (PMC_WRITE_RANGES, below). */
 KALEP_EXPORT int16_t KALEP_CALL pmc_wrpmcrng(uint16_t handle, uint16_t length, const PmcRangeRecord* range);
 KALEP_EXPORT int16_t KALEP_CALL pmc_wrpmcrng2(uint16_t handle, uint16_t length, const PmcRangeRecord* range);
 
@@ -99,7 +99,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_rdwrpmcrng(uint16_t handle, int16_t count, P
 /* Bits of an area's attribute. */
 enum {
     PMC_FB_INSTANCES = 0x08, /* holds function-block instances */
-    PMC_WRITE_RANGES = 0x10, /* pmc_wrpmcrng may write to it though it is protected */
+    PMC_WRITE_RANGES = 0x10, /* pmc_wrpmcrng and pmc_wrpmcrng2 may write to it though it is protected */
     PMC_HIDDEN = 0x20,
     PMC_WHOLE_BYTES = 0x40, /* has no single bits */
     PMC_PROTECTED = 0x80,
@@ -110,7 +110,7 @@ enum {
 typedef struct {
     uint16_t count;
     struct {
-        uint8_t letter;
+        uint8_t letter;       /* such as 'X' */
         uint8_t attribute;    /* its low bits */
         uint16_t first, last; /* numbers of bytes */
     } areas[64];
@@ -151,6 +151,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_address_map(uint16_t handle, uint16_t unit_type, uint16_t letter,
                                                         uint32_t byte, PmcAreaEntry* area);
 
+/* The same, in a shorter record. */
 typedef struct {
     uint16_t letter;
     uint16_t attribute;
@@ -200,15 +201,15 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_getpmcptr(uint16_t handle, uint16_t area, ui
 KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_pmc_address(uint16_t handle, const char* text,
                                                                   uint32_t* address, uint8_t* is_byte);
 
-/* A text as the PMC itself understands it. `scope` has a path, with the place of a program from bit 16 on;
- * `types` is 1 for bytes, 2 or 62 for words, 4 for longs, 8 for bits, 16 for reals, 32 for doubles. What else
- * goes to and fro, the PMC knows. */
+/* A text as the PMC itself understands it; with 0 for `scope` and `flags`, as the next function asks. `scope`
+ * gets a path, with the place of a program from bit 16 on, and `types` what the address is: 1 a byte, 2 or 62
+ * a word, 4 a long, 8 a bit, 16 a real, 32 a double. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_scoped_pmc_address(uint16_t handle, uint32_t* scope,
                                                                          const char* text, uint32_t* address,
                                                                          uint32_t* types, uint32_t* value,
                                                                          uint32_t flags);
 
-/* The same, taken apart. */
+/* The address that the PMC finds so, taken apart. */
 typedef struct {
     uint16_t unit_type; /* of the path */
     int16_t area;       /* PMC_X ..., 14: P, 15: L, 16: S */
@@ -222,13 +223,13 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_convert_from_string_to_address(uint16_t hand
 
 /* An address as text, whether there is such a byte or not. `kind` is 0 for a bit and 1 for a byte. The byte's
  * number gets zeros in front, up to so many digits. With `flags` 1 the unit type stands in front
- * ("1:X0010.3"), with 2 only that of another path than the handle addresses. With bit 31, too, signs of the
- * operator's screen stand for ".0" to ".7". `text` needs 13 bytes, and one more for each digit above 6. */
+ * ("1:X0010.3"), with 2 only that of another path than the handle addresses. Bit 31 of `flags` puts signs of
+ * the operator's screen for ".0" to ".7". `text` needs 13 bytes, and one more for each digit above 6. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_convert_pmc_address_to_string(uint16_t handle, uint32_t address,
                                                                   uint32_t kind, int32_t digits,
                                                                   int32_t flags, char* text);
 
-/* The same for a VIO address, with its letter and the number that belongs to that. `path` is from 0 on. */
+/* The same for a VIO address, with the letter's own number. `path`, from 0 on, must have the byte. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_convert_vio_address_to_string(uint16_t handle, uint32_t vio, int32_t path,
                                                                   uint32_t kind, int32_t digits,
                                                                   int32_t flags, char* text);
@@ -295,7 +296,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_pmc_address_real64(uint16_t handle, uin
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_pmc_address_real32(uint16_t handle, uint32_t address, double value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_pmc_address_real64(uint16_t handle, uint32_t address, double value);
 
-/* Combine the byte at an address with a mask. `value` gets the new byte. */
+/* Combine the byte at an address with a mask, in one step. `value` gets the new byte. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_logical_or_pmc_address_uint8(uint16_t handle, uint32_t address,
                                                                  uint8_t mask, uint8_t* value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_logical_and_pmc_address_uint8(uint16_t handle, uint32_t address,
@@ -332,18 +333,19 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_reset_all_override(uint16_t handle, uint32_t
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_override_status(uint16_t handle, uint32_t address, uint32_t count,
                                                         uint8_t* masks);
 
-/* Change a bit or a byte: the override where there is one, else the signal itself, of any letter. */
+/* Change a bit or a byte, of any letter: overridden bits in the override, others in the signal itself. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_force_status_bit(uint16_t handle, uint32_t address, uint8_t value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_force_status_byte(uint16_t handle, uint32_t address, uint8_t value);
 
-/* So many bytes as the machine has them; those that can't be overridden, as the PMC has them. */
+/* So many bytes as the machine sends them (X) or gets them (Y). If the first can't be overridden, all come as
+ * the PMC has them; if only a later one can't, RC_NUMBER. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_machine_signal(uint16_t handle, uint32_t address, uint32_t count,
                                                         uint8_t* bytes);
 
 /* ---- Instructions ------------------------------------------------------------------------------------- */
 
 /* The types of the timers `first` to `last`, which count from 1: 0 to 5, as the words from T9000 on have
- * them. RC_DATA for another type: nothing is written, and pmc_getdtailerr names its timer first. */
+ * them. RC_DATA for another type: nothing is written, and the first word of pmc_getdtailerr is its timer. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_set_timer_type(uint16_t handle, uint16_t first, uint16_t last,
                                                    const uint16_t* types);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_timer_type(uint16_t handle, uint16_t first, uint16_t last,
@@ -369,13 +371,14 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_raw_memory(uint16_t handle, uint32_t ad
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_raw_memory(uint16_t handle, uint32_t address, uint32_t length,
                                                      const void* bytes);
 
+/* What it is for, only the PMC knows. No function gives it back. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_allocate_work_memory(uint16_t handle, uint32_t size, uint32_t* memory);
 
 /* ---- Signals of the CNC ------------------------------------------------------------------------------- */
 
 /* The signals into a CNC path (`direction` 0) and out of it (1): `length` bytes from `first` on, counted from
- * 0. Only those into it can be written. `path` is 1 to 15; RC_PATH when it has none, RC_NUMBER for bytes that
- * are not there. */
+ * 0. Only those into it can be written. `path` is from 1 on: RC_PATH for one without such signals, RC_NUMBER
+ * for bytes that are not there. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_cnc_dido(uint16_t handle, uint16_t path, uint16_t direction,
                                                   int32_t first, int32_t length, uint8_t* bytes);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_cnc_dido(uint16_t handle, uint16_t path, uint16_t direction,

@@ -18,19 +18,17 @@
 /* ---- Symbols and comments ----------------------------------------------------------------------------- */
 
 /* In this section and the next two, `object` is for PMC_SYMBOLS; 0 reads the symbols and comments of the
- * addressed program. Buffers for texts may be NULL, and 480 bytes are always enough. A size is that of the
- * buffer, and a longer text is cut to it. Size 0 doesn't leave a text out: it says that the buffer is long
- * enough, unless told otherwise. */
+ * addressed program. 480 bytes are room for any text. A size is that of the buffer, and a longer text is cut
+ * to it. For a text that you don't want, pass NULL: with size 0, most functions write all of it. */
 
 /* Of an address (pmc_signals.h): of a bit, or of its byte. An address on another path than the handle's is
- * looked up in the first program there. A negative size leaves a text out. */
+ * looked up in the first program there. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_bit(uint16_t handle, uint32_t address, char* symbol,
                                                    int32_t symbol_size, char* comment, int32_t comment_size);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_byte(uint16_t handle, uint32_t address, char* symbol,
                                                     int32_t symbol_size, char* comment, int32_t comment_size);
 
-/* Of an address that the values describe; what they mean, the PMC knows. Here, size 0 leaves a text out. The
- * first function takes the path's first program, whatever `program` says. */
+/* Of an address that the values describe. The first function always takes the path's first program. */
 typedef struct {
     uint8_t path;
     uint8_t program; /* its place, not its number */
@@ -86,7 +84,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_symcmt_entry(uint16_t handle, uint32_t
                                                        const PmcSymcmtEntry* entry, uint8_t mode);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_symcmt_entry(uint16_t handle, uint32_t object, int32_t position);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_all_symcmt_data(uint16_t handle, uint32_t object);
-/* These searches can't take `object` 0. */
+/* These two can't take `object` 0. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_symcmt_entry_position(uint16_t handle, uint32_t object,
                                                                  uint32_t value1, int8_t value2,
                                                                  uint32_t* position, uint8_t* flag);
@@ -104,7 +102,7 @@ typedef struct {
     uint8_t byte;
     uint8_t reserved;
     char* symbol;
-    char* comments[1]; /* and the others; only the first 20 are read and written */
+    char* comments[1]; /* and the others; a read fills at most 20, a write of more is RC_DATA */
 } PmcScopedSymcmt;
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_scoped_symcmt(uint16_t handle, uint32_t object, uint32_t* value1,
@@ -140,18 +138,19 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_delete_scoped_symcmt(uint16_t handle, uint32
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_all_associated_symbols(uint16_t handle, uint32_t address,
                                                                char** symbols, int32_t size);
 
-/* A text, or NULL, with two bytes that the PMC knows. */
+/* A text, or NULL, with two bytes that the PMC knows. A pointer to this record may be NULL, too. */
 typedef struct {
     const char* text;
     uint8_t bytes[2];
 } PmcTextKey;
 
 /* Where a list begins. The call changes it, so that the next one goes on behind the last entry that was read.
- * The list has ended when a call is RC_OK with fewer entries than wanted. */
+ * After a failure, set it anew, or entries may be missing. The list has ended when a call is RC_OK with fewer
+ * entries than wanted. */
 typedef struct {
     uint32_t mode; /* 1: from `position` on */
     uint32_t words[2];
-    uint32_t position; /* of an entry, or with mode 2 the address of a text */
+    uint32_t position; /* of an entry; with mode 2, a pointer to your text */
 } PmcSearchKey;
 
 typedef struct {
@@ -178,8 +177,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_multiple_symcmts(uint16_t handle, uint32
                                                          const PmcMultipleRequest* request,
                                                          PmcMultipleSymcmts* symcmts);
 
-/* The same of an address and of its bits. RC_NOT_READY when the PMC doesn't tell all of them: don't try
- * again, for each call begins anew. */
+/* The symbols and comments of an address and of its bits. RC_NOT_READY when the PMC doesn't tell all of them:
+ * don't try again, for each call begins anew. */
 typedef struct {
     int32_t symbol_size;
     int32_t comment_size;
@@ -221,9 +220,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_message_entry(uint16_t handle, uint32_
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_message_entry(uint16_t handle, uint32_t object, uint32_t position);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_all_message_data(uint16_t handle, uint32_t object);
 
-/* Titles of messages, cut to `size` bytes, and two values that belong to them and may be NULL.
- * pmc_rdmessagetitle reads the title with `value3` 0x80000000. From here on, `object` is for
- * PMC_MESSAGE_TEXTS, or 0. */
+/* From here on, `object` is for PMC_MESSAGE_TEXTS, or 0. Texts are cut to `size` bytes, terminator included.
+ * With the title of the messages come two values, which may be NULL. pmc_rdmessagetitle reads the title with
+ * `value3` 0x80000000. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdmessagetitle(uint16_t handle, int32_t size, char* title);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_title(uint16_t handle, uint32_t object, char* title,
                                                        int32_t size, uint32_t* value1, uint32_t* value2);
@@ -242,16 +241,16 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_multi_lang_message_data(uint16_t handle
 /* Of a sequence program: its builder, machine, date and others, as the PMC keeps them. `object` is for
  * PMC_TITLE; 0 reads those of the addressed program.
  *
- * The PMC keeps 32 characters of a text, but 16 of text7, 4 of text4 and text11, 2 of text5 and 6 of text12.
- * In PmcTitle2, a full text4 or text5 has no terminator. A write replaces all texts: read them before. */
+ * The PMC keeps 32 characters of a text, or as many as its field says. A write replaces all texts: read them
+ * before. Best write a PmcTitle2: what becomes of the texts that PmcTitle lacks, only the PMC knows. */
 typedef struct {
     char text1[48];
     char text2[48];
     char text3[48];
-    char text4[8];
-    char text5[4];
+    char text4[8]; /* 4 characters */
+    char text5[4]; /* 2 */
     char text6[48];
-    char text7[32];
+    char text7[32]; /* 16 */
     char text8[48];
     char text9[48];
     char text10[48];
@@ -261,12 +260,12 @@ typedef struct {
     char text1[48];
     char text2[48];
     char text3[48];
-    char text4[4];
-    char text11[12];
-    char text5[2];
-    char text12[14];
+    char text4[4];   /* 4: no room for a terminator */
+    char text11[12]; /* 4 */
+    char text5[2];   /* 2: the same */
+    char text12[14]; /* 6 */
     char text6[48];
-    char text7[32];
+    char text7[32]; /* 16 */
     char text8[48];
     char text9[48];
     char text10[48];
@@ -321,8 +320,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_symbol_string(uint16_t handle, uint32
                                                          const uint8_t* bytes, int16_t count,
                                                          PmcSymbolSearch* search);
 
-/* The PMC searches by itself until pmc_end_search_symbol. `task` is for PMC_SYMBOL_SEARCH, wanted with 12.
- * Here, `first`, `last` and `current` have the number of a program in their upper halves. */
+/* The same, but the PMC searches by itself until pmc_end_search_symbol. `task` is for PMC_SYMBOL_SEARCH,
+ * wanted with 12. Here, `first`, `last` and `current` have the number of a program in their upper halves. */
 typedef struct {
     uint32_t words[3];
 } PmcSymbolSearchStatus;
@@ -343,7 +342,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_start_search_symbol(uint16_t handle, uint32_
                                                         int16_t count, const PmcSymbolSearch* search);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_search_symbol_status(uint16_t handle, uint32_t task,
                                                              PmcSymbolSearchStatus* status);
-/* RC_NOT_READY when more was found than there is room for: then `symbols` is full. */
+/* RC_NOT_READY when more was found than there is room for: then `symbols` is full. Only the PMC knows whether
+ * the next call goes on behind them. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_search_symbol_result(uint16_t handle, uint32_t task,
                                                              PmcSymbolsFound* found);
 KALEP_EXPORT int16_t KALEP_CALL pmc_end_search_symbol(uint16_t handle, uint32_t task);

@@ -12,10 +12,10 @@
  * are mm, inches or degrees.
  *
  * The controller may mark axes whose positions are to be halved or doubled. cnc_absolute, cnc_relative,
- * cnc_machine, cnc_distance and cnc_nextdistance do so, and the same positions in cnc_rdposfig and
- * axis_data.h, unless library option 5 is 1. All others come as the controller keeps them: those at the skip
- * signal, of a restart (restart.h), of cnc_machine4 and the functions with _exdgt, offsets (offsets.h), and
- * what cnc_nextdistance_bg reads. Don't mix the two in a calculation.
+ * cnc_machine, cnc_distance and cnc_nextdistance do so, and the same positions in cnc_rdposfig, axis_data.h
+ * and background editing, unless library option 5 is 1. All others come as the controller keeps them: those
+ * at the skip signal, of a restart (restart.h), of cnc_machine4 and the functions with _exdgt, offsets
+ * (offsets.h), and what cnc_nextdistance_bg reads. Don't mix the two in a calculation.
  */
 #ifndef KALEP_POSITIONS_H
 #define KALEP_POSITIONS_H
@@ -89,8 +89,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdposfig(uint16_t handle, int16_t kind, int1
                                              PositionFigureRecord* positions);
 
 /* How far the next block goes, of the running program and of the one that is edited in the background. Here
- * `axis` counts from 0. `length` is exactly 12 for one axis, and at least 4 + 8 for each with -1: the size of
- * the record will do. The record must be whole in any case, as `dec` is written where it stands here. */
+ * `axis` counts from 0. `length` is 12 for one axis, and the size of the record with -1. The record must be
+ * whole in any case, as `dec` is written where it stands here. */
 typedef struct {
     int32_t count; /* axes that follow; only as many are written */
     int32_t data[96];
@@ -116,15 +116,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovrlap(uint16_t handle, int16_t axis, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovrlapm(uint16_t handle, int16_t axis, int16_t length,
                                                OverlapRecord* overlaps);
 
-/* Cancels the overlap. */
+/* Cancels the overlap. Whether the axis moves by that is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_canmovrlap(uint16_t handle, int16_t axis);
 
 /* ---- Positions of background editing ------------------------------------------------------------------ */
 
-/* These leave `status` alone. Unless library option 5 is 1, they are halved or doubled, too: the last one as
- * above, the others for axes that cnc_rdaxisstatus_bg (axis_data.h) marks. Its bit 6 counts for the first two
- * while bit 2 of parameter 3194 is 0, its bit 14 for cnc_machine_bg while bit 3 of that parameter is 1. Such
- * axes are halved where bit 3 of parameter 1006 is 1, else doubled. */
+/* These leave `status` alone. cnc_absolute_qgd is halved or doubled for the same axes as cnc_absolute, the
+ * others for axes that have marks of their own: compare them only while library option 5 is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_absolute_bg(uint16_t handle, int16_t axis, int16_t length,
                                                 AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_relative_bg(uint16_t handle, int16_t axis, int16_t length,
@@ -187,9 +185,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setfrp(uint16_t handle, int16_t axis);
 
 /* ---- Sampled positions -------------------------------------------------------------------------------- */
 
-/* The controller samples all its axes together, in one of three ways. What the fields mean is up to it. Each
- * sample has a record for each axis of the controller, by its number there. `count` is the room, then the
- * records written. */
+/* The controller samples all its axes together, in one of three ways. How these differ, and what the fields
+ * mean, is up to it. A sample has a record for each axis of the controller, by its number there. `count` is
+ * the room, then the records written. */
 typedef struct {
     uint32_t values[4];
     uint16_t word;
@@ -210,8 +208,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_stop_grppos(uint16_t handle);
 
 /* Two ways in which any handle reads the samples, each once. RC_UNKNOWN while there is no new one, which is
  * for ever where the controller takes none; set `count` anew then. Up to four wait to be read, and may come
- * in another order than they were taken. `mode` of cnc_rd_grppos2 is 0. With 1 and 2, it
- * gives a sample whether it is new or not, and two other values, each of them twice. */
+ * in another order than they were taken. `mode` of cnc_rd_grppos2 is 0. With 1 and 2 it gives a sample, new
+ * or not, whose `values` are two others, each of them twice. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos2(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos2(uint16_t handle, uint16_t* count, GrpPosRecord* positions,
                                                int16_t mode);
@@ -225,7 +223,7 @@ typedef struct {
     uint16_t word; /* the lower half of its parameter 24855 */
 } GrpAxisInfo;
 
-/* What the records of a sample belong to, in the same order. Those of axes without a path are not written. */
+/* What the records of a sample belong to, in the same order. For axes without a path, nothing is written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grpaxisinfo(uint16_t handle, uint16_t* count, GrpAxisInfo* axes);
 
 #endif

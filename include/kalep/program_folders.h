@@ -3,8 +3,8 @@
  *
  * Everything here speaks of the handle's path (cnc_setpath). A program is named by its path, as in
  * "//DRIVE/FOLDER/O1234", or by its number from 1 on; "MDI" and 0xFFFFFFFF are the program of the MDI mode. A
- * path has at most 244 characters, that of a folder 212. With RC_DATA, the detail word tells what was wrong:
- * mostly 1 is the first name or number, and 2 the second one.
+ * path has at most 244 characters, that of a folder 212. With RC_DATA, `error` of cnc_getdtailerr tells what
+ * was wrong: mostly 1 is the first name or number, and 2 the second one.
  *
  * Functions with numbers of 16 bits cut those above 32767, which can mean another program then. Where
  * cnc_progdigit tells 8 digits, use the functions with "o8" in their names.
@@ -106,7 +106,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_progdigit(uint16_t handle, int16_t* digits);
 /* In which folder a number is looked for is up to the controller: where several have it, use the functions
  * with paths. Up to cnc_renameprog, RC_BUSY can also be a refusal: don't try for ever. */
 
-/* Select or delete a program. cnc_search2 and cnc_searcho8 are the same. */
+/* Select or delete a program. cnc_search2 does the same as cnc_searcho8. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_search(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_search2(uint16_t handle, uint32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_searcho8(uint16_t handle, uint32_t number);
@@ -169,14 +169,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_del_scrlwaitmcode(uint16_t handle);
 
 /* Others can't edit a locked program. What a lock for execution (cnc_setpdf_pglockexec) prevents is up to the
  * controller. Locks stay when the handle is freed. Lock without a time-out (LIBOPT_REQUEST_TIMING 0): a call
- * that gives up may open the lock that somebody else has. */
+ * that gives up may undo the lock of somebody else. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglock(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglockexec(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetpdf_pglock(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpglock(uint16_t handle, uint32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetpglock(uint16_t handle, uint32_t number);
 
-/* Which programs are locked. There must be room for 12 paths; `count` tells how many are written. */
+/* Which programs are locked, 12 at most: there must be room for all. `count` tells how many are written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_pglockstat(uint16_t handle, int32_t* count, char (*paths)[256]);
 
 /* `count` is the room for numbers, at least 4, then those that were read. */
@@ -224,8 +224,7 @@ typedef struct {
     char text2[12];
 } FolderEntryRecord;
 
-/* The folders and programs in a folder. `count` is the room, then those that were read, also by a call that
- * failed. */
+/* The folders and programs in a folder. `count` is the room, then those that were read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_alldir(uint16_t handle, int16_t* count,
                                                  const FolderRequestRecord* wanted,
                                                  FolderEntryRecord* entries);
