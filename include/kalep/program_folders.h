@@ -4,7 +4,7 @@
  * Everything here speaks of the handle's path (cnc_setpath). A program is named by its path, as in
  * "//DRIVE/FOLDER/O1234", or by its number from 1 on; "MDI" and 0xFFFFFFFF are the program of the MDI mode. A
  * path has at most 244 characters, that of a folder 212. With RC_DATA, `error` of cnc_getdtailerr tells what
- * was wrong: mostly 1 is the first name or number, and 2 the second one.
+ * was wrong: mostly 1 or 2 is a name or number, but of two paths either can be meant.
  *
  * Functions with numbers of 16 bits cut those above 32767, which can mean another program then. Where
  * cnc_progdigit tells 8 digits, use the functions with "o8" in their names.
@@ -234,8 +234,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_subdirn(uint16_t handle, const char* f
 
 typedef struct {
     char path[244];
-    uint16_t value; /* only for selector 0 */
-    uint16_t selector;
+    uint16_t value;    /* only for selector 0 */
+    uint16_t selector; /* all but 0 are the same */
 } ProgramInfoRequestRecord;
 
 typedef struct {
@@ -307,12 +307,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_dncread(uint16_t handle, char* name);
 typedef struct {
     uint16_t count;
     uint16_t reserved;
-    char names[16][12];
+    char names[16][12]; /* may fill their fields, without a zero */
 } DriveListRecord;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_drive(uint16_t handle, DriveListRecord* drives);
 
-/* What a drive holds: 4 values, and 2 of an embedded one. */
+/* What a drive holds: 4 values, or 2 from cnc_rdembedf_inf, which is for embedded drives. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_inf(uint16_t handle, const char* drive, uint16_t kind,
                                               uint32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdembedf_inf(uint16_t handle, const char* drive, uint16_t kind,
@@ -344,7 +344,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_poll(uint16_t handle, int16_t* sta
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_restart(uint16_t handle, uint16_t selector);
 KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_restart(uint16_t handle, uint16_t selector);
 /* Also takes selector 6, where the controller knows it (else RC_NOT_AVAILABLE), with a path in the folder of
- * the file that was told last: RC_DATA for any other. With 1 to 4, `name` may be NULL. */
+ * the file that a poll told last: RC_DATA for any other. With 1 to 4, `name` may be NULL. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_restart2(uint16_t handle, uint16_t selector, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_file_cpmv_restart2(uint16_t handle, uint16_t selector, const char* name);
 
@@ -371,7 +371,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_mountchk(uint16_t handle, uint8_t* moun
  * 2048. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_create(uint16_t handle, int32_t size, int32_t count);
 
-/* Tells the controller that the entry of a program has changed. */
+/* Tells the controller that the entry of a program has changed. Transfers do this themselves; no function
+ * tells `entry`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_update_entry(uint16_t handle, uint32_t entry);
 
 /* Selects a program on the card, and the block from 0 on at which it goes on. It also takes four values that

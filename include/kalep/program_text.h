@@ -1,9 +1,9 @@
 /*
  * The text of programs: read, searched and edited, and what of it runs.
  *
- * Everything here speaks of the handle's path (cnc_setpath). Programs are named as in program_folders.h. For
- * the running program, begin with cnc_exeprgname2 and cnc_rdexecprog2. What unexplained arguments and values
- * mean is up to the controller.
+ * Everything here speaks of the handle's path (cnc_setpath). Programs are named as in program_folders.h; a
+ * path that is read needs room for 256 bytes. For the running program, begin with cnc_exeprgname2 and
+ * cnc_rdexecprog2. What unexplained arguments and values mean is up to the controller.
  */
 #ifndef KALEP_PROGRAM_TEXT_H
 #define KALEP_PROGRAM_TEXT_H
@@ -25,7 +25,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line(uint16_t handle, const char* path
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline(uint16_t handle, uint32_t program, uint32_t line, char* text,
                                                uint32_t* lines, uint32_t* length);
 
-/* The same with library option 1 at 0, and at 1 afterwards. What it changes is up to the controller. */
+/* The same with library option 1 at 0. They leave it at 1. What it changes is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line2(uint16_t handle, const char* path, uint32_t line, char* text,
                                                 uint32_t* lines, uint32_t* length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline2(uint16_t handle, uint32_t program, uint32_t line, char* text,
@@ -33,8 +33,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline2(uint16_t handle, uint32_t progra
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdata(uint16_t handle, uint32_t program, uint32_t line, char* text,
                                                uint32_t* lines, uint32_t* length);
 
-/* Of a program that is executed, and of one that is edited in the background. The controller marks some texts
- * of the first: they come with the result 16. */
+/* Of a program that is executed, and of one that is edited in the background. For texts that the controller
+ * marks, cnc_rdpdf_execline answers 16 instead of RC_OK. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_execline(uint16_t handle, const char* path, uint32_t line,
                                                    char* text, uint32_t* lines, uint32_t* length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line_bgedt(uint16_t handle, const char* path, uint32_t line,
@@ -54,7 +54,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_delprogline(uint16_t handle, uint32_t progra
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrprogline(uint16_t handle, uint32_t program, uint32_t line,
                                                const char* text, int32_t length);
 
-/* Characters within a line: at most 716 are written. */
+/* Characters within a line. RC_DATA for a text of more than 716. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_char(uint16_t handle, const char* path, uint32_t line,
                                                uint32_t column, const char* text, int32_t length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_delchar(uint16_t handle, const char* path, uint32_t line,
@@ -65,9 +65,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_replacechar(uint16_t handle, const char*
 
 /* ---- The active program ------------------------------------------------------------------------------- */
 
-/* The active program, and the pointer to its block. There must be room for a path of 244 bytes. RC_REJECTED
- * when there is none; from some controllers also while a program runs, which bit 7 of parameter 14853 can
- * prevent. */
+/* The active program, and the pointer to its block. RC_REJECTED when there is none; from some controllers
+ * also while a program runs, which a 1 in bit 7 of parameter 14853 can prevent. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt(uint16_t handle, char* path, uint32_t* pointer);
 
 /* The same by the program's number: 0xFFFFFFFF in MDI mode, 0 for a name without a number. */
@@ -78,25 +77,26 @@ typedef struct {
     uint32_t pointer;
 } ProgramPointerRecord;
 
-/* Both records get the same. */
+/* The same again, written to both records. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecpt(uint16_t handle, ProgramPointerRecord* program,
                                              ProgramPointerRecord* copy);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecptm(uint16_t handle, ProgramPointerRecord* program,
                                               ProgramPointerRecord* copy);
 
-/* Only the program. */
+/* Only the program, also while it runs. Without one, the path can be empty, and the number 0. RC_REJECTED can
+ * also mean an emergency stop. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdprgname(uint16_t handle, char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprgnum(uint16_t handle, uint32_t* program);
 
 /* Activate a program at a block. `pointer` is where it shall go on, as the functions above tell it, then
- * where it does. `value` is 0 in cnc_wrmdipntr. */
+ * where it does. cnc_wrmdipntr does this with `value` 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_wractpt(uint16_t handle, const char* path, uint16_t value,
                                                 uint32_t* pointer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wractpt(uint16_t handle, uint32_t program, uint16_t value,
                                             uint32_t* pointer);
 
-/* The same for background editing, of which controllers have two kinds. cnc_pdf_rdactpt_bgedt is given a path
- * and replaces it. */
+/* The same for the two kinds of background editing. cnc_pdf_rdactpt_bgedt wants a program's path in `path`,
+ * and overwrites it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt_bg(uint16_t handle, char* path, uint32_t* pointer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_wractpt_bg(uint16_t handle, const char* path, uint16_t value,
                                                    uint32_t* pointer);
@@ -121,7 +121,7 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_exeprgname(uint16_t handle, ExePrgNameRecord* program);
 
-/* Its path, of at most 255 characters. */
+/* Its path. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_exeprgname2(uint16_t handle, char* path);
 
 /* The one that background editing runs; without a name when there is none. */
@@ -130,7 +130,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_exeprgname_bg(uint16_t handle, ExePrgNameRec
 /* The one that DNC operation feeds to the controller. Without one, the result is RC_CNC_CODE_9 or RC_DATA. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncprgname(uint16_t handle, ExePrgNameRecord* program);
 
-/* What else the controller knows about it. */
+/* What else the controller knows about the running program. */
 typedef struct {
     uint16_t words[6];
     uint32_t value1, value2;
@@ -178,7 +178,7 @@ typedef struct {
     ExecProgPart b;
 } ExecProgRecord3;
 
-/* Some controllers divide the text. `parts` tells which are written: 0 only b, 1 only a, 2 both. */
+/* The same text, but some controllers divide it. `parts` is 0 for b alone, 1 for a alone, 2 for b, then a. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog3(uint16_t handle, int16_t* parts, ExecProgRecord3* program);
 
 /* ---- Machining times ---------------------------------------------------------------------------------- */
@@ -225,8 +225,8 @@ typedef struct {
     uint8_t data[24];
 } ScheduleRecord;
 
-/* The entries `first` to `last` of the path's schedule, from 1 to 20 (else RC_DATA). `entries` is an array of
- * all 20, of which only these are touched; `size` means nothing. */
+/* The entries `first` to `last` of the path's schedule, from 1 to 20. RC_OK also when `first` is above `last`
+ * and nothing is done. `entries` is an array of 20, of which only these are touched; `size` isn't read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdscdldat(uint16_t handle, uint16_t first, uint16_t last, uint16_t size,
                                               ScheduleRecord* entries);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrscdldat(uint16_t handle, uint16_t first, uint16_t last, uint16_t size,
@@ -246,8 +246,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprog(uint16_t handle, int16_t* length, 
 /* At most 255 characters, or 500 on newer controllers. A "%" at their end is left out. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmdiprog(uint16_t handle, int16_t length, const char* text);
 
-/* Where it goes on. While another program is active, the pointers read are that program's. These three answer
- * RC_MODE in other modes. */
+/* Where it goes on. While another program is active, the pointers read are that program's. These three and
+ * cnc_rdmdiprgstat answer RC_MODE in other modes. */
 typedef struct {
     int32_t mdi_program; /* 0 when it is the active program, else -1 */
     uint32_t mdi_pointer;
@@ -266,7 +266,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdipntro8(uint16_t handle, MdiPointerRecor
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdipntr(uint16_t handle, MdiPointerRecord* pointer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmdipntr(uint16_t handle, uint32_t pointer);
 
-/* Its state, as bits of the controller; with bit 2, the pointers above are 0. RC_MODE in other modes, too. */
+/* Its state, as bits of the controller. While bit 2 is 1, the pointers above are 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprgstat(uint16_t handle, uint16_t* state);
 
 /* ---- Searching ---------------------------------------------------------------------------------------- */
@@ -276,9 +276,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprgstat(uint16_t handle, uint16_t* stat
  * detail word what was wrong: 3 the kind, 4 the direction, 5 the count, 6 the word.
  *
  * cnc_searchresult gives the controller's answer to the last search, whoever began it: look at the text
- * before you change it. With LIBOPT_ASYNC_SEARCHWORD a long search goes on after the call, and
- * cnc_searchresult answers RC_BUSY until it has ended. Call it in any case: until it has told the result, all
- * who write or read programs are answered RC_BUSY, too. */
+ * before you change it. With LIBOPT_ASYNC_SEARCHWORD, a long search goes on after the call: cnc_searchresult
+ * answers RC_BUSY until it has ended and, if it has failed, tells that only once. Always call it: until the
+ * program that searches has got this answer, all who write or read programs are answered RC_BUSY. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchword(uint16_t handle, uint32_t program, uint32_t line,
                                                uint32_t kind, int16_t direction, uint32_t count,
                                                const char* word);
@@ -288,8 +288,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchword(uint16_t handle, const char* 
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchresult(uint16_t handle, uint32_t* result);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchresult(uint16_t handle, uint32_t* result);
 
-/* Searches in one of two families of data: `family` is 0 for the first, else it is the second. `kind` is 0,
- * with `direction` 0 to 2, or 2, which needs no word. cnc_pdf_searchresult tells its result, too. */
+/* Searches one of two families of data: `family` is 0 for the first, else the second. `kind` is 0, with
+ * `direction` 0 to 2, or 2, which uses neither `line` nor `word`. cnc_pdf_searchresult tells the result. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_dssearch(uint16_t handle, const char* path, uint32_t line,
                                                  uint32_t kind, int16_t direction, uint32_t count,
                                                  const char* word, int16_t family);
@@ -300,10 +300,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchword_bgedt(uint16_t handle, const 
                                                          const char* word);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchresult_bgedt(uint16_t handle, uint32_t* result);
 
-/* The same, with the program locked for execution meanwhile (cnc_setpdf_pglockexec). Numbers mean programs in
- * the current folder (cnc_rdpdf_curdir, kind 2); the MDI program can only be searched in MDI mode, and isn't
- * locked. Result 8: it could not be locked. A process that is killed meanwhile leaves it locked, until
- * cnc_resetpdf_pglock. */
+/* The same, with the program locked for execution (cnc_setpdf_pglockexec) until the call returns. Numbers
+ * mean programs in the current folder (cnc_rdpdf_curdir, kind 2); the MDI program can only be searched in MDI
+ * mode, and isn't locked. Result 8: it could not be locked. A process that is killed during the call leaves
+ * it locked, until cnc_resetpdf_pglock. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchword2(uint16_t handle, uint32_t program, uint32_t line,
                                                 uint32_t kind, int16_t direction, uint32_t count,
                                                 const char* word);
@@ -313,7 +313,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchword2(uint16_t handle, const char*
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchresult2(uint16_t handle, uint32_t* result);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchresult2(uint16_t handle, uint32_t* result);
 
-/* Replaces a word of 1 to 28 characters by another one, which may be empty. `kind` is 0, 1, 3 or 4. */
+/* Replaces a word of 1 to 28 characters by another one, which may be empty. `first` and `second` are a range,
+ * in terms of the controller; `kind` is 0, 1, 3 or 4. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_replaceword_all(uint16_t handle, const char* path, uint32_t first,
                                                         uint32_t second, uint16_t kind, const char* old_word,
                                                         const char* new_word);

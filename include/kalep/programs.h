@@ -18,8 +18,9 @@
  *             cnc_upend3(handle);
  *     }
  *
- * Once started, a transfer needs its end, whatever became of its segments. cnc_dwnend3 makes a whole program
- * of the half that has come, and answers RC_OK: to give up a download, call cnc_upend3, which drops it.
+ * Once started, a transfer needs its end, whatever became of its segments. If one answers anything else than
+ * above, even RC_BUSY, don't repeat it: the transfer has failed. cnc_dwnend3 makes a whole program of the
+ * half that has come, and answers RC_OK: to give up a download, call cnc_upend3, which drops it.
  *
  * Programs travel as lines between two "%", and each begins with its number: "%\nO12\nG0X0\nM30\n%". What
  * follows the closing "%" is lost. Their bytes are not converted: letters beyond ASCII have the controller's
@@ -54,8 +55,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upstart3(uint16_t handle, int16_t type, int3
  * ignore it. A program without a "/" is looked for in the current folder (cnc_rdpdf_curdir, kind 2); NULL is
  * that folder.
  *
- * From the memory card, "//MEMCARD/PARTS/O12" brings a program and "//MEMCARD/PARTS/" all of a folder. Then
- * each segment needs room for 36 bytes, and some lines get a blank at their end. */
+ * From the memory card, "//MEMCARD/PARTS/O12" brings a program and "//MEMCARD/PARTS/" all of a folder. Each
+ * segment from there needs room for 36 bytes, and some lines get a blank at their end. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart4(uint16_t handle, int16_t type, const char* name);
 
 /* Reads a segment. `count` is the room, then the bytes read. RC_NOT_READY when there are none yet,
@@ -63,8 +64,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upstart4(uint16_t handle, int16_t type, cons
 KALEP_EXPORT int16_t KALEP_CALL cnc_upload3(uint16_t handle, uint32_t* count, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upload4(uint16_t handle, uint32_t* count, void* buffer);
 
-/* Ends the upload, also before all data were read, or drops an open download, whatever it answers. After an
- * upload, the result tells when the controller broke it off: what came until then can look complete. */
+/* Ends an upload, even if data are left, or drops a download: it is over, whatever the result. After an
+ * upload, this tells when the controller broke it off: what came until then can look complete. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upend3(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upend4(uint16_t handle);
 
@@ -129,8 +130,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fileread_start(uint16_t handle, int16_t type
 KALEP_EXPORT int16_t KALEP_CALL cnc_fileread(uint16_t handle, uint32_t* count, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fileread_end(uint16_t handle);
 
-/* Downloads a path table, as above, but results other than RC_OK can change `count`, too. RC_ATTRIBUTE on
- * controllers that can't take one. */
+/* Downloads a path table, as by cnc_download3, but results other than RC_OK can change `count`, too.
+ * RC_ATTRIBUTE on controllers that can't take one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_ptdwnstart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_ptdownload(uint16_t handle, uint32_t* count, const void* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_ptdwnend(uint16_t handle);
@@ -147,7 +148,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_putend(uint16_t handle);
 
 /* ---- Older functions ---------------------------------------------------------------------------------- */
 /* For programs only. The starts hide why they are refused: RC_BUSY can be RC_MODE or RC_REJECTED, so don't
- * try for ever, and RC_SYSTEM can be any other refusal. */
+ * try for ever, and RC_SYSTEM can be any other refusal but RC_DATA. */
 
 /* The program of this number; -9999: all programs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart(uint16_t handle, int16_t number);
@@ -169,7 +170,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_download(uint16_t handle, const void* data, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_cdownload(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend(uint16_t handle);
 
-/* The older verification: as above, but with segments as for cnc_download and cnc_cdownload. */
+/* As cnc_vrfstart4, but segments are as for cnc_download and cnc_cdownload; cnc_upend breaks it off. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vrfstart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_cverify(uint16_t handle, const void* data, int16_t count);
@@ -181,7 +182,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
  *
  *     char program[64];
  *     if (cnc_dncstart2(handle, program) == RC_OK) {
- *         ... cnc_dnc2(handle, &count, text) until all text has gone, as in a download
+ *         ... cnc_dnc2(handle, &count, text) while text is left and it answers RC_OK or RC_NOT_READY
  *         cnc_dncend2(handle, left == 0 ? -1 : -32768);
  *     }
  */
@@ -189,20 +190,21 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
 /* Tells which program the controller wants: a path of at most 64 characters, without a zero behind the
  * longest. RC_REJECTED while it does not wait.
  *
- * Only one path of a controller can be fed at a time. While another thread or program does so, the call waits
- * for the end of that, or for the handle's time-out: RC_BUSY. In the thread that feeds, this comes at once.
+ * Only one path of a controller can be fed at a time, beside uploads and downloads. While another thread or
+ * program feeds, the call waits for its end, or for the handle's time-out: RC_BUSY. In the thread that feeds,
+ * this comes at once.
  *
- * A handle that was closed, or whose program was killed, leaves its operation open. Then the next start
- * answers RC_REJECTED. Once the machine has read all that came, such a start ends the operation with -32768,
- * also when the machine has begun a new one by then: begin that there again. */
+ * A handle that was closed, or whose program was killed, leaves its operation open, and starts answer
+ * RC_REJECTED. The first one after the machine has read all that came ends the operation with -32768. If the
+ * operator has begun a new one by then, it ends that, and he has to begin again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncstart2(uint16_t handle, char* program);
 
 /* Sends text. `count` is the bytes offered, then the bytes taken. RC_NOT_READY until the machine has read on,
  * RC_END_OF_DATA when the controller has ended the operation. Only RC_OK changes `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dnc2(uint16_t handle, uint32_t* count, const void* text);
 
-/* Ends the operation. `code` tells the controller why: -1 when the text is complete, -32768 when it breaks
- * off; also -514, -516 and -517. Others answer RC_DATA and end nothing. */
+/* Ends the operation, without waiting for the machine. `code` tells it why: -1 when the text is complete,
+ * -32768 when it breaks off; also -514, -516 and -517. Others answer RC_DATA and end nothing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncend2(uint16_t handle, int16_t code);
 
 typedef struct {
@@ -227,7 +229,7 @@ typedef struct {
     uint32_t bytes_written;
 } DncDiagnosisRecord2;
 
-/* Works with and without an operation. */
+/* Of the handle's path, with and without an operation. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddncdgndt(uint16_t handle, DncDiagnosisRecord* diagnosis);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddncdgndt2(uint16_t handle, DncDiagnosisRecord2* diagnosis);
 

@@ -1,8 +1,7 @@
 /*
  * Who may operate the controller and change its data.
  *
- * What items, levels, codes and texts mean is up to the controller. Of a longer password, only the first 8
- * characters are sent.
+ * What items, levels, codes and texts mean is up to the controller.
  */
 #ifndef KALEP_PROTECTION_H
 #define KALEP_PROTECTION_H
@@ -11,12 +10,12 @@
 
 /* ---- Operation levels --------------------------------------------------------------------------------- */
 
-/* The level that holds now. pswinp enters a password, and pswcan cancels it. */
+/* The level that holds now. pswinp enters a password, of which 8 characters count, and pswcan cancels it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdope_lvl(uint16_t handle, int16_t* level);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prot_pswinp(uint16_t handle, const char* password);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prot_pswcan(uint16_t handle);
 
-/* Changes the password of an item by three texts of up to 8 characters. pswinit initialises it. */
+/* Changes the password of an item by three texts, which are cut to 8 characters. pswinit initialises it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_prot_pswchg(uint16_t handle, int16_t item, const char* text1,
                                                 const char* text2, const char* text3);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prot_pswinit(uint16_t handle, int16_t item);
@@ -29,8 +28,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdprt_lvl(uint16_t handle, int16_t item, uin
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrprt_lvl(uint16_t handle, int16_t item, int16_t level1, int16_t level2);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprt_data(uint16_t handle, int16_t item, uint16_t* data);
 
-/* While the controller has locked parameters, their functions answer RC_PROTECTED. This unlocks them for all
- * handles of the process, by a text of up to 32 characters. RC_OK for any text when they aren't locked. */
+/* While the controller has locked parameters, their functions answer RC_PROTECTED. This unlocks them, by a
+ * text of up to 32 characters, for all handles of the process until the last one is freed. RC_OK for any text
+ * when they aren't locked. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_svr_protcancel(uint16_t handle, const char* text, int32_t code);
 
 /* Set and reset a PRPS item with a text of 1 to 32 characters, and read its status. */
@@ -41,7 +41,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_status_prps(uint16_t handle, int16_t number,
 
 /* ---- MTDTN -------------------------------------------------------------------------------------------- */
 
-/* Read its identification, and start it. */
+/* Read the identification of MTDTN, and start it. */
 typedef struct {
     uint32_t values[2];
 } MtdtnId;

@@ -26,10 +26,10 @@ typedef struct {
 /* RC_NO_OPTION also for a path that has nothing but multi-tools. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolinfo(uint16_t handle, ToolDataInfo* info);
 
-/* Values with decimal places are whole numbers in units of the last one. A stored value out of the range
- * of its item reads as 0 with -1 decimal places: clear its bit in `items` before you write the record. The
- * items 11, 12, 23 and 24 are in mm or inch as the path is: save `unit` of the actual feed (cnc_rdaxisdata)
- * with them. The items 9, 13 and 25 are angles below 360. */
+/* Values with decimal places are whole numbers in units of the last one; writes need `decimals`, too. One
+ * stored out of the range of its item reads as 0 with -1 decimal places: clear its bit in `items` before you
+ * write the record. The items 11, 12, 23 and 24 are in mm or inch as the path is: save `unit` of the actual
+ * feed (cnc_rdaxisdata, class 5) with them. The items 9, 13 and 25 are angles below 360. */
 typedef struct {
     uint16_t items; /* bit 0: item1, to bit 12: item13. Reads set those that exist, writes take these */
     uint16_t reserved;
@@ -54,8 +54,8 @@ typedef struct {
 
 /* Read or write the tools from number `first` on, all of which must exist. `count` becomes how many were read
  * or taken, 0 for a wrong range: after a write it can be fewer also with RC_OK. When a write fails, the
- * detail error (cnc_getdtailerr) has the controller's reason. On a path with both kinds of tools, the last
- * two functions answer RC_NO_OPTION unless bit 5 of parameter 16282 is 1. */
+ * detail error (cnc_getdtailerr) has the controller's reason. On a path with both kinds of tools, those of
+ * multi-tools answer RC_NO_OPTION unless bit 5 of parameter 16282 is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtooldata(uint16_t handle, int16_t first, int16_t* count,
                                                ToolDataRecord* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtooldata(uint16_t handle, int16_t first, int16_t* count,
@@ -73,15 +73,15 @@ typedef struct {
     int16_t item1, item2; /* 16265 and 16266: up to 9999 */
     int16_t reserved;
     int32_t item3;    /* 16267: up to 99999999 */
-    int32_t item4;    /* 1260 of the axis for the tools: up to 999999999; 0 on paths without one */
+    int32_t item4;    /* 1260 of the axis for the tools: up to 999999999; without one 0, and never written */
     int32_t item5[2]; /* 16269 and 16270: up to 999999999 */
     int8_t decimals;  /* of item4 */
     uint8_t reserved2[21];
 } ToolCtlData;
 
 /* Writes go item by item. One that is refused answers RC_DATA with its number as the detail error; those
- * before it are written. While the controller locks its parameters (cnc_svr_protcancel), reads and writes
- * answer RC_DATA, too. */
+ * before it are written. While the controller locks its parameters (cnc_svr_protcancel), the first one is
+ * refused, and reads answer RC_DATA, too. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlctldata(uint16_t handle, ToolCtlData* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtlctldata(uint16_t handle, const ToolCtlData* data);
 
@@ -104,21 +104,21 @@ typedef struct {
     uint16_t item;
     PunchToolValue first;
     int32_t second;   /* only item 5 of the control has two values */
-    int16_t decimals; /* -1: the stored value is out of range */
+    int16_t decimals; /* writes need them, too. -1: the stored value is out of range */
     uint16_t reserved;
 } PunchToolItem;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1punchtl_ex(uint16_t handle, PunchToolItem* item);
 
 /* How a value is written: items 1 and 2 of the control as PUNCH_WORD, and its item 5 as PUNCH_TWO_VALUES.
- * Items 1 and 6 of tools are words when cnc_rdtoolinfo tells a size of 2, and item 3 of the control when it
- * tells it for item 1. All others go as PUNCH_VALUE: of a word only 16 bits arrive, and 70.000 become 4.464.
- * Some wrong forms are refused with RC_LENGTH, but not all. */
+ * Items 1 and 6 of tools are words when cnc_rdtoolinfo tells a size of 2 for them, and item 3 of the control
+ * when it does for item 1 of tools. All others go as PUNCH_VALUE. RC_LENGTH refuses some wrong forms, but not
+ * all: as a word, 70000 arrives as 4464. */
 enum { PUNCH_WORD = 10, PUNCH_VALUE = 12, PUNCH_TWO_VALUES = 16 };
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpunchtl_ex(uint16_t handle, int16_t form, const PunchToolItem* item);
 
-/* The same of the tool that the controller knows by a key; RC_NUMBER for a key that it doesn't know. Item 0
- * is the tool's number, a `word`. */
+/* Reads from the tool that the controller knows by a key; RC_NUMBER for a key that it doesn't know. Item 0 is
+ * the tool's `number`, a `word`; the others are as above. */
 typedef struct {
     uint32_t key;
     uint16_t item;
@@ -140,8 +140,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd2punchtl_ex(uint16_t handle, PunchToolItem
  * the zone.
  *
  * Zones are parameters of the controller (between 16505 and 16558, and between 16930 and 16953). With this
- * library option (cnc_setlibopt) they go to and come from where it uses them; only cnc_rdtoolzone always
- * reads the parameters. */
+ * library option (cnc_setlibopt), calls read and write them where it uses them; only cnc_rdtoolzone and the
+ * selection of a zone keep to the parameters. */
 enum { LIBOPT_ZONE_DIRECT = 22 };
 
 /* The first two values are a safety zone's lower and upper limit, or its width and its centre when bit 0 of
@@ -161,7 +161,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrsafetyzone(uint16_t handle, int16_t first,
 typedef struct {
     uint16_t flags; /* as above */
     uint16_t reserved;
-    int32_t values[2]; /* of zone 1, parameters 16517 and 16518 */
+    int32_t values[2]; /* of zone 1, parameters 16517 and 16518; not below 0 */
 } ToolZone;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolzone(uint16_t handle, int16_t first, uint16_t* count,

@@ -51,7 +51,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrseqsrch2(uint16_t handle, uint32_t first
 /* The state of the restart, in the controller's own codes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrdstatus(uint16_t handle, uint16_t* state);
 
-/* Sets the axis of the restart, from 1, and clears it. */
+/* Set the axis of the restart, from 1, or clear that again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setrstraxis(uint16_t handle, int16_t axis);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrrstraxis(uint16_t handle);
 
@@ -112,20 +112,20 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpnt(uint16_t handle, int16_t point, RestartPointRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpnt2(uint16_t handle, int16_t point, RestartPointRecord2* data);
 
-/* Writes a point. `point` goes to the controller as it is, while the other functions send 1 more: only the
- * controller knows whether the point that they call 0 is 0 or 1 here. */
+/* Writes a point. The one that the other functions call 0 is 0 or 1 here, which is up to the controller: with
+ * the wrong number, another point is lost. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_wrpnt(uint16_t handle, int16_t point,
                                                 const RestartPointRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_wrpnt2(uint16_t handle, int16_t point,
                                                  const RestartPointRecord2* data);
 
-/* What is in force at a point: up to 37 G codes and 13 values of other addresses. The counts tell the room,
- * then how many there are. */
+/* What is in force at a point: up to 37 G codes and 13 values of other addresses. The counts are the room,
+ * then how many were written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdmodal(uint16_t handle, int16_t point, uint16_t* gcode_count,
                                                   uint16_t* value_count, GCodeRecord* gcodes,
                                                   CommandRecord* values);
 
-/* Creates a point, selects one, and searches one. `value` goes to the controller as it is. */
+/* Create a point, select one, and search one; what `value` is for the search is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_createpnt(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_selectpnt(uint16_t handle, int16_t point);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_search(uint16_t handle, int16_t value);
@@ -144,8 +144,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdaddinfo(uint16_t handle, int16_t poi
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_wrsubinfo(uint16_t handle, const int16_t* items, int16_t count,
                                                     const uint32_t* values);
 
-/* A value of one axis of the controller, from 1, or of all its axes with -1. `number` counts from 0, as
- * `point`. `count` is the room, which must be enough for them (RC_LENGTH), then the values written. */
+/* A value of one axis of the controller, from 1, or of all its axes with -1. What `number` counts, from 0, is
+ * up to the controller. `count` is the room, enough for them (else RC_LENGTH), then the values written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdrelaxis(uint16_t handle, int16_t number, int16_t axis,
                                                     int16_t* count, int32_t* values);
 
@@ -173,7 +173,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_lpslctblk(uint16_t handle, const Resta
 
 /* ---- Overstore ---------------------------------------------------------------------------------------- */
 
-/* M, S, T and similar codes, which run ahead of the program. */
+/* M, S, T and similar codes, which run ahead of the program; their `code` is up to the controller. */
 typedef struct {
     struct {
         uint8_t code;
@@ -187,8 +187,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdoverstore(uint16_t handle, OverstoreRecord
 KALEP_EXPORT int16_t KALEP_CALL cnc_wroverstore(uint16_t handle, const OverstoreRecord* overstore);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clroverstore(uint16_t handle);
 
-/* Switches the state of the overstore, which `mode` tells. The controller sees what `mode` was before. */
+/* Switches the state of the overstore. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_chgoverstore(uint16_t handle);
+/* Tells it, in codes of the controller. Set `mode` first: the controller also gets its value. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdoverstoremode(uint16_t handle, uint32_t* mode);
 
 #endif

@@ -29,21 +29,21 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdsignals(uint16_t handle, uint8_t sele
                                                    uint16_t start, uint16_t* count,
                                                    RoboSignalRecord* records);
 
-/* Names signals of all kinds but 7. After a failure `count` tells how many names were taken before it. */
+/* Names signals of all kinds but 7. When fewer are taken, `count` doesn't tell which: write all again. */
 typedef struct {
     char text[76];
 } RoboSignalName;
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrsignalname(uint16_t handle, int8_t kind, uint16_t start,
                                                       uint16_t* count, const RoboSignalName* names);
 
-/* Here the kinds 1 and 2 have 256 signals each, up to 16 at once. `selector` makes no difference, but is 0 or
- * 1, too. What a write changes, names or states, is up to the controller. */
+/* Here the kinds 1 and 2 have 256 signals each, up to 16 at once. `selector`, 0 or 1, makes no difference.
+ * What a write changes, names or states, and what is cleared, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdsignals2(uint16_t handle, uint8_t selector, int8_t kind,
                                                     uint16_t start, uint16_t* count,
                                                     RoboSignalRecord* records);
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrsignals2(uint16_t handle, int8_t kind, uint16_t start,
                                                     uint16_t count, const RoboSignalRecord* records);
-KALEP_EXPORT int16_t KALEP_CALL cnc_robo_clrsignals(uint16_t handle); /* all of them */
+KALEP_EXPORT int16_t KALEP_CALL cnc_robo_clrsignals(uint16_t handle);
 
 /* A selection of 16 signals, of which `number` is the first one that is wanted. The numbers in the records
  * may count from 1: read a selection that you know before you write any. */
@@ -107,9 +107,9 @@ typedef struct {
 } RoboComSetting;
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdcomsetting(uint16_t handle, RoboComSetting* setting);
 
-/* Bits 0 to 2 of `mask` stand for the entries, 3 and 4 for the words. The detail of RC_DATA tells what is
- * wrong with them: 1, 4, 7 the kind of an entry, 2, 5, 8 its type, 10 the byte, 11 and 12 the words. 3, 6 and
- * 9 are up to the controller. */
+/* Bits 0 to 2 of `mask` stand for the entries, 3 and 4 for the words. The controller gets the whole record:
+ * change one that you have read. The detail of RC_DATA is 1, 4, 7 for the kind of an entry, 2, 5, 8 for its
+ * type, 10 for the byte, 11 and 12 for the words; 3, 6 and 9 are up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrcomsetting(uint16_t handle, uint16_t mask,
                                                       const RoboComSetting* setting);
 

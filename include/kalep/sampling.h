@@ -12,8 +12,8 @@
  *     cnc_sdcancelsmpl(handle);
  *
  * The controller has one set of channels, which stays after a sampling. Whoever declares channels replaces
- * those of the other handles, which then have to declare theirs again before they start. Don't declare others
- * while your sampling runs: its samples would be taken for theirs.
+ * those of all other handles and programs, whose starts don't always notice it: declare yours again before
+ * each start. Don't declare others while your sampling runs: its samples would be taken for theirs.
  *
  * One sampling runs at a time, and only the handle that started it reads and ends it. Until it is ended,
  * other threads and programs wait when they start one, also with cnc_stpossmpl; LIBOPT_REQUEST_TIMING limits
@@ -29,7 +29,7 @@
 /* ---- Channels ----------------------------------------------------------------------------------------- */
 
 /* Bits of a channel's flags. Without SD_CHANNEL_USED, it brings no samples. Its rate tells how many come at a
- * time: with 0, as many as parameter 9800 of the path's first axis says. Each higher rate doubles them, up to
+ * time: with 0, the value of parameter 9800 for the path's first axis. Each higher rate doubles them, up to
  * rate 4 for axes and 2 for spindles; others are as 0. Of other signals, one comes at a time, whatever the
  * rate; but cnc_sdsetchnl2 treats -118 to -120, -125 to -127 and 1001 to 1015 as axes, and all others below
  * -88 as spindles. The other bits are the controller's: cnc_sdtsetchnl always sets 0x0800, and puts its
@@ -93,7 +93,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmplb(uint16_t handle, int16_t a, int
  * RC_REJECTED when the handle has none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdcancelsmpl(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdendsmpl2(uint16_t handle);
-/* Ends it only when the controller has finished and all has been read: else RC_REJECTED, and it goes on. */
+/* Ends it only when it is over and all has been read, else RC_REJECTED. RC_OK when the handle has none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdendsmpl(uint16_t handle);
 
 /* Where the samples of a channel go. */
@@ -103,7 +103,7 @@ typedef struct {
 } SdReadBuffer;
 
 /* Reads a sampling of cnc_sdstartsmpl or cnc_sdstartsmplb: up to `count` times as many samples as come at a
- * time. It waits for them, whatever the handle's time-out. `buffers` has an element with room for them for
+ * time. It may wait for them, whatever the handle's time-out. `buffers` has an element with room for them for
  * each declared channel, up to the last one in use. `status`: 1: more comes; 0xFFFF: nothing is there yet; 0:
  * no more comes, also when the controller has broken off, so count the samples. RC_NOT_READY: all has been
  * read. RC_REJECTED: the handle has no such sampling. */
@@ -125,8 +125,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdread1shot(uint16_t handle, uint16_t* value
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartocp(uint16_t handle, uint32_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdendocp(uint16_t handle);
-/* Also ends the program's sampling, whichever thread started it: its reader gets RC_REJECTED. After that of
- * another thread, the next one can start when that thread has called again, or has ended. */
+/* Also ends the program's sampling, whichever thread started it: its reader gets RC_REJECTED. Nobody can
+ * start a new one before that thread has made another call, or has ended. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdclrocp(uint16_t handle);
 
 /* ---- Amplifiers --------------------------------------------------------------------------------------- */
@@ -157,7 +157,7 @@ typedef struct {
     uint8_t number; /* 1 to 8 */
     int8_t target;  /* an axis, a spindle from -1 down, -127 to -125; for cnc_sdtsetchnl2 also 101 to 115 */
     uint8_t mode;   /* 0 to 15 */
-    uint8_t rate;   /* 0, or 2 for all axes */
+    uint8_t rate;   /* 0, or 2 for all axes: beside spindles only when `samples` is -1 */
 } SdtChannelRecord;
 
 typedef struct {
@@ -165,9 +165,9 @@ typedef struct {
     SdChannelPart parts[16];
 } SdtChannel2Record;
 
-/* `samples`: at least 8, or -1 for no end. RC_DATA with a detail (cnc_getdtailerr): 3 samples, or axes and
- * spindles at different rates; 20 kind, 21 number, 22 target, 23 mode, 24 rate. cnc_sdtsetchnl2 adds 30 to
- * the details that cnc_sdsetchnl2 has from 20 on. */
+/* `samples`: at least 8, or -1 for no end. RC_DATA with a detail (cnc_getdtailerr): 3 samples, or axes at
+ * rate 2 beside spindles; 20 kind, 21 number, 22 target, 23 mode, 24 rate; 54 too many parts, 56 a second
+ * channel with target -127. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtsetchnl(uint16_t handle, int16_t count, int32_t samples,
                                                const SdtChannelRecord* channels);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtsetchnl2(uint16_t handle, int16_t count, int32_t samples,

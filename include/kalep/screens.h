@@ -19,7 +19,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setcurscrn(uint16_t handle, int16_t screen);
 /* The display mode, in codes of the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getdspmode(uint16_t handle, uint16_t* mode);
 
-/* Start and stop NC commands. */
+/* Start and stop NC commands, whatever the controller means by that. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_startnccmd(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopnccmd(uint16_t handle);
 
@@ -44,9 +44,9 @@ enum {
 KALEP_EXPORT int16_t KALEP_CALL cnc_vdfstatchg(uint16_t handle, int16_t mode, int16_t screen, int32_t show,
                                                uint32_t seconds);
 
-/* Sends a private message to the program, or with `mode` 1 and 2 to the program-control service when that
- * runs. RC_ATTRIBUTE where the window doesn't take 2. `value` is at most 16383. Waits up to 3 seconds for the
- * program. */
+/* Sends a message that only the program understands; `value` is at most 16383. With `mode` 1 and 2 it goes to
+ * the program-control service, when that runs; 2 is RC_ATTRIBUTE where the window doesn't take it. Waits up
+ * to 3 seconds for the program. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vdfmnghwnd(uint16_t handle, int16_t mode, uint32_t word, uint32_t value);
 
 /* The file for the output of BPRNT and DPRNT: make room for 260 bytes. RC_NOT_AVAILABLE while there is
@@ -95,16 +95,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_startdyngrph(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopdyngrph(uint16_t handle);
 
 /* Takes graphic commands out of the controller's buffer: let only one handle read them. `count` is the bytes
- * wanted, fewer than the buffer has (else RC_LENGTH), then those that were there: 0 when there are none
- * now. */
+ * wanted, then those that were there, maybe 0. RC_LENGTH: the buffer never has so many, ask for fewer. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrphcmd(uint16_t handle, int16_t* count, uint8_t* commands);
 
 /* Six words about the position, in 24 bytes: `length`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdactpos_w(uint16_t handle, uint16_t length, uint32_t* words);
 
-/* Copies data of a kind, 1 to 6, between the path whose position cnc_rdactpos_w tells and the one that draws.
- * RC_DATA for other paths. To find the two, try all pairs from 1 to 16 with `kind` 0: that copies nothing,
- * and answers RC_ATTRIBUTE for the right one. */
+/* Copies data of a kind, 1 to 6, between the path whose position cnc_rdactpos_w tells and the one that draws;
+ * which way is up to the controller. To find the two, try all pairs from 1 to 16 with `kind` 0, which copies
+ * nothing: RC_ATTRIBUTE for the right one, RC_DATA for others. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_data_copy(uint16_t handle, uint16_t position_path, uint16_t graphics_path,
                                               uint16_t kind);
 

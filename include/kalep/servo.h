@@ -36,22 +36,22 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdnspdl(uint16_t handle, int16_t* spindles);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmode(uint16_t handle, int16_t* modes);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlalm(uint16_t handle, uint8_t* alarms);
 
-/* The signals to and from the control of each spindle, four bytes a spindle. */
+/* The input and the output signals of each spindle's control, four bytes a spindle. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdctrldi(uint16_t handle, uint8_t* inputs);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdctrldo(uint16_t handle, uint8_t* outputs);
 
-/* Position errors: of each spindle, of two synchronised ones (0 without any), and of the selected one:
- * RC_NO_OPTION when none is selected. */
+/* The position error of each spindle. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdposerrs(uint16_t handle, int32_t* errors);
+
+/* Position errors and synchronous error of the last pair of synchronised spindles; 0 when there is none. */
 typedef struct {
     int32_t master, slave;
 } SyncPositionErrors;
-
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdposerrs(uint16_t handle, int32_t* errors);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdposerrs2(uint16_t handle, SyncPositionErrors* errors);
-KALEP_EXPORT int16_t KALEP_CALL cnc_rdposerrz(uint16_t handle, int32_t* error);
-
-/* Synchronous errors: of two synchronised spindles, and of the selected one, as above. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsynerrsy(uint16_t handle, int32_t* error);
+
+/* Both errors of the selected spindle. RC_NO_OPTION when none is selected. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_rdposerrz(uint16_t handle, int32_t* error);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsynerrrg(uint16_t handle, int32_t* error);
 
 /* ---- Identification of the drives --------------------------------------------------------------------- */
@@ -109,9 +109,9 @@ typedef struct {
     int16_t data[96]; /* one value, or one for each axis of the path */
 } TorqueDataRecord;
 
-/* The lower 16 bits of the load torque; the monitors above have all 32. `length` is the room at `torques` in
- * bytes: the whole record is enough. It knows only as many spindles as the path has axes; cnc_rdspmonitor
- * reads all. */
+/* The lower 16 bits of the load torque; 0, with RC_OK, where there is no servo or spindle. The monitors above
+ * have all 32 bits, and all spindles: this reads only as many as the path has axes. `length` is the room at
+ * `torques` in bytes: the whole record is enough. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_loadtorq(uint16_t handle, int16_t type, int16_t axis, int16_t length,
                                              TorqueDataRecord* torques);
 
@@ -127,15 +127,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_ftrq_from_load(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_ftrq_data_copy(uint16_t handle);
 
 typedef struct {
-    uint8_t present; /* 0: no info and no data in mode 1 (RC_DATA) */
+    uint8_t present; /* 0: mode 1 has neither info nor data (RC_DATA) */
     uint8_t bits;    /* of a sample: 8, 16 or 32 */
     uint8_t data_kind;
     uint8_t reserved;
 } FineTorqueInfo;
 
-/* What is stored, in mode 0 or 1; mode 1 wants bit 2 of parameter 6350, else RC_CNC_CODE_9. `index` counts
- * from 1; `address` is where that data lies in the controller's memory, and `size` how many bytes it has: 0,
- * and no address, where nothing is stored. */
+/* What is stored, in mode 0 or 1; mode 1 wants bit 2 of parameter 6350, else RC_CNC_CODE_9. The items lie one
+ * behind the other in the controller's memory: number `index`, from 1 to `count`, at `address`. Each has
+ * `size` bytes, 2 to 8; 0, and no address, when nothing is stored. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdftrq_info(uint16_t handle, int16_t mode, FineTorqueInfo* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdftrq_storecount(uint16_t handle, int16_t mode, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdftrq_data(uint16_t handle, int16_t mode, int32_t index, int16_t* size,
@@ -151,7 +151,7 @@ typedef struct {
 
 /* The characteristic graph of a spindle. */
 typedef struct {
-    uint16_t select1, select2; /* go to the controller */
+    uint16_t select1, select2; /* set them, also for reading */
     uint32_t value;
     uint16_t word;
     uint16_t reserved;
@@ -212,16 +212,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsloplot(uint16_t handle, SpindleLoadPlot* 
 
 /* ---- States of the paths ------------------------------------------------------------------------------ */
 
-/* The interpolation type, two bytes, and that of background editing. */
+/* The interpolation type, and that of background editing. Each call writes two bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdipltp(uint16_t handle, uint8_t* type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdipltp_bg(uint16_t handle, uint8_t* type);
 
-/* The two lengths of tool offsets; the path that is selected on the controller. */
+/* The tool offset length, two values; the path that is selected on the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdofslength(uint16_t handle, uint32_t* lengths);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdselected_path_no(uint16_t handle, uint16_t* path);
 
-/* A word of states. For its bits 0 to 9, cnc_statinfo can tell alarm 10: with library option 35, where bit 3
- * of parameter 8900 and bit 0 of 8903 are 1 and bit 7 of 8901 is 0. */
+/* A word of states. With library option 35, its bits 0 to 9 can be the alarm 10 of cnc_statinfo: parameters
+ * 8900, 8901 and 8903 decide. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_aux_statinfo(uint16_t handle, uint32_t* states);
 
 /* The head check of one path, from 1, or of all with -1. */
@@ -247,7 +247,7 @@ enum {
     SVDT_FAILED = 0,
     SVDT_READ = 1,
     SVDT_WRITTEN = 2,
-    SVDT_END_OF_DATA = 3,  /* nothing follows what was read now */
+    SVDT_END_OF_DATA = 3,  /* nothing follows what was read now, also when the controller broke off */
     SVDT_ENDED_EARLIER = 4 /* the controller takes no more */
 };
 
@@ -256,14 +256,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_svdtrddata(uint16_t handle, uint16_t* status
                                                void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtendrd(uint16_t handle);
 
-/* cnc_svdtendwr answers RC_BUSY at first. Call it until it answers otherwise: that tells what became of the
- * data. */
+/* The first cnc_svdtendwr tells the controller that the data are complete, even after a half, and answers
+ * RC_BUSY. The next one tells what became of them. To give up instead, call cnc_upend3 (programs.h), then
+ * cnc_svdtstopexec. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtstartwr(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtwrdata(uint16_t handle, uint16_t* status, int32_t* size,
                                                const void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtendwr(uint16_t handle);
 
-/* Has the controller stop its part of a transfer, which must be ended all the same. */
+/* Has the controller stop its part of a transfer. End that first: until then, it can be RC_BUSY. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtstopexec(uint16_t handle);
 
 #endif

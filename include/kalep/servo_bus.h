@@ -4,7 +4,7 @@
  * second. What selectors, values and fields without an explanation mean is up to the controller.
  *
  * Lists are read from `start` on; RC_NUMBER when nothing stands there. `count` is the rows wanted, then those
- * that were read: fewer, when the list ends before. Lines, units and axes are numbered from 1 on. After a
+ * that were read: fewer, when the list ends before. Lines, axes and rows are numbered from 1 on. After a
  * write that fails, some rows may have been written. In the first generation, one that reaches beyond the
  * last axis or amplifier writes those that there are, with RC_OK.
  *
@@ -84,7 +84,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vlnk_reset(uint16_t handle, int16_t value);
 
 /* ---- The second generation: what is connected --------------------------------------------------------- */
 
-/* `mode` is 0 or 1, else RC_DATA. Only as many lines are written as the controller has, 3 or 4. */
+/* `mode` is 0 or 1, else RC_DATA. Where the controller has 3 lines, the fourth stays as it was. */
 typedef struct {
     uint8_t byte;
     uint8_t reserved;
@@ -238,8 +238,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_almstate(uint16_t handle, uint8_t* first, uint8_t* second);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_sysalm(uint16_t handle, int16_t selector, QvlkSysAlarm* alarm);
 
-/* The state of the communication on a line, in details of kind 1 or 2 with the numbers 0 to 32. With kind 1,
- * number 0 is the same as 1; with kind 2 it is the line's own. After a failure, `count` details are there. */
+/* The state of the communication on a line. `kind` is 1 or 2, each with details 0 to 32: detail 0 of kind 1
+ * repeats detail 1, that of kind 2 is the line's own. After a failure, `count` tells how many were read. */
 typedef struct {
     uint32_t values[2];
     uint8_t bytes[2];

@@ -3,7 +3,7 @@
  *
  *     uint8_t bits1[100 * 480], bits2[100 * 480];
  *     SignalHistoryRequest request = {.start = first, .count = 100};
- *     result = cnc_rd_sfsg_sighis(handle, &request, bits1, bits2);
+ *     if (cnc_rd_sfsg_sighis(handle, &request, bits1, bits2) != RC_OK) return;
  *     bytes = (request.bits + 7) / 8;
  *     for (i = 0; i < request.count; ++i) show(request.start + i, &bits1[i * bytes], &bits2[i * bytes]);
  *
@@ -49,14 +49,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_siginf(uint16_t handle, int16_t star
 
 typedef struct {
     uint16_t start; /* number of the first sample */
-    uint16_t count; /* samples wanted, then those that were read */
+    uint16_t count; /* samples wanted, then those that were read: fewer, or 0, when no more come */
     uint16_t field1;
-    uint16_t bits; /* goes to the controller as it is; then those of the last sample that was read */
+    uint16_t bits; /* after the call, the length of each string; before it, up to the controller */
     uint16_t field2;
 } SignalHistoryRequest;
 
 /* Reads samples. Each has two strings of bits, one for either array. A string takes whole bytes, 480 at most;
- * RC_LENGTH when the controller has longer ones. After a failure, `count` samples are there. */
+ * RC_LENGTH when the controller has longer ones. After a failure, `count` tells how many were read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_sighis(uint16_t handle, SignalHistoryRequest* request,
                                                    uint8_t* bits1, uint8_t* bits2);
 

@@ -25,7 +25,7 @@ KALEP_EXPORT int16_t KALEP_CALL anm_simuopen(uint16_t handle, uint8_t mode, uint
 KALEP_EXPORT int16_t KALEP_CALL anm_simurwd(uint16_t handle, uint8_t mode, uint32_t number, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL anm_simuclose(uint16_t handle);
 
-/* Start it, also without copying, stop it, and step through it: how the last two differ is up to the
+/* Start it, start it without copying, stop it, and step through it in two ways. How these differ is up to the
  * controller. */
 KALEP_EXPORT int16_t KALEP_CALL anm_simustart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL anm_simustart_copyless(uint16_t handle);

@@ -15,7 +15,7 @@ typedef struct {
     int16_t addinfo;    /* additional information: bits, and a number in the high byte */
     int16_t max_axes;   /* 32, 48, 72 or 96: enough room where calls write a value for each axis */
     char model_code[2]; /* the controller's model */
-    char mt_letters[2]; /* second path (or a blank) and first: T lathe, L laser, P punch press, W, M */
+    char mt_letters[2]; /* [1]: first path, [0]: second or a blank; T lathe, L laser, P punch press, W, M */
     char series[4];     /* of the controller's software, as its version */
     char version[4];
     char axis_digits[2]; /* how many axes the path has: "03" */
@@ -54,13 +54,13 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_sysinfo_ex(uint16_t handle, SysInfoExRecord* info);
 
 /* Components of the controller's software and hardware. `count` is how many are wanted, from number `start`
- * on, then how many were read. The four functions read at most 40, 34, 26 and 17 at once: go on behind the
- * last one. Those with _str count from 1. A text that fills its field has no terminator. What the fields and
- * `word` mean is up to the controller. */
+ * on, then how many were read. One call reads no more than its record tells: go on behind the last one.
+ * Functions with _str count from 1. A text that fills its field has no terminator. Where the other two begin,
+ * and what the fields and the written `word` mean, is up to the controller. */
 typedef struct {
     uint16_t kind;
     char text[10];
-} SysSoftRecord;
+} SysSoftRecord; /* up to 40 in a call */
 
 typedef struct {
     uint16_t kind;
@@ -68,12 +68,12 @@ typedef struct {
     char series[5];
     char version[5];
     char reserved[3];
-} SysSoftTextRecord;
+} SysSoftTextRecord; /* up to 34 */
 
 typedef struct {
     uint32_t ids[2];
     uint16_t words[6];
-} SysHardRecord;
+} SysHardRecord; /* up to 26 */
 
 typedef struct {
     uint16_t kind;
@@ -84,7 +84,7 @@ typedef struct {
     char text3[9];
     char text4[3];
     char reserved[2];
-} SysHardTextRecord;
+} SysHardTextRecord; /* up to 17 */
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsyssoft3(uint16_t handle, int16_t start, int16_t* count, int16_t* word,
                                                SysSoftRecord* records);
@@ -103,13 +103,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdlconfig2(uint16_t handle, void* record);
 /* ---- Status ------------------------------------------------------------------------------------------- */
 
 /* What the path does, in codes of this library. Compare those that aren't told here with what the
- * controller's screen shows. */
+ * controller's screen shows. Library options 15, 35 and 37 change some (handles.h). */
 typedef struct {
     int16_t state_word0;
     int16_t state_word1;
     int16_t mode;         /* 0: MDI; 4, 5, 8, 9: manual operation */
     int16_t run_state;    /* 3: a program runs; 0 whenever `emergency` isn't 0 */
-    int16_t motion;       /* 1, 2: the path moves */
+    int16_t motion;       /* 1, 2: motion, of two kinds */
     int16_t aux_function; /* 1: an auxiliary function (M, S, T or B) */
     int16_t emergency;    /* 1: emergency stop */
     int16_t alarm;        /* 1 to 14: codes of its own, not the kinds in alarms.h; 0: none of these */
@@ -127,11 +127,11 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo(uint16_t handle, StatInfoRecord* status);
 KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo2(uint16_t handle, StatInfo2Record* status);
 
-/* The same for background editing. `state_word0` is 0, and `state_word1` not written. */
+/* The same fields and codes for background editing, but `state_word0` is 0, and `state_word1` not written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo_bg(uint16_t handle, StatInfoRecord* status);
 
-/* The path's state in eight bits: 0 is `aux_function`, 1 and 2 are `motion`, 6 is `emergency` 1 or 2, and 7
- * mostly `edit_state` 2. What 3 to 5 mean is up to the controller. */
+/* The path's state in eight bits: 0 is `aux_function`, 1 and 2 are `motion` 1 and 2, 6 is `emergency` 1 or 2,
+ * and 7 mostly `edit_state` 2. What 3 to 5 mean is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcmstatdata(uint16_t handle, uint32_t* bits);
 
 /* How axes move, in a byte each, whose codes are up to the controller: one axis, or with axis -1 all. `count`
@@ -187,8 +187,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtimer(uint16_t handle, int16_t type, const
  * or while `run_state` (cnc_statinfo) is 2, and 15 while `alarm` is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start(uint16_t handle);
 
-/* Resets the path. cnc_reset answers 16 in an emergency stop, and RC_BUSY for every other refusal. What
- * cnc_reset2 does otherwise is up to the controller. */
+/* Resets the path. cnc_reset answers 16 in an emergency stop, and RC_BUSY for every other refusal. How
+ * cnc_reset2 differs is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_reset(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_reset2(uint16_t handle);
 

@@ -3,15 +3,16 @@
  *
  * A group has a life, and a count of how much of it is used; a tool has its number, compensation numbers for
  * its length and radius, and a word of information (`info`), which the controller defines. Groups and the
- * tools in them count from 1. Everything here speaks of the handle's path (cnc_setpath). When it has no tool
- * life management, cnc_rdtlinfo tells of 0 groups; others answer RC_NO_OPTION, or miss the group or the tool.
+ * tools in them count from 1. Everything here speaks of the handle's path (cnc_setpath). Without tool life
+ * management, cnc_rdmaxgrp tells 0 or answers RC_NO_OPTION; others do so, too, or miss the group or tool.
  *
  * RC_NUMBER for a group above the last that there can be (cnc_rdmaxgrp). Reading a group without tools is no
  * failure: its life and its count are 0. RC_ATTRIBUTE for a tool that the group doesn't have.
  *
  * Where groups are read, group 0 is the one in use; while there is none, its number and values read as 0.
  * cnc_rdusetlno, cnc_rdgrpinfo2 and cnc_rdgrpinfo3 tell nothing but 0 of group 0, and cnc_rdtlgrp and
- * cnc_rdgrpinfo4 begin with group 1.
+ * cnc_rdgrpinfo4 refuse it. Never write to group 0, nor delete it: some functions hand it on, and what then
+ * changes is up to the controller. What was written before a failure stays.
  */
 #ifndef KALEP_TOOL_LIFE_H
 #define KALEP_TOOL_LIFE_H
@@ -158,14 +159,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlusegrp(uint16_t handle, TlifeUseGroupInf
 /* ---- Groups ------------------------------------------------------------------------------------------- */
 
 /* How many tools a group has, its life, its count, and its count type: 0 or 1. What each type counts is up to
- * the controller; type 1 is the one whose highest life depends on bit 0 of parameter 6805. The last function
- * leaves group 0 at 0 also while one is in use. */
+ * the controller; type 1 is the one whose highest life depends on bit 0 of parameter 6805. Of group 0,
+ * cnc_rdcnttype doesn't tell the number. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdntool(uint16_t handle, int16_t group, TlifeGroupValue* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlife(uint16_t handle, int16_t group, TlifeGroupValue* life);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcount(uint16_t handle, int16_t group, TlifeGroupValue* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcnttype(uint16_t handle, int16_t group, TlifeGroupValue* type);
 
-/* The same of several groups; from 0 on, only of the one in use. */
+/* The same of several groups; from 0 on, only of the one in use, without its number. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolrng(uint16_t handle, int16_t first, int16_t last, int16_t length,
                                               TlifeCountRange* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo(uint16_t handle, int16_t first, int16_t last, int16_t length,
@@ -176,8 +177,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdusetlno(uint16_t handle, int16_t first, in
                                               TlifeValueRange* range);
 
 /* Two further values of groups: info2, whose meaning is up to the controller, and info3, for `notice` below.
- * Bits 5 and 3 of parameter 6802 switch them on, with bit 4 of 6805; else these reads answer RC_CNC_CODE_9.
- * So does cnc_rdgrpinfo3 for a group that is not registered. The whole range must exist. */
+ * Bit 5 of parameter 6802 switches info2 on, bit 3 info3, and both need bit 4 of 6805; else these reads
+ * answer RC_CNC_CODE_9. So does cnc_rdgrpinfo3 when one of the groups is not registered. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo2(uint16_t handle, int16_t first, int16_t last, int16_t length,
                                                TlifeValueRange* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo3(uint16_t handle, int16_t first, int16_t last, int16_t length,
@@ -266,8 +267,8 @@ typedef struct {
     } tools[1]; /* and the others */
 } TlifeGroupTools;
 
-/* A group with all its tools. `length` is the size of the record in bytes: 20, and 20 for each tool. When
- * they don't fit, tool_count tells all the same how many there are. */
+/* A group with all its tools. `length` is the size of the record in bytes: 20, and 20 for each tool.
+ * RC_LENGTH when they don't fit, but tool_count tells how many there are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolgrp(uint16_t handle, int16_t group, int16_t length,
                                               TlifeGroupTools* tools);
 
@@ -284,8 +285,6 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtltool(uint16_t handle, int16_t group, int
 
 /* ---- Write groups ------------------------------------------------------------------------------------- */
 
-/* Groups are written by their numbers: there is no group 0. What was written before a failure stays. */
-
 /* The life, count or count type of a group. Another count type can change the life and the count: write it
  * first. RC_DATA for a life below the group's info 3 value. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlife(uint16_t handle, const TlifeGroupValue* life);
@@ -296,8 +295,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrcnttype(uint16_t handle, const TlifeGroupV
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcountr(uint16_t handle, int16_t length, const TlifeCountRange* range);
 
 /* All but the number of tools. Only here, -1 leaves the group's own value. RC_DATA when one is out of range:
- * cnc_getdtailerr tells 1 for the life, 2 for the count and 3 for the count type. Where bit 0 of parameter
- * 6805 is 1, groups of type 1 take up to ten times max_life_type1. */
+ * cnc_getdtailerr tells 1 for the life, 2 for the count and 3 for the count type, or the controller's reason.
+ * Where bit 0 of parameter 6805 is 1, groups of type 1 take up to ten times max_life_type1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo(uint16_t handle, int16_t length, const TlifeGroupRange* range);
 
 /* The info2 or the info3 of each group. */
@@ -334,8 +333,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrt1info(uint16_t handle, const TlifeToolVal
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr1tlifedata(uint16_t handle, const TlifeToolRecord* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr1tlifedat2(uint16_t handle, const TlifeToolRecord2* values);
 
-/* The same by the tool's place in the group. Where one value is written, 0 is the tool in use, or the first
- * one while none is. */
+/* The same by the tool's place in the group. 0 is the tool in use, or the first one while none is, but
+ * cnc_wr2tlifedata refuses it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr2length(uint16_t handle, const TlifeToolValue* length_no);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr2radius(uint16_t handle, const TlifeToolValue* radius_no);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrt2info(uint16_t handle, const TlifeToolValue* info);
@@ -363,7 +362,7 @@ typedef struct {
  * groups. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolgrp(uint16_t handle, int32_t tool, const TlifeNewGroup* group);
 
-/* Deletes a tool by its number, up to 32767, not by its place. */
+/* Deletes a tool by its number, from 1 to 32767, not by its place. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_deltlifedt(uint16_t handle, int16_t group, int16_t tool);
 
 #endif

@@ -107,7 +107,7 @@ typedef struct {
 } MagazineDelEntry;
 
 /* The magazine table. `count` becomes the entries that were registered, deleted or read, also after a
- * failure. The fields of `entries` tell the controller what to read. */
+ * failure. cnc_rdmagazine sends `entries` as its question, and writes the answer over them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_regmagazine(uint16_t handle, int16_t* count,
                                                 const MagazineEntry* entries);
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmagazine(uint16_t handle, int16_t* count,
@@ -121,7 +121,7 @@ typedef struct {
     uint16_t reserved1;
     uint8_t field1;
     uint8_t reserved2[3];
-    uint16_t field2, field3; /* are only read */
+    uint16_t field2, field3; /* writes leave them out */
     uint32_t field4, field5, field6, field7;
 } MagPropertyEntry;
 
@@ -148,8 +148,8 @@ typedef struct {
 } PotPropertyEntry;
 
 /* Properties of the pots from number `first` on; what `selector` means is up to the controller. `count`
- * becomes the pots that were read or written, also after a failure. After deleting it tells how many, but
- * stays when that fails. */
+ * becomes the pots that were read, written or deleted, also after a failure; but after a failed deletion it
+ * tells nothing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpot_property(uint16_t handle, int16_t selector, int16_t first,
                                                    int16_t* count, PotPropertyEntry* pots);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpot_property(uint16_t handle, int16_t selector, int16_t first,
@@ -159,8 +159,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_delpot_property(uint16_t handle, int16_t sel
 
 /* ---- Movements ---------------------------------------------------------------------------------------- */
 
-/* These functions tell the tool management that a tool is put in, taken out or moved. What the words mean is
- * up to the controller. */
+/* These functions tell the tool management that a tool is put in, taken out or moved. What the words and
+ * `kind` mean is up to the controller. */
 typedef struct {
     int16_t words[2];
 } ToolWordBlock2;
@@ -200,8 +200,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_tool_temp_in(uint16_t handle, const ToolWord
 /* Moves a tool between two places of two words each. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_tool_move(uint16_t handle, const int16_t* from, const int16_t* to);
 
-/* Registers a tool in the storage. The third word only counts with LIBOPT_TOOLSTRAGE_EXT, to which
- * controllers that don't know it answer RC_NOT_AVAILABLE. */
+/* Registers a tool in the storage. The third word only counts with LIBOPT_TOOLSTRAGE_EXT; then the answer is
+ * RC_NOT_AVAILABLE on controllers that don't know it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_reg_toolstrage(uint16_t handle, int16_t kind, const ToolWordBlock3* tool);
 
 typedef struct {
@@ -257,8 +257,8 @@ typedef struct {
 } ToolEdgeData;
 
 /* Reads edge data of a kind, 0 to 5, from number `first` on. `count` is the room in `entries`, then the
- * entries read; a failure leaves it. Read kind 1 in one call: its entries don't tell with which number it
- * goes on. */
+ * entries read; a failure leaves it. Go on behind the `number` of the last one, but read kind 1 in one call:
+ * its entries don't tell how it goes on. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdedgedata(uint16_t handle, int16_t kind, uint16_t first, int16_t* count,
                                                ToolEdgeData* entries);
 
@@ -297,9 +297,9 @@ typedef struct {
     ToolMngExtRecord tool;
 } SrttlEntry;
 
-/* Sorted lists of tools. `list` and the two keys choose one, as the controller defines them. The first
- * function reads the number that the controller answers for it, the second its tools from `first` on. `count`
- * is the room in `entries`, then the entries read, also after a failure. */
+/* Sorted lists of tools. `list` and the two keys choose one. What they mean, and the number that the first
+ * function reads, is up to the controller. The second reads the tools from `first` on: `count` is the room in
+ * `entries`, then the entries read, also after a failure. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_srttl_getnum(uint16_t handle, int16_t list, uint32_t key1, uint32_t key2,
                                                  uint16_t* number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_srttl_getdata(uint16_t handle, int16_t first, int16_t* count,
@@ -310,7 +310,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_srttl_getdata(uint16_t handle, int16_t first
 
 /* A name that fills its field has no terminator. */
 
-/* Names of 16 and of 13 characters. */
+/* Reads the name that belongs to a number: 16 characters, or 13. Of what, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdctname(uint16_t handle, int16_t number, char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlname(uint16_t handle, int16_t number, char* name);
 
@@ -333,8 +333,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlwaitname(uint16_t handle, SpindleWaitN
 /* Reads how customer data are shown: up to 200 words. Clear them first: nothing tells how many came. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtldspcstms(uint16_t handle, uint16_t* words);
 
-/* Reads the decimal places of customer data: 10 words, or up to 40 bytes from `number` on. `count` becomes
- * the bytes read, and 0 when the call fails. */
+/* Reads the decimal places of customer data: ten, or up to 40 of a list from `number` on. `count` becomes how
+ * many were read, and 0 when the call fails. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcstmdecfig(uint16_t handle, uint32_t* figures);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcstm_decfig(uint16_t handle, int16_t list, int16_t number,
                                                   int16_t* count, uint8_t* figures);
@@ -343,8 +343,8 @@ typedef struct {
     uint8_t bytes[5];
 } ToolGeometryEntry;
 
-/* Up to 100 entries of the tools' geometry; the controller knows which ones `a` names. `count` becomes the
- * entries read, 0 when that fails, or those that the controller took. */
+/* Up to 100 entries of the tools' geometry; which ones `a` names is up to the controller. `count` becomes
+ * those that were read, or that the controller took, also after a failure. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolgeom_tlm(uint16_t handle, int16_t a, int16_t* count,
                                                    ToolGeometryEntry* entries);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolgeom_tlm(uint16_t handle, int16_t a, int16_t* count,
@@ -386,14 +386,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollife_count(uint16_t handle, int16_t ki
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollifed_count(uint16_t handle, uint32_t kind, int16_t* count);
 
 /* Reads life data from number `first` on, which counts from 1. `count` is the room in `entries`, then the
- * entries read; a failure leaves it. The lowest two bytes of `selection` choose; a third one that is not 0
- * goes on with the choice of the call before. */
+ * entries read; a failure leaves it. The lowest two bytes of `selection` choose what is read. The third is 0
+ * where a list begins, and not 0 where the call goes on with the last one's. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollife_data(uint16_t handle, int16_t first, int16_t* count,
                                                     uint32_t selection, ToolLifeEntry* entries);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollifed_data(uint16_t handle, uint32_t kind, int16_t first,
                                                      int16_t* count, ToolLifeDEntry* entries);
 
-/* Reads the life data of a tool code. */
+/* Reads the life data of a tool code. RC_OK can also mean that there are none: the entry is all 0 then. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollife_tcodedata(uint16_t handle, uint32_t code, uint8_t kind,
                                                          ToolLifeEntry* entry);
 

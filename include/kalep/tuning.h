@@ -1,6 +1,6 @@
 /*
  * Tuning of cutting conditions (cnc_rct_...) and fine surface setting (cnc_fss_...) of a path. What the
- * categories, items, groups, patterns and kinds mean, and the numbers beside them, is up to the controller.
+ * items, groups, patterns, kinds and other numbers mean is up to the controller.
  *
  *     RctItem item = {0};
  *     item.number = 12;
@@ -43,8 +43,8 @@ typedef struct {
     RctUnit units[6]; /* by their numbers, also when only one is wanted */
 } RctItem;
 
-/* Up to 165 items. RC_DATA: the controller also sent something else, or more than an item can hold. The items
- * before that are good. */
+/* Up to 165 items. RC_DATA when the controller also sent something else, or more than an item can hold.
+ * Nothing tells at which item: read them one at a time then. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdItem(uint16_t handle, uint16_t num, RctItem* items);
 
 /* Writes the first value of one unit of each item, in the field of its type, up to the first item that is
@@ -58,8 +58,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rct_wrItem(uint16_t handle, uint16_t num, co
 KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdCtgInfo(uint16_t handle, uint16_t num, const uint16_t* keys,
                                                   uint16_t* values);
 
-/* The names of up to 10 groups, whose numbers stand in the records. Only the first character of each field is
- * written. */
+/* The names of up to 10 groups, whose numbers stand in the records. Of each field, only the first character
+ * comes. */
 typedef struct {
     uint16_t number;
     uint8_t byte;
@@ -77,6 +77,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdPtnSlct(uint16_t handle, uint16_t num,
 KALEP_EXPORT int16_t KALEP_CALL cnc_rct_wrPtnSlct(uint16_t handle, uint16_t num,
                                                   const RctPatternSelect* selects);
 
+/* The path's selected pattern: two numbers, no name. */
 #pragma pack(push, 1)
 typedef struct {
     uint32_t pattern;
@@ -98,10 +99,9 @@ typedef struct {
     TuningValues values;
 } FssItem;
 
-/* Up to 494 items, by their numbers; `a`, from -128 to 127, and `b` go to the controller with them. `records`
- * must have room for 6 units an item. They follow each other without gaps, and nothing tells where the next
- * item begins: if you don't know how many units each has, read one item at a time. RC_DATA as for
- * cnc_rct_rdItem. */
+/* Up to 494 items, by their numbers. `a` is -128 to 127. `records` must have room for 6 units an item. They
+ * follow each other, also those without values, and nothing tells where the next item begins: if you don't
+ * know how many units each has, read one item at a time. RC_DATA as for cnc_rct_rdItem. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rditem(uint16_t handle, uint16_t num, const uint16_t* items,
                                                int16_t a, int16_t b, FssItem* records);
 
@@ -123,7 +123,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rdptninfo(uint16_t handle, FssPatternInf
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_wrptninfo(uint16_t handle, const FssPatternInfo* info);
 
 /* Patterns of the kinds 100 to 110 have a name. A write takes the number, the kind and the name, and changes
- * `entry`. */
+ * `entry`. 38 patterns always fit into a call. */
 typedef struct {
     int16_t number; /* wanted */
     uint8_t entry;  /* 0: nothing else is told */

@@ -16,15 +16,15 @@ enum {
     WAVE_KIND_NONE = 0xFFFF /* nothing */
 };
 
-/* `kind` is one of these, or a kind of data of an axis: 0 to 2, 4 to 7, 9 to 12 or 14, which are 1 to 11 and
- * 13 for the controller itself. */
+/* `kind` is one of these, or a kind of data of an axis: 0 to 2, 4 to 7, 9 to 12 or 14. The controller itself
+ * numbers those 1 to 11 and 13. */
 typedef struct {
     uint16_t kind;
     uint16_t reserved;
     union {
         struct {
             uint16_t signal_word;
-            char letter; /* X, G, Y, F, M or N; a read tells M and N as '\xFF' */
+            char letter; /* X, G, Y or F; M and N go to the controller as '\xFF', and come back so */
             uint8_t bit;
             uint16_t address; /* 0xFFFF in the channels 12 to 39: no signal */
             uint16_t reserved;
@@ -50,9 +50,9 @@ typedef struct {
     WaveChannel3 channels[40];
 } WaveParam3;
 
-/* Read the settings, change what you mean, and write them back. A write sets the condition and all channels
- * but those with WAVE_KIND_NONE, which stay as they are; 0 is a kind, too. With a channel 0 to 3, it also
- * sets the signal beside it: WAVE_KIND_NONE removes that.
+/* Read the settings, change what you mean, and write them back. A write sets the condition and all channels;
+ * 0 is a kind, too. WAVE_KIND_NONE leaves a channel as it is. Only beside a channel 0 to 3 with another kind,
+ * it removes the signal; the letter 0 always does.
  *
  * What was set before a failure stays in effect. The detail error (cnc_getdtailerr) tells what was wrong: 1
  * the condition, 7 the kind of a channel, whose number is the second detail word. */
@@ -179,8 +179,9 @@ typedef struct {
 /* Fills one group, or all of them with -1, and leaves the others as they are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_curdat(uint16_t handle, int16_t group, SocCurrentData* data);
 
-/* A wave is read in pieces between its start and its end. RC_BUSY while the handle has another transfer open
- * (programs.h), and the other way round. `params` are four values. */
+/* A wave is read in pieces between its start and its end. Until then, others wait when they start one, on
+ * some controllers also when they start a transfer (programs.h). RC_BUSY while the handle itself has one of
+ * them open. `params` are four values. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start(uint16_t handle, int16_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start2(uint16_t handle, int16_t value, const uint32_t* params);
 /* `count`: the words wanted, up to 16383, then those that came: 0 with RC_NOT_READY, while there are none,
