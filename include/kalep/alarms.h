@@ -7,7 +7,8 @@
  *         for (int i = 0; i < count; i++) printf("%d %.64s\n", alarms[i].number, alarms[i].text);
  *
  * Everything here speaks of the handle's path (cnc_setpath). Texts are padded with zeros; one that fills its
- * field has no terminator. In UTF-16, `length` counts characters.
+ * field has no terminator. In UTF-16, `length` counts characters, and Japanese, Chinese and Korean texts can
+ * be cut off at half of their field.
  */
 #ifndef KALEP_ALARMS_H
 #define KALEP_ALARMS_H
@@ -167,8 +168,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_delsysalm(uint16_t handle);
 /* ---- Operator messages -------------------------------------------------------------------------------- */
 
 /* There is one message of each type: 0 to 4, or 0 to 16 where bit 1 of parameter 11931 is 1. Controllers
- * can lack some, for instance only type 4: RC_NO_OPTION. `length` counts a terminator that follows the text.
- * When it is what the field has, or more, the text may be cut off and have no terminator. */
+ * can lack some, for instance only type 4: RC_NO_OPTION when it is asked for alone. `length` includes the
+ * terminator; if it is not below the size of `text`, the text may be cut off, without one. */
 typedef struct {
     int16_t number; /* -1: no message of this type */
     int16_t type;

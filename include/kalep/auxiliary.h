@@ -27,8 +27,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_canaux(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_getstsaux(uint16_t handle, uint16_t* state);
 
 typedef struct {
-    uint16_t reserved; /* 0 */
-    uint16_t groups[3][6];
+    uint16_t reserved;     /* 0 */
+    uint16_t groups[3][6]; /* a summary of the operation */
 } AuxInfoRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_getinfoaux(uint16_t handle, AuxInfoRecord* info);
 

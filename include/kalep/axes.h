@@ -66,8 +66,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_axisnum2(uint16_t handle, int16_t type, int1
  *   waves and samplings */
 
 /* From the controller's numbers to those of the paths, and back: for one axis, or for all with axis -1.
- * `numbering` is 1 for the standard numbering and 0 for the other. `count` is how many axes have room, then
- * those written: none when they don't all have room (RC_LENGTH). */
+ * `numbering` is 1 for the standard numbering, or 0 for the second one, which fails where there is none.
+ * `count` is how many axes have room, then those written: none when they don't all have room (RC_LENGTH). */
 
 /* Two words for each axis of the controller, its path and its number there: room for twice `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrelaxis(uint16_t handle, int16_t numbering, int16_t axis,

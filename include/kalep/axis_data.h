@@ -6,7 +6,7 @@
  *
  * Values are whole numbers in units of their last decimal place: 12345 with three places is 12.345. `dec` or
  * cnc_getfigure (axes.h) tells how many places there are; for speeds of spindles, only `dec` of cnc_rdspeed
- * and cnc_rdaxisdata does.
+ * and cnc_rdaxisdata does. Values of the machine can be in mm while those of the program are in inches.
  */
 #ifndef KALEP_AXIS_DATA_H
 #define KALEP_AXIS_DATA_H
@@ -207,7 +207,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdposition(uint16_t handle, int16_t type, int16_t* count,
                                                PosElementRecord* positions);
 
-/* Overlapping movements in units of the program, and the same in units of the machine. */
+/* Overlapping movements in units of the program, and the same in those of the machine: see each `unit`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhndintrpt(uint16_t handle, int16_t type, int16_t* count,
                                                 PosElementRecord* distances);
 

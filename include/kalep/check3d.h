@@ -36,8 +36,8 @@
  * come again, and unread ones may be lost. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start(uint16_t handle, int16_t first, int16_t second);
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start2(uint16_t handle);
-/* Ends it, which freeing the handle doesn't do. After a failure the handle can neither read nor start until
- * an end succeeds. */
+/* Ends it, which freeing the handle doesn't do. If this fails, the handle can neither read nor start until an
+ * end succeeds. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_end(uint16_t handle);
 
 /* ---- What the check finds ----------------------------------------------------------------------------- */
@@ -115,8 +115,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata4(uint16_t handle, uint32_t* slo
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_getprginfo(uint16_t handle, const uint8_t* key, char* text,
                                                      uint32_t* value);
 /* The words by which the controller stops the machine: two for each path of a slot, never more than 2 *
- * max_paths. Start the check first, with any handle of the program that stays open: else the controller gets
- * nothing, though the answer is RC_OK. */
+ * max_paths. They stay until others are written. Until the program has started the check with one of its
+ * handles, and once it has freed all of them, the answer is RC_OK, too, but the controller gets nothing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_mchn_stop(uint16_t handle, const uint32_t* words);
 
 /* ---- Settings ----------------------------------------------------------------------------------------- */
@@ -215,7 +215,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdimoveaxis(uint16_t handle, int16_t a, ui
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdimoveaxis(uint16_t handle, int16_t a, uint16_t b,
                                                   const TdiMoveAxis* axes);
 
-/* Figures of one kind, by their numbers. bytes[1] can't be written. */
+/* Figures of one kind, by numbers of the controller's own. bytes[1] can't be written. */
 typedef struct {
     int32_t values[12];
     uint8_t bytes[2];

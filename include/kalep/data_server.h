@@ -59,7 +59,7 @@ typedef struct {
     uint16_t kind;
 } DsFileRequest;
 
-/* The same for "DTSVR_HOST" only, and without a path: which folder it reads is up to the server. */
+/* Reads a folder of "DTSVR_HOST" and its first files, at most 32. Which folder is up to the server. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsstat_rdfile(uint16_t handle, const char* device,
                                                   const DsFileRequest* wanted, DsFolderEntry* folder,
                                                   DsFileEntry* files);
@@ -96,8 +96,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dscopyfile(uint16_t handle, const char* name
 /* Four values of what `selector` names. Each of its two bytes is 0 to 3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdevinfo(uint16_t handle, uint16_t selector, uint32_t* values);
 
-/* The file for DNC operation. `name` needs 256 bytes. While bit 7 of parameter 24309 is 1, the functions that
- * set it for "DATA_SV" and "DTSVR_HOST" ask the Ethernet board: RC_REJECTED where there is none. */
+/* The file for DNC operation. A read needs 256 bytes for `name`. While bit 7 of parameter 24309 is 1, writes
+ * for "DATA_SV" and "DTSVR_HOST" go to the Ethernet board: RC_REJECTED where there is none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdncfile(uint16_t handle, const char* device, uint16_t* value,
                                                 char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrdsdncfile(uint16_t handle, const char* device, const char* name);

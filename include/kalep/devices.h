@@ -6,8 +6,8 @@
  * Functions with "bg" in their names use the memory of background editing. A name that they write is that of
  * what was read, and needs 256 bytes.
  *
- * A transfer can take long. Most functions last until it is over, or until the handle's time-out breaks it
- * off (LIBOPT_REQUEST_TIMING). Those with "start" in their names only start it, those with "end" collect it:
+ * Most functions last until the transfer is over, or the handle's time-out (LIBOPT_REQUEST_TIMING) ends it.
+ * Those with "start" in their names only start it, without a time-out, and those with "end" collect it:
  *
  *     int16_t result, failed = cnc_start_async_punch_prog3(handle, "O10,O20", device);
  *     if (failed == RC_OK)
@@ -15,10 +15,10 @@
  *
  * With RC_OK, the end says only that the transfer is over: `result` is RC_OK, too, if it succeeded. Call the
  * end again after RC_BUSY only: later, it could take the result of a transfer that another handle of the
- * process has started. RC_NOT_AVAILABLE when there is nothing to collect.
+ * process has started. RC_NOT_AVAILABLE when there is nothing to collect. A failed start has started nothing.
  *
  * There is one transfer at a time, those of programs.h included. Until it has been collected or ended, a
- * second one answers RC_BUSY or waits, as told there.
+ * second one answers RC_BUSY or waits: programs.h tells which.
  */
 #ifndef KALEP_DEVICES_H
 #define KALEP_DEVICES_H
@@ -36,8 +36,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_data_punch(uint16_t handle, int16_
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_data_read(uint16_t handle, int16_t type, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_data_read(uint16_t handle, int16_t type, int16_t* result);
 
-/* Sends the data of this name, of at most 234 characters. Where to, and what `type` and the values mean, is
- * up to the controller. */
+/* Sends the data that `name` stands for; it has at most 234 characters. Where to, and what `type` and the
+ * values mean, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_start(uint16_t handle, int16_t type, uint32_t value1,
                                                      uint32_t value2, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_end(uint16_t handle, uint32_t* value1, uint32_t* value2,
@@ -103,9 +103,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_punch(uint16_t handle, int16
                                                           const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_punch(uint16_t handle, int16_t* result);
 
-/* Read programs from `file`, which lies in `folder` on a device. Unless bit 7 of parameter 11355 is 1, the
- * controller's other paths are held meanwhile, also with "bg", and by a started read until its end. A process
- * that is killed leaves them held: the next read on the same path releases them. */
+/* Read programs from `file`, which lies in `folder` on a device. Where they go is up to the controller. Its
+ * other paths are held meanwhile, also with "bg", and by a started read until its end, unless bit 7 of
+ * parameter 11355 is 1. If the process is killed, they stay held until the next read on the same path. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read(uint16_t handle, const char* folder, const char* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_bg(uint16_t handle, const char* folder, const char* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_read(uint16_t handle, const char* folder,
@@ -121,10 +121,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_read(uint16_t handle, int16_t*
  * 11364 is 1, for `type` 0 and `background` 0.
  *
  * Poll: with RC_OK, the read has stopped. `status` is its result, `folder` (246 bytes) and `file` (244 bytes)
- * name the file; whether files are left is not told. RC_NOT_AVAILABLE after that, until a restart.
+ * name the file. Files may be left, even if `status` is RC_OK. RC_NOT_AVAILABLE after that, until a restart.
  *
- * Restart: RC_BUSY before a poll has told the result. `mode` is 1 to 4, or 8 where the controller knows it:
- * with 8, `folder` may differ from the last poll's only behind the last "/".
+ * Restart: RC_BUSY before a poll has told the result. It names `folder`, which can't be empty, and the `file`
+ * of the start. `mode` is 1 to 4, or 8 where the controller knows it: with 8, `folder` may differ from the
+ * last poll's only behind the last "/".
  *
  * End: RC_BUSY while the read runs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_start(uint16_t handle, int16_t background, const char* file,

@@ -39,15 +39,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromremove(uint16_t handle, int16_t device, 
  *     } while (!failed && fwrite(buffer, 1, count, file) == count && more);
  *     cnc_fromgetend(handle);
  *
- * The end answers RC_DATA with detail 144 when there was more to read. A handle reads or writes one file at a
- * time: until the end, it answers RC_BUSY to all else in FROM. Other handles wait until then, also for files
- * on the memory card, but those of the same thread answer RC_REJECTED. */
+ * The end closes the file whatever it answers, such as RC_DATA with detail 144: there was more to read. Until
+ * the end, a handle that reads or writes a file answers RC_BUSY to all else in FROM. Others wait, also for
+ * files on the memory card, but those of the same thread answer RC_REJECTED. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetstart(uint16_t handle, int16_t device, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromget(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetend(uint16_t handle);
 
-/* Writes a file as it was read. Its name, and whether it replaces another one, are up to the controller. A
- * call takes all of `count`. After a failure, call the end and begin anew.
+/* Writes a file: the same bytes that a read gave. Its name, and whether it replaces another one, are up to
+ * the controller. A call takes all of `count`. After a failure, call the end and begin anew.
  *
  * The file is written as it comes, and what has been written stays. Only the end tells that it was no file
  * for this controller: RC_DATA with detail 146. Where data are missing, the end writes 0xFF and answers
@@ -57,8 +57,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromputstart(uint16_t handle, int16_t device
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromput(uint16_t handle, const void* data, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromputend(uint16_t handle);
 
-/* The same with other commands for the segments. What they change is up to the controller, and the start
- * doesn't tell whether it has them. */
+/* The same with other commands for the segments. What they change is up to the controller: write a file with
+ * the kind that has read it. The start doesn't tell whether the controller has them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetstart2(uint16_t handle, int16_t device, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromget2(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetend2(uint16_t handle);

@@ -66,8 +66,8 @@ typedef struct {
     int16_t reserved2;
 } Pulse5Entry;
 
-/* How far pulses have moved the path. `type` is 0 for TD, R1 and R2, 1 for C1 and C2, 2 for VR, H1 and H2:
- * three records or two, with `count` as above. */
+/* How far pulses have moved the path. `type` is 0 for TD, R1 and R2, 1 for C1 and C2, 2 for VR, H1 and H2.
+ * `count` isn't read, and becomes 3 or 2. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dpulse(uint16_t handle, int16_t type, int16_t* count,
                                               Pulse5Entry* pulses);
 

@@ -38,8 +38,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl2(int32_t node, uint16_t* handle)
 /* The same for node 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl(uint16_t* handle);
 
-/* Frees the handle, also when its simulator has ended. Open transfers are ended, too, which may take some
- * seconds, but neither DNC operation (programs.h) nor a stop of the histories (histories.h). */
+/* Frees the handle, also when its simulator has ended, and ends its transfers, which may take some seconds.
+ * DNC operation and a stop of the histories go on, transfers of devices.h unless it was the last handle. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_freelibhndl(uint16_t handle);
 
 /* ---- Path --------------------------------------------------------------------------------------------- */
@@ -55,7 +55,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpath(uint16_t handle, int16_t path);
 /* ---- Detail errors ------------------------------------------------------------------------------------ */
 
 /* Why a call was refused, in codes of its function. Not every refusal has a reason, and then the last one
- * stays: set both fields to 0 before the call. The PMC has its own (pmc_getdtailerr). */
+ * stays: set it to {0, 0} with cnc_setdtailerr before the call. The PMC has its own (pmc_getdtailerr). */
 typedef struct {
     uint16_t error;  /* the detail error, or first detail word: 5 for "detail 5", 0xFFFF for "detail -1" */
     uint16_t detail; /* the second detail word: mostly which item was wrong */

@@ -6,7 +6,8 @@
  * counts and the records, start them again. RC_NOT_AVAILABLE tells that this handle has not stopped them.
  *
  * Nothing is recorded meanwhile. Start them again whatever a read has answered, and before you free the
- * handle. Else they stay stopped until another handle stops and starts them.
+ * handle. Else they stay stopped until another handle stops and starts them. If one does so while you read,
+ * records may move to other numbers, and no result tells it.
  *
  * On older controllers, reading messages or alarms waits while another program transfers; only
  * cnc_rdalmhistry5 doesn't. LIBOPT_REQUEST_TIMING limits that (handles.h).
@@ -22,8 +23,8 @@
 /* ---- Recording ---------------------------------------------------------------------------------------- */
 
 /* Either pair stops and starts all of these histories. A handle that has stopped them can't do so again:
- * RC_BUSY, until it starts them. A stop that failed, also with RC_TIMEOUT, needs no start, which answers
- * RC_NOT_AVAILABLE: the next call undoes it. Repeat a start that fails otherwise, or they stay stopped. */
+ * RC_BUSY, until it starts them. A stop that failed, also with RC_TIMEOUT, is undone by the next call, and a
+ * start answers RC_NOT_AVAILABLE. Repeat one that fails otherwise, or they stay stopped. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopophis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopomhis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_startophis(uint16_t handle);
@@ -34,7 +35,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_startomhis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clearophis(uint16_t handle, int16_t kind);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clearomhis(uint16_t handle);
 
-/* Has the controller back up its operation history. */
+/* Backs up the operation history. Where to, and whether it must be stopped, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_backupophis(uint16_t handle);
 
 /* How many records there are, modulo 65536, for the functions that read them:
@@ -278,8 +279,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdomhistry2(uint16_t handle, uint16_t first, uint16_t last,
                                                 uint16_t length, void* buffer);
 
-/* The same with texts in UTF-16. RC_LENGTH also for a buffer with room for more than 372 alarms or 120
- * messages. */
+/* The same with texts in UTF-16, which can be cut off as in alarms.h. RC_LENGTH also for a buffer with room
+ * for more than 372 alarms or 120 messages. */
 typedef struct {
     uint16_t group;
     uint16_t number;

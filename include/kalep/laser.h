@@ -75,7 +75,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagingmode(uint16_t handle, uint16_t* mode
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagingtime(uint16_t handle, uint16_t* time);
 
 /* Where the nozzle is, from the origin of the machine. The arguments are those of cnc_machine (positions.h),
- * but `status` isn't written. */
+ * but `status` isn't written, and positions are never halved or doubled. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlnzlmcn(uint16_t handle, int16_t axis, int16_t length,
                                               AxisPositionRecord* positions);
 

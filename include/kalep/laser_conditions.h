@@ -174,7 +174,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrlpscdpwc4step(uint16_t handle, int16_t fir
  * of 10 rows, and one for each row and column. */
 typedef struct {
     int16_t first;                     /* the first entry */
-    uint16_t tables;                   /* bit 0: the word, to bit 3: the last table */
+    uint16_t tables;                   /* bit 0: the word, to bit 3: the last table. Reads clear the others */
     int16_t first_column, last_column; /* 0 to 9; all when the first one is -1 */
     int16_t first_row, last_row;       /* as the columns */
 } LaserPpfbSelector;

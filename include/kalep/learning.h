@@ -57,7 +57,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrlrnprf(uint16_t handle, int16_t a, int16_t
 
 /* ---- Learned data ------------------------------------------------------------------------------------- */
 
-/* The controller clears the current data, backs up what it has learned, and restores it. */
+/* Clear the current data; back up what has been learned; restore it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrlrncrnt(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_backuplrn(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_restorlrn(uint16_t handle);

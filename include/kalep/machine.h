@@ -39,8 +39,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_workzero(uint16_t handle, int16_t length, co
 /* Writes a signal. Both arguments go to the controller as they are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrsignal_f(uint16_t handle, int16_t a, uint32_t b);
 
-/* Have the controller set its extended values, of the cutting conditions or of SMTH. cnc_cdautoset (params.h)
- * does the first after it has written its parameter. */
+/* Have the controller set extended values: those of the cutting conditions, as cnc_cdautoset (params.h) does
+ * after it has written its parameter, or those of SMTH. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_set_cutcnd_exval(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_set_smth_exval(uint16_t handle);
 
@@ -313,8 +313,8 @@ typedef struct {
     uint16_t words[16]; /* some controllers don't tell the first one: a read skips it, but a write sends it */
 } FctFssInfoRecord;
 
-/* FCTS: its state, and the first of its items (at most 55) and message identifiers (99). `count` is the
- * records wanted or written, after a read those that were answered. RC_DATA and RC_ATTRIBUTE: `error` of
+/* FCTS: its state, its items and its message identifiers. `count` is how many, from the first one on, at most
+ * 55 items or 99 identifiers; after a read, how many were answered. RC_DATA and RC_ATTRIBUTE: `error` of
  * cnc_getdtailerr is the controller's reason. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfctsstat(uint16_t handle, FctsStatRecord* state);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfctsitem(uint16_t handle, int16_t* count, FctsItemRecord* items);

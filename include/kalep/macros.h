@@ -210,8 +210,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacvalflag(uint16_t handle, PmacroValFlag
 
 /* ---- Real-time macro variables ------------------------------------------------------------------------ */
 
-/* There are two sets of them, each numbered for itself from 0 on. The first function of a set tells its
- * count, which is taken as a number, too. RC_NO_OPTION where the path has no real-time macros. */
+/* Two sets, each numbered from 0 on. The first function of a set tells its count; only the controller knows
+ * whether it has that number, too. RC_NO_OPTION where the path has no real-time macros. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getrtmrvars(uint16_t handle, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmrvars(uint16_t handle, uint32_t start, uint32_t* count,
                                                double* values);

@@ -49,7 +49,7 @@ typedef struct {
     uint32_t values[4];
 } PowcRecord;
 
-/* Read and delete data of cycles. `cycle` is 0 to 7, for the second one also -1; `form` is 0 or 1. */
+/* Read or delete the data of a cycle, 0 to 7. Only a deletion also takes -1. `form` is 0 or 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_cycle_data(uint16_t handle, uint16_t cycle, uint16_t form,
                                                        PowcRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_del_cycle_data(uint16_t handle, int16_t cycle);

@@ -109,7 +109,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand(uint16_t handle, int16_t type, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand64(uint16_t handle, int16_t type, int16_t block, int16_t* count,
                                                 Command64Record* values);
 
-/* The repeat count, and the value of the address L; -1 when the controller doesn't tell. */
+/* The repeat count, and the value of the address L, 0 without one. Without a count, both are -1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval(uint16_t handle, int32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval_ext(uint16_t handle, int32_t* count, int32_t* value);
 
@@ -132,7 +132,7 @@ typedef struct {
 } CannedCycleRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_cannedcycle(uint16_t handle, CannedCycleRecord* cycle);
 
-/* The number of the coordinate system. */
+/* The number of the coordinate system, as the controller counts them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcoordnum(uint16_t handle, int16_t* number);
 
 /* ---- Compensations and coordinate systems ------------------------------------------------------------- */

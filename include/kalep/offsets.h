@@ -12,9 +12,9 @@
  * (positions.h); whether the controller does so in a write is up to it.
  *
  * To write work offsets and shifts back, read them with the functions that have a 64 in their names, and
- * round. What the others read can be one unit too small in inches, and on some machines it lacks the last
- * decimal place, unless it is for background editing. Writes expect that place: 1.5 mm would become 0.15.
- * cnc_getfigure counts it only while library option 11 is 1.
+ * round. Other reads can be one unit too small in inches. On some machines they leave out the last decimal
+ * place, except for background editing, but writes expect it: 1.5 mm would become 0.15. cnc_getfigure counts
+ * this place only while library option 11 is 1: set it for writes, not for such reads.
  */
 #ifndef KALEP_OFFSETS_H
 #define KALEP_OFFSETS_H
@@ -31,9 +31,9 @@ typedef struct {
 
 /* ---- Input limits ------------------------------------------------------------------------------------- */
 
-/* Between which values an offset may lie. Which of them is the lower one, and what the attributes mean, is up
- * to the controller. Only the longer record tells decimal places, and only those of one limit. Not every
- * controller has it: RC_NO_OPTION. */
+/* Between which values an offset may lie. Which of them is the lower one, how many decimal places they have,
+ * and what the attributes mean, is up to the controller. The longer record tells the places of one limit, but
+ * not every controller has it: RC_NO_OPTION. */
 typedef struct {
     int32_t first_limit;
     int32_t second_limit;
@@ -122,7 +122,7 @@ typedef struct {
 } ToolOffsetRecord;
 
 /* One value. `length` is 8. Here and for the limits of an offset, `type` has the numbers of older
- * controllers: the first line. Below them are the types of cnc_rdtofsr that they stand for.
+ * controllers, 0 to 9 in the first line. Below each stands the type of cnc_rdtofsr that it means.
  *
  *            offset_type   0   1   2   3   4   5   6   7   8   9
  *   mills    0             0                       9   9       9
@@ -132,8 +132,8 @@ typedef struct {
  *            1, 10         5   1   7   3   8   4   0   0   6   2
  *
  * 10 stands for 11, 11 for 10, 101 for 102 and 102 for 101. On lathes, 15 to 24 and 110 to 112 are the second
- * copies of 0 to 9 and 100 to 102, and 30 to 33 stand for 13, 12, 15 and 14 (30 and 32 for 12 and 14 where
- * offset_type is 0). */
+ * copies of 0 to 9 and 100 to 102 (cnc_rdtofs_bg reads the first ones), and 30 to 33 stand for 13, 12, 15 and
+ * 14 (30 and 32 for 12 and 14 where offset_type is 0). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofs(uint16_t handle, int16_t number, int16_t type, int16_t length,
                                            ToolOffsetRecord* offset);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofs_bg(uint16_t handle, int16_t number, int16_t type, int16_t length,
@@ -221,8 +221,8 @@ typedef struct {
     uint8_t bytes[12];
 } ToolGeomSizeExt2Record;
 
-/* `count` is the number of records, then of those that the controller had or took, also after a failure: a
- * write can end with RC_OK before it has taken all. `select`, `option` and `start` go to it as they are. */
+/* `count` is the records wanted or given, then those that the controller had or took. There can be fewer,
+ * with RC_OK or after a failure. `select`, `option` and `start` go to it as they are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlgeomsize(uint16_t handle, int16_t select, int16_t start,
                                                  int16_t* count, ToolGeomSizeRecord* sizes);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlgeomsize_ext(uint16_t handle, int16_t select, int16_t start,
@@ -330,7 +330,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_zofs_rnge64(uint16_t handle, int16_t number,
 /* Lathes can shift the work coordinates: RC_NOT_AVAILABLE on other machines. There are two kinds of shifts,
  * "shft" and "sfms", and two sets of each: 0, which functions without a `set` mean, and 1; reads answer
  * RC_NO_OPTION where it is missing. To see which is which, compare them with the controller's own screen.
- * Functions with 2 and 3 differ only in the order of arguments. Axis -1 is as for work zero offsets. */
+ * Functions with 2 and 3 do the same. Axis -1 is as for work zero offsets. */
 typedef struct {
     int16_t reserved;
     int16_t axis;

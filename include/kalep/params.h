@@ -6,7 +6,7 @@
  * -1 for all. It is 0 for a number with one value; -1 reads that, too.
  *
  * While the controller locks its parameters, even reading them is RC_PROTECTED, until cnc_svr_protcancel
- * (protection.h). Diagnoses are never locked.
+ * (protection.h). Diagnoses are never locked. Writes can be RC_PROTECTED for other reasons, too.
  */
 #ifndef KALEP_PARAMS_H
 #define KALEP_PARAMS_H

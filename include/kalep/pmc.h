@@ -35,8 +35,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_unit_types(uint16_t handle, uint32_t
 /* The path of a unit type. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_unit_type(uint16_t handle, uint32_t type, uint32_t* path);
 
-/* Address the first program of another path, by its number or its unit type. RC_UNKNOWN for a safety PMC
- * without signals, 45 for path -1. */
+/* Address the first program of another path, by its number or its unit type. RC_UNKNOWN: it is a safety
+ * PMC without signals. Path -1 is refused with 45. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_select_pmc(uint16_t handle, int32_t path);
 KALEP_EXPORT int16_t KALEP_CALL pmc_select_pmc_unit(uint16_t handle, uint32_t type);
 
@@ -84,7 +84,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_rdalmmsg(uint16_t handle, int16_t start, uin
                                              char (*messages)[128]);
 
 /* The numbers of the alarms, whatever path the handle addresses. `count` is the room, `read` how many the PMC
- * named. Unless that is less than the room, there can be more: call again with more room. */
+ * named. If that is less than the room, these are all: else call again with more room. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_alarm_number(uint16_t handle, int32_t count, uint32_t* read,
                                                       uint32_t* numbers);
 

@@ -162,7 +162,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_iochaini_assign_group_slot(uint16_t ha
 KALEP_EXPORT int16_t KALEP_CALL pmc_check_iochaini_assign(uint16_t handle, uint32_t object, uint32_t value,
                                                           uint8_t* result);
 
-/* All of it is sent; then `data[0]` becomes the address that was found. */
+/* Searches by all five numbers. `data[0]` becomes the address that was found. */
 typedef struct {
     uint32_t value1, value2, value3;
     uint32_t data[2];

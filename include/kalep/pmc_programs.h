@@ -15,9 +15,9 @@
 
 /* ---- Transfers ---------------------------------------------------------------------------------------- */
 
-/* Between the PMC and its devices: a write saves the PMC's data on a device, a read loads them into the PMC
- * again. The caller gets none. RC_OK: it has begun; only pmc_get_transfer_status tells how it ends, in codes
- * of the PMC. Counts and statuses of files come at once. `answer` gets a word of the PMC, and may be NULL.
+/* Between the PMC and its devices: a write saves the PMC's data there, a read loads them again. You get none.
+ * RC_OK: it has begun; only pmc_get_transfer_status tells how it ends. `answer`, a word of the PMC, may be
+ * NULL. Counts and statuses of files come at once, but the PMC may have to read the directory before.
  *
  * A transfer works on the path of `object`, a permission for the data. When this is 0, or the function has no
  * `object`, it is the path that the handle addresses. The `number` of a file counts from 1. */

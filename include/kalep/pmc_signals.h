@@ -169,7 +169,7 @@ KALEP_EXPORT int16_t pmc_get_pmc_address_info(uint32_t path, uint32_t letter, ui
                                               uint32_t* address, uint32_t* size, uint32_t* first,
                                               uint32_t* attribute);
 
-/* Where bytes of an area stand in the simulator's process. The record is cleared when they can't be had. */
+/* Where bytes of an area stand in the simulator's process. RC_NUMBER when they can't be had. */
 typedef struct {
     uint32_t flags; /* bit 31: found, bit 30: may be written; bits 0 to 15: `length` */
     uint32_t address;
@@ -201,9 +201,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_getpmcptr(uint16_t handle, uint16_t area, ui
 KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_pmc_address(uint16_t handle, const char* text,
                                                                   uint32_t* address, uint8_t* is_byte);
 
-/* A text as the PMC itself understands it; with 0 for `scope` and `flags`, as the next function asks. `scope`
- * gets a path, with the place of a program from bit 16 on, and `types` what the address is: 1 a byte, 2 or 62
- * a word, 4 a long, 8 a bit, 16 a real, 32 a double. */
+/* Asks the PMC itself for the address. It alone knows `scope` and `flags`: the next function gives 0 for
+ * both. `scope` gets a path, with the place of a program from bit 16 on, and `types` what the address is: 1 a
+ * byte, 2 or 62 a word, 4 a long, 8 a bit, 16 a real, 32 a double. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_scoped_pmc_address(uint16_t handle, uint32_t* scope,
                                                                          const char* text, uint32_t* address,
                                                                          uint32_t* types, uint32_t* value,
@@ -259,7 +259,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_is_bit_accessible_pmc_address(uint16_t handl
 KALEP_EXPORT int16_t KALEP_CALL pmc_is_visible_pmc_address(uint16_t handle, uint32_t address);
 KALEP_EXPORT int16_t KALEP_CALL pmc_is_fb_instance_id(uint16_t handle, uint32_t address);
 
-/* What the PMC knows of an address, by a kind of its own. */
+/* Asks the PMC about an address. It alone knows what `kind` and `attribute` mean. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_address_attribute(uint16_t handle, uint32_t kind,
                                                               uint32_t address, uint32_t* attribute);
 

@@ -285,7 +285,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_title_data2(uint16_t handle, uint32_t 
  * symbols and their comments. It can't be 0, unless told otherwise. How the PMC tells that there is nothing
  * more to find is up to it: limit how often you call. */
 
-/* Where a search goes on. The PMC reads and writes it. */
+/* Where a search begins, then where it goes on: each call changes it. The PMC alone knows the words. */
 typedef struct {
     uint32_t words[8];
 } PmcSearchPosition;

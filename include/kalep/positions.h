@@ -116,7 +116,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovrlap(uint16_t handle, int16_t axis, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovrlapm(uint16_t handle, int16_t axis, int16_t length,
                                                OverlapRecord* overlaps);
 
-/* Cancels the overlap. Whether the axis moves by that is up to the controller. */
+/* Cancels the overlap of an axis, or of all with -1. Whether they move by that is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_canmovrlap(uint16_t handle, int16_t axis);
 
 /* ---- Positions of background editing ------------------------------------------------------------------ */

@@ -20,7 +20,7 @@
 
 /* ---- Which programs there are ------------------------------------------------------------------------- */
 
-/* Comments and times are texts in parentheses. */
+/* Which folders the lists cover is up to the controller. Comments and times are texts in parentheses. */
 
 typedef struct {
     int32_t number;
@@ -168,8 +168,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_del_scrlwaitmcode(uint16_t handle);
 /* ---- Locks -------------------------------------------------------------------------------------------- */
 
 /* Others can't edit a locked program. What a lock for execution (cnc_setpdf_pglockexec) prevents is up to the
- * controller. Locks stay when the handle is freed. Lock without a time-out (LIBOPT_REQUEST_TIMING 0): a call
- * that gives up may undo the lock of somebody else. */
+ * controller. Locks stay when the handle is freed. Lock without a time-out (LIBOPT_REQUEST_TIMING 0): after
+ * one, the library unlocks the program, which may undo the lock of somebody else. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglock(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglockexec(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetpdf_pglock(uint16_t handle, const char* path);
@@ -229,7 +229,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_alldir(uint16_t handle, int16_t* count
                                                  const FolderRequestRecord* wanted,
                                                  FolderEntryRecord* entries);
 
-/* Two counts of what is in a folder. */
+/* Two counts of a folder's subfolders. What each of them counts is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_subdirn(uint16_t handle, const char* folder, uint16_t* counts);
 
 typedef struct {

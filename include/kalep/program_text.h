@@ -95,8 +95,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_wractpt(uint16_t handle, const char* pat
 KALEP_EXPORT int16_t KALEP_CALL cnc_wractpt(uint16_t handle, uint32_t program, uint16_t value,
                                             uint32_t* pointer);
 
-/* The same for the two kinds of background editing. cnc_pdf_rdactpt_bgedt wants a program's path in `path`,
- * and overwrites it. */
+/* The same for background editing, of which there are two kinds. For cnc_pdf_rdactpt_bgedt, put a program's
+ * path into `path` before the call, which overwrites it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt_bg(uint16_t handle, char* path, uint32_t* pointer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_wractpt_bg(uint16_t handle, const char* path, uint16_t value,
                                                    uint32_t* pointer);
@@ -124,7 +124,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_exeprgname(uint16_t handle, ExePrgNameRecord
 /* Its path. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_exeprgname2(uint16_t handle, char* path);
 
-/* The one that background editing runs; without a name when there is none. */
+/* The one that background editing runs. `name` is made of its number, and empty when there is none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_exeprgname_bg(uint16_t handle, ExePrgNameRecord* program);
 
 /* The one that DNC operation feeds to the controller. Without one, the result is RC_CNC_CODE_9 or RC_DATA. */
@@ -207,7 +207,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdproctime(uint16_t handle, ProcTimeRecord* times);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdproctime2(uint16_t handle, ProcTimeRecord2* times);
 
-/* The three times of one program. RC_DATA for a name of more than 255 characters, and for none. */
+/* The three times of one program. Whether `program` is its path or its name above is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdproctime3(uint16_t handle, const char* program, uint16_t* time);
 
 /* ---- Where an alarm came ------------------------------------------------------------------------------ */
@@ -275,10 +275,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprgstat(uint16_t handle, uint16_t* stat
  * or 5; a word has at most 127 characters, or 240 with kind 5. `count` must not be 0. RC_DATA tells in the
  * detail word what was wrong: 3 the kind, 4 the direction, 5 the count, 6 the word.
  *
- * cnc_searchresult gives the controller's answer to the last search, whoever began it: look at the text
- * before you change it. With LIBOPT_ASYNC_SEARCHWORD, a long search goes on after the call: cnc_searchresult
- * answers RC_BUSY until it has ended and, if it has failed, tells that only once. Always call it: until the
- * program that searches has got this answer, all who write or read programs are answered RC_BUSY. */
+ * cnc_searchresult gives the controller's answer to the last search, whoever began it. Whether this is a line
+ * is up to the controller: look at the text before you change it. With LIBOPT_ASYNC_SEARCHWORD, a long search
+ * goes on after the call: cnc_searchresult is RC_BUSY until it has ended, and tells a failure once. Always
+ * call it: until the program that searches has its answer, all who write or read programs get RC_BUSY. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchword(uint16_t handle, uint32_t program, uint32_t line,
                                                uint32_t kind, int16_t direction, uint32_t count,
                                                const char* word);

@@ -87,7 +87,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtlctldata(uint16_t handle, const ToolCtlDa
 
 /* ---- Single items ------------------------------------------------------------------------------------- */
 
-/* Items of 16 bits, and of 8 with their sign, are read into `word` alone: clear `value` before. */
+/* Items of 16 bits, and signed ones of 8, are read into `word` alone: clear `value` before. */
 typedef union {
     int32_t value;
     uint16_t word;

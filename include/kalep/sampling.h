@@ -15,9 +15,9 @@
  * those of all other handles and programs, whose starts don't always notice it: declare yours again before
  * each start. Don't declare others while your sampling runs: its samples would be taken for theirs.
  *
- * One sampling runs at a time, and only the handle that started it reads and ends it. Until it is ended,
- * other threads and programs wait when they start one, also with cnc_stpossmpl; LIBOPT_REQUEST_TIMING limits
- * that (handles.h).
+ * One sampling runs at a time. Only the handle that started it reads it and ends it, at the latest when it is
+ * freed. Until then, other threads and programs wait when they start one, also with cnc_stpossmpl;
+ * LIBOPT_REQUEST_TIMING limits that (handles.h).
  *
  * What data numbers, codes of signals and the arguments of the starts mean is up to the controller.
  */
@@ -109,8 +109,8 @@ typedef struct {
  * read. RC_REJECTED: the handle has no such sampling. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl(uint16_t handle, uint16_t* status, int32_t count,
                                                const SdReadBuffer* buffers);
-/* The same for cnc_sdstartsmpl2. `status` is the controller's own word for the last samples; the call ends
- * with those for which it is not 0. Bit 15 is set when no more comes. */
+/* The same for cnc_sdstartsmpl2, but it always waits for samples. `status` is a word of the controller about
+ * the last ones: the call ends when it is not 0. Bit 15 is set when no more comes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl2(uint16_t handle, uint16_t* status, int32_t count,
                                                 const SdReadBuffer* buffers);
 
@@ -195,13 +195,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdtclrocp(uint16_t handle);
 
 /* ---- Positions ---------------------------------------------------------------------------------------- */
 
-/* Starts a sampling of `count` items, which are named by a byte each. RC_BUSY while another handle of the
+/* Starts a sampling of up to six items, which are named by a byte each. RC_BUSY while another handle of the
  * thread has a sampling. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stpossmpl(uint16_t handle, uint16_t count, const uint8_t* items);
 
 typedef struct {
     uint16_t head[2];
-    uint16_t values[6]; /* of the first six items; with fewer, the rest stays as it was */
+    uint16_t values[6]; /* of the items; with fewer than six, the rest stays as it was */
 } PosSample;
 
 /* `count`: the room in `samples`, then how many have come. It doesn't wait for more. RC_NOT_READY: all has

@@ -19,7 +19,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setcurscrn(uint16_t handle, int16_t screen);
 /* The display mode, in codes of the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getdspmode(uint16_t handle, uint16_t* mode);
 
-/* Start and stop NC commands, whatever the controller means by that. */
+/* Start and stop NC commands, whatever the controller means by that. Freeing the handle doesn't stop them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_startnccmd(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopnccmd(uint16_t handle);
 

@@ -85,7 +85,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdspindleid(uint16_t handle, int16_t number1
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspindleid2(uint16_t handle, int16_t number1, int16_t number2,
                                                  SpindleIdRecord2* drive);
 
-/* What the controller keeps of them in its FROM. */
+/* What the controller keeps of them in its FROM. Write by the functions with 2, so that no text is lost. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfromservoid(uint16_t handle, int16_t number, ServoIdRecord* drive);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfromservoid2(uint16_t handle, int16_t number, ServoIdRecord2* drive);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfromspindleid(uint16_t handle, int16_t number, SpindleIdRecord* drive);

@@ -135,7 +135,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_vlnkunt(uint16_t handle, int16_t line
                                                    int16_t* count, QvlkVlnkuntRow* rows);
 
 /* ---- The second generation: settings ------------------------------------------------------------------ */
-/* The data that belong to the automatic setting (cnc_qvlk_autoset). */
+/* Data of the automatic setting (cnc_qvlk_autoset). When changes take effect is up to the controller. */
 
 #pragma pack(push, 1)
 typedef struct {

@@ -73,7 +73,7 @@ KALEP_EXPORT int16_t KALEP_CALL anm_rdsimuelmactpt(uint16_t handle, AnmSimuEleme
 
 /* ---- Machining ---------------------------------------------------------------------------------------- */
 
-/* Start the simulation, end it and go back to its start. */
+/* Start the simulation; end it; take it back to its start. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_msim_start(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msim_end(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msim_rewind(uint16_t handle);

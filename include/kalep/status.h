@@ -183,7 +183,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtimer(uint16_t handle, int16_t type, const
 
 /* ---- Start, reset and switches ------------------------------------------------------------------------ */
 
-/* Starts the selected program, as the cycle start button does. Among its refusals are 16 in an emergency stop
+/* Starts the path's program, as the cycle start button does. Among its refusals are 16 in an emergency stop
  * or while `run_state` (cnc_statinfo) is 2, and 15 while `alarm` is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start(uint16_t handle);
 

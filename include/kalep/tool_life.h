@@ -328,8 +328,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wr1radius(uint16_t handle, const TlifeToolVa
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrt1info(uint16_t handle, const TlifeToolValue2* info);
 
 /* Values of -1 leave the tool's own; another tool_number gives the tool a new one. Tool 0 is the one in use
- * here, too. RC_DATA when the controller refuses a value: cnc_getdtailerr has its reason, or without one 1
- * for tool_number, 2 for length_no, 3 for radius_no and 4 for info. */
+ * here, too. RC_DATA when the controller refuses a value: cnc_getdtailerr has its reason. Where it gives
+ * none, 1 to 4 stand for tool_number, length_no, radius_no and info. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr1tlifedata(uint16_t handle, const TlifeToolRecord* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr1tlifedat2(uint16_t handle, const TlifeToolRecord2* values);
 

@@ -91,12 +91,12 @@ typedef struct {
 } ToolItemEntry;
 
 /* Reads item `item` of the tool data from number `first` on, or of those that `entries` name when `first` is
- * 0. `count` is the number of entries, then of those read. */
+ * 0. `count` is the number of entries, then of those read: a gap can end them, as for cnc_rdtool. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool2(uint16_t handle, int16_t item, int16_t first, int16_t* count,
                                             ToolItemEntry* entries);
 
 /* ---- Magazines ---------------------------------------------------------------------------------------- */
-/* What their fields mean is up to the controller, too. */
+/* What their fields mean, and which of them find an entry, is up to the controller, too. */
 
 typedef struct {
     int16_t field1, field2, field3;
@@ -310,7 +310,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_srttl_getdata(uint16_t handle, int16_t first
 
 /* A name that fills its field has no terminator. */
 
-/* Reads the name that belongs to a number: 16 characters, or 13. Of what, is up to the controller. */
+/* Read the name of a number: 16 characters, the second function 13. What it names is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdctname(uint16_t handle, int16_t number, char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlname(uint16_t handle, int16_t number, char* name);
 

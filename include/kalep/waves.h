@@ -51,8 +51,8 @@ typedef struct {
 } WaveParam3;
 
 /* Read the settings, change what you mean, and write them back. A write sets the condition and all channels;
- * 0 is a kind, too. WAVE_KIND_NONE leaves a channel as it is. Only beside a channel 0 to 3 with another kind,
- * it removes the signal; the letter 0 always does.
+ * 0 is a kind, too. WAVE_KIND_NONE leaves a channel as it is. But in 8 to 11 it removes the signal when the
+ * channel 0 to 3 beside it has another kind; there, the letter 0 always does.
  *
  * What was set before a failure stays in effect. The detail error (cnc_getdtailerr) tells what was wrong: 1
  * the condition, 7 the kind of a channel, whose number is the second detail word. */
@@ -180,8 +180,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_curdat(uint16_t handle, int16_t group, SocCurrentData* data);
 
 /* A wave is read in pieces between its start and its end. Until then, others wait when they start one, on
- * some controllers also when they start a transfer (programs.h). RC_BUSY while the handle itself has one of
- * them open. `params` are four values. */
+ * some controllers also when they start a transfer (programs.h). In the thread with the wave, such a start
+ * answers RC_BUSY. `params` are four values. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start(uint16_t handle, int16_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start2(uint16_t handle, int16_t value, const uint32_t* params);
 /* `count`: the words wanted, up to 16383, then those that came: 0 with RC_NOT_READY, while there are none,
@@ -189,7 +189,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_start2(uint16_t handle, int16_t v
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave(uint16_t handle, int32_t* count, uint16_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsoc_wave_end(uint16_t handle);
 
-/* Sets the channel of the waves. It needs no start. */
+/* Sets the channel of the waves, for all programs. It needs no start. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_soc_wave_setchnl(uint16_t handle, uint32_t channel);
 
 #endif
