@@ -30,8 +30,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_alarm(uint16_t handle, AlarmRecord* alarm);
 /* ---- Each alarm --------------------------------------------------------------------------------------- */
 
 /* Here and in the next section, `type` is a kind of alarms, or -1 for all. Kind 14 alone is refused with
- * RC_ATTRIBUTE; with LIBOPT_AXIS_LIMIT_8, 14 means the kinds 16 to 31. Alarms that find no room are left out,
- * mostly with RC_OK. A record's `length` is that of its text, without a terminator. */
+ * RC_ATTRIBUTE; with LIBOPT_AXIS_LIMIT_8, 14 means the kinds 16 to 31. Alarms that find no room are left out:
+ * only cnc_rdalminfo_bg tells that. A record's `length` is that of its text, without a terminator. */
 
 typedef struct {
     int32_t number;
@@ -60,7 +60,7 @@ typedef struct {
     char text[256];
 } AlarmMessageRecord3;
 
-/* `count` is the room, then the alarms written: at most 64 by cnc_rdalmmsg, and 38 by cnc_rdalmmsg2. */
+/* `count` is the room, then the alarms written. Only cnc_rdalmmsg stops at 64, and cnc_rdalmmsg2 at 38. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmmsg(uint16_t handle, int16_t type, int16_t* count,
                                              AlarmMessageRecord* alarms);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmmsg2(uint16_t handle, int16_t type, int16_t* count,

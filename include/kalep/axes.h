@@ -37,14 +37,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_exaxisname(uint16_t handle, int16_t type, in
                                                ExAxisNameRecord* names);
 
 /* Those of the path (`scope` 0) or of the whole controller. `type` is 0 for axes, 1 for spindles and 2 for
- * axes, some with their first letter alone. RC_END_OF_DATA when there are no spindles. */
+ * axes, some with their first letter alone. RC_END_OF_DATA without spindles; those above tell 0 names. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_exaxisname2(uint16_t handle, int16_t type, uint32_t scope, int16_t* count,
                                                 ExAxisNameRecord* names);
 
 /* ---- Numbers ------------------------------------------------------------------------------------------ */
 
-/* How many the path has. `type` is 0 for axes, 1 for spindles, 2 for servo axes and 3 for the selected
- * spindle, of which there is one or none. */
+/* How many the path has. `type` is 0 for axes, 1 for spindles and 2 for servo axes. With 3, `number` only
+ * tells whether a spindle is selected: 1 or 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_axisnum(uint16_t handle, int16_t type, uint16_t* number);
 
 /* How many the path (`scope` 0) or the whole controller has. `type` is 0 for axes and 1 for spindles. */

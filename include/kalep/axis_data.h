@@ -179,11 +179,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlspeed(uint16_t handle, int16_t spindle
 
 /* ---- The same in short records ------------------------------------------------------------------------ */
 
-/* Each function has a list of values. `type` is the place of one in it, from 0, or -1 for all. `count` is how
- * many axes or spindles have room, then how many were written. Each of them has a record for every value of
- * the list, and a single value is written at its place, too: cnc_rdposition needs room for 4 times `count`
- * records, and the machine position of the second axis is always positions[4 + 1]. cnc_rdhndintrpt and
- * cnc_rdspmeter need room for twice `count`. */
+/* The comment of each function lists its values. `type` is the place of one in this list, from 0, or -1 for
+ * all. `count` is how many axes or spindles have room, then how many were written. Each of them has a record
+ * for every value of the list, and a single value is written at its place, too: cnc_rdposition needs room for
+ * 4 times `count` records, and the machine position of the second axis is always positions[4 + 1].
+ * cnc_rdhndintrpt and cnc_rdspmeter need room for twice `count`. */
 typedef struct {
     int32_t data;
     int16_t dec;

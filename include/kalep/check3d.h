@@ -62,7 +62,7 @@ typedef struct {
 
 /* Why a read answers RC_DATA: `error` of cnc_getdtailerr. When it is about events, `detail` is the reason of
  * the slots, or 0. With one of these, slots have been read all the same. With 0, slots or events make no
- * sense or find no room, and slots have been read unless `slots` is 0. */
+ * sense or find no room: use only slots that `slots` counts. */
 enum {
     CHK3D_EVENTS_LEFT = 1,  /* there are more events than room: with the next slot, all come again */
     CHK3D_EVENTS_LOST = 2,  /* the controller was faster: use none; the next read goes on behind them */
@@ -84,10 +84,10 @@ typedef struct {
 } Chk3dPathEvent;
 
 /* The newest slot as above, and the new events. `counts` has max_paths elements. Set each to the same number,
- * how many events of a path there is room for; there are never more than 256. It becomes how many came, or
- * one more than there is room for when some are left. The events of `counts[n]` begin at `events` + n * room.
- * RC_NUMBER when the elements differ. Where the controller tells no events, they stay as they are, with
- * RC_UNKNOWN or RC_DATA: use cnc_3dchk_rddata there, or cnc_3dchk_rddata4 with a negative `count`. */
+ * the room for the events of a path; there are never more than 256. It becomes how many came, or room + 1
+ * when some are left. The events of `counts[n]` begin at `events` + n * room. RC_NUMBER when the elements
+ * differ. Where the controller tells no events, they stay as they are, with RC_UNKNOWN or RC_DATA: use
+ * cnc_3dchk_rddata there, or cnc_3dchk_rddata4 with a negative `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata2(uint16_t handle, uint32_t* data, uint16_t* counts,
                                                   Chk3dPathEvent* events);
 /* All slots that have not been read yet, the oldest first. `slots` is the room for them, then how many were
@@ -104,8 +104,8 @@ typedef struct {
     uint32_t words[15];
 } Chk3dEventRecord;
 
-/* Slots as cnc_3dchk_rddata3. `count` is the room for events, then their number, as above; a negative one
- * reads none, and `events` may be NULL then. Without a new slot, `count` stays the room. */
+/* Slots as cnc_3dchk_rddata3. `count` is like one of the `counts` above, but for the events of all paths: 256
+ * are enough. A negative one reads none, and `events` may be NULL then. Without a new slot, it stays. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata4(uint16_t handle, uint32_t* slots, uint32_t* data,
                                                   int16_t* count, Chk3dEventRecord* events);
 
@@ -121,12 +121,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_mchn_stop(uint16_t handle, const uint3
 
 /* ---- Settings ----------------------------------------------------------------------------------------- */
 
-/* Settings and shapes are those of the handle's path, the status is that of the controller. Texts are in a
- * coding of the controller: keep to ASCII.
+/* Settings and shapes are those of the handle's path, the status is that of the controller, or RC_UNKNOWN
+ * where it has none. Texts are in a coding of the controller: keep to ASCII.
  *
- * For a list, `count` is the room in records, then how many came. The comment behind the type tells how many
- * go in a call; a write of more answers RC_LENGTH. When the controller refuses the write of a list, or
- * cnc_wrtdimoveaxis, with RC_DATA, `error` of cnc_getdtailerr is its reason. */
+ * For a list, `count` is the room in records, then how many came. A write of more than go in a call answers
+ * RC_LENGTH. When the controller refuses the write of a list, or cnc_wrtdimoveaxis, with RC_DATA, `error` of
+ * cnc_getdtailerr is its reason. */
 
 typedef struct {
     int32_t state;
@@ -161,7 +161,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_settditoolshape(uint16_t handle, uint16_t to
 typedef struct {
     uint16_t words[4]; /* the first two can't be written */
     char name[12];     /* a full one has no terminator */
-} TdiNameSetting;      /* 14 a call */
+} TdiNameSetting;      /* at most 14 a call */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdinamesetting(uint16_t handle, int16_t a, uint16_t b, uint16_t* count,
                                                      TdiNameSetting* names);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdinamesetting(uint16_t handle, int16_t a, uint16_t b, uint16_t count,
@@ -169,23 +169,23 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdinamesetting(uint16_t handle, int16_t a,
 typedef struct {
     uint16_t words[2]; /* can't be written */
     uint8_t bytes[2];
-} TdiDispSetting; /* 10 a call */
+} TdiDispSetting; /* at most 10 a call */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdidispsetting(uint16_t handle, int16_t a, uint16_t b, uint16_t* count,
                                                      TdiDispSetting* settings);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdidispsetting(uint16_t handle, int16_t a, uint16_t b, uint16_t count,
                                                      const TdiDispSetting* settings);
 
-/* The comment. `length` counts its characters without the terminator, for which there must be room, too. A
- * read tells how many came; after a write it is a number of the controller's own. */
+/* The comment. `length` leaves out the terminator, which needs a byte more. For a read it is the room, to
+ * which a longer comment is cut, then what came; after a write it is a number of the controller's own. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdicomment(uint16_t handle, int16_t* length, char* text);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdicomment(uint16_t handle, uint16_t* length, const char* text);
 
 /* ---- Shapes ------------------------------------------------------------------------------------------- */
 
-/* Shapes are numbered from 1 in groups. Mode 1: those of the machine's objects, in 3 groups of 10; in 6 where
- * there are several paths, or bit 6 of parameter 10930 is 1. Mode 2: others, in a group for each of up to 4
- * paths, with as many as the path's parameter 10972 says; if their sum is 0 or above 120, the paths share 120
- * equally. Mode -1: both, one behind the other. A list goes on in the next group. */
+/* Groups count from 1, and so do the shapes in each. Mode 1: the machine's objects, in 3 groups of 10, or 6
+ * with several paths or bit 6 of parameter 10930. Mode 2: others, in a group for each of up to 4 paths, with
+ * as many as its parameter 10972 says; if their sum is 0 or above 120, the paths share 120 equally. Mode -1:
+ * both, one behind the other. A list goes on in the next group; behind the last, reads answer RC_NUMBER. */
 typedef struct {
     uint16_t words[9]; /* the first two can't be written */
     uint8_t reserved[10];
@@ -247,7 +247,7 @@ typedef struct {
     int32_t values[12];
     uint16_t word;
     uint8_t bytes[2]; /* the second one can't be written */
-} TdiFigureData;      /* 10 a call */
+} TdiFigureData;      /* at most 10 a call */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdifiguredata(uint16_t handle, uint16_t a, uint16_t* count,
                                                     TdiFigureData* figures);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdifiguredata(uint16_t handle, uint16_t a, uint16_t count,
@@ -260,7 +260,7 @@ typedef struct {
     double values[12];
     uint8_t byte;
     uint8_t reserved2[7];
-} TdiShapeInfo; /* 10 a call */
+} TdiShapeInfo; /* at most 10 a call */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdicrntshapeinf(uint16_t handle, int16_t a, uint16_t b, uint16_t c,
                                                       uint16_t* count, TdiShapeInfo* infos);
 
@@ -269,7 +269,7 @@ typedef struct {
     uint16_t words[5]; /* the first one is 0 unless they are read in steps */
     char name[12];     /* a full one has no terminator */
     uint8_t bytes[2];  /* the second one is 0 unless they are read in steps */
-} TdiCubeInfo;         /* 50 a call */
+} TdiCubeInfo;         /* at most 50 a call */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdicubeinfo(uint16_t handle, uint16_t a, uint16_t* count,
                                                   TdiCubeInfo* infos);
 KALEP_EXPORT int16_t KALEP_CALL cnc_opentdicubeinfo(uint16_t handle, uint16_t* first, uint16_t* second);

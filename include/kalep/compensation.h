@@ -83,12 +83,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrrotvolc(uint16_t handle, int32_t start, ui
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrotvolc2(uint16_t handle, int32_t start, uint32_t* count,
                                                const int32_t* values);
 
-/* The corrections that are in effect now: three, or five where bit 7 of parameter 10796 is 1, and bit 4 of
- * 9991 or bit 7 of 9827. There must be room for five. */
+/* The corrections that are in effect now. Make room for five, though only three are written unless bit 7 of
+ * parameter 10796 is 1 and also bit 4 of 9991 or bit 7 of 9827. RC_SYSTEM where the controller has none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdvolccomp(uint16_t handle, int32_t* amounts);
 
-/* The controller writes the compensation data to its output device, or loads them from there. While another
- * transfer is open (programs.h), this waits or answers RC_BUSY. */
+/* The controller sends the compensation data to a device that it chooses, or loads them from there. Whether
+ * that is over when the call returns is up to it. While another transfer is open (programs.h), the call waits
+ * or answers RC_BUSY. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dvpunchvolc(uint16_t handle, uint32_t reserved);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dvreadvolc(uint16_t handle, uint32_t reserved);
 

@@ -1,10 +1,11 @@
 /*
  * The controller's data server: a file store that it reaches over the network.
  *
- * `device` is "DATA_SV", "DTSVR_HOST" or "EMB_ETHER". What values, kinds and modes mean is up to the server.
+ * `device` is "DATA_SV", "DTSVR_HOST" or "EMB_ETHER". How paths are written, and what values, kinds and modes
+ * mean, is up to the server.
  *
- * Result 14: the data server has failed, and the detail word says why. Where something is changed, RC_DATA
- * can stand for a text that is too long: then the detail word tells which one it was.
+ * Result 14: the data server has failed, and `error` of cnc_getdtailerr is its reason, negative. Where
+ * something is changed, RC_DATA can stand for a text that is too long: then `error` tells which one it was.
  */
 #ifndef KALEP_DATA_SERVER_H
 #define KALEP_DATA_SERVER_H
@@ -83,7 +84,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dssearch(uint16_t handle, const char* device
 /* The current folder. `name` needs 256 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddsdir(uint16_t handle, const char* device, uint16_t* value, char* name);
 
-/* Paths and names have at most 256 characters, `new_name` 128. */
+/* Paths and names have at most 256 characters, `new_name` 128. Whether cnc_dsrmdir deletes a folder with all
+ * that is in it is up to the server. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsmkdir(uint16_t handle, const char* device, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsrmdir(uint16_t handle, const char* device, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsremove(uint16_t handle, const char* device, const char* path);

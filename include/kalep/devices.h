@@ -6,8 +6,8 @@
  * Functions with "bg" in their names use the memory of background editing. A name that they write is that of
  * what was read, and needs 256 bytes.
  *
- * Most functions last until the transfer is over, or the handle's time-out (LIBOPT_REQUEST_TIMING) ends it.
- * Those with "start" in their names only start it, without a time-out, and those with "end" collect it:
+ * Most functions last until the transfer is over, or the time-out (LIBOPT_REQUEST_TIMING) breaks it off.
+ * Those with "start" in their names only start it, and those with "end" collect it, both without a time-out:
  *
  *     int16_t result, failed = cnc_start_async_punch_prog3(handle, "O10,O20", device);
  *     if (failed == RC_OK)
@@ -43,8 +43,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_start(uint16_t handle, int16_t ty
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_end(uint16_t handle, uint32_t* value1, uint32_t* value2,
                                                    int16_t* result);
 
-/* Stops a transfer of programs that was started, also by cnc_pdf_read_start. Its end still has to be called.
- * RC_NOT_AVAILABLE when there is none, or when the controller can't stop it. */
+/* Stops a transfer of programs, not of data, that was started, also by cnc_pdf_read_start. Its end still has
+ * to be called. RC_NOT_AVAILABLE when there is none, or when the controller can't stop it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stop_async_read_punch(uint16_t handle);
 
 /* ---- Programs ----------------------------------------------------------------------------------------- */
@@ -87,8 +87,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_read_prog3_bg(uint16_t handle, c
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_read_prog3_bg(uint16_t handle, const char* folder,
                                                             char* read_name, int16_t* result);
 
-/* Compare a program with a file. The arguments are as for cnc_read_prog3, but `folder` may be empty, and is
- * ignored without a `name`. Which result means a difference is up to the controller. */
+/* Compare a program with a file. `folder` and `name` are as for cnc_read_prog3, but may be empty, not NULL.
+ * Without a name, the folder is ignored. How a difference is told is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify_prog(uint16_t handle, const char* folder, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify_prog_bg(uint16_t handle, const char* folder, const char* name);
 

@@ -145,8 +145,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdwvdata(uint16_t handle, int16_t number
                                                  MdgWaveData* wave);
 
 /* The simulated heat and the load levels of an axis (kind 0) or a spindle (kind 1) of the path, from 1 on, or
- * of all with number -1. `length` is that of the record in bytes: 4, and 2 for each value. These controllers
- * have no such values, and all read 0. */
+ * of all with number -1. `length` is the room in bytes: 4, and 2 for each value. These controllers have no
+ * such values, and all read 0. */
 typedef struct {
     uint16_t kind;
     int16_t number;

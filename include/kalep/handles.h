@@ -38,8 +38,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl2(int32_t node, uint16_t* handle)
 /* The same for node 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl(uint16_t* handle);
 
-/* Frees the handle, also when its simulator has ended, and ends its transfers, which may take some seconds.
- * DNC operation and a stop of the histories go on, transfers of devices.h unless it was the last handle. */
+/* Frees the handle, also when its simulator has ended, and ends its transfers, which may take some seconds:
+ * those of devices.h only with the process's last handle. DNC operation and a stop of the histories go on. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_freelibhndl(uint16_t handle);
 
 /* ---- Path --------------------------------------------------------------------------------------------- */

@@ -355,14 +355,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrhissgnl3(uint16_t handle, const HistorySig
 
 /* Presses a key, as the operator would. `key` is its code; RC_DATA for one that may not be pressed from here,
  * RC_NOT_READY when the controller has not taken the last 255 keys yet, and RC_CNC_CODE_9 while bit 5 of
- * parameter 3195 forbids it. */
+ * parameter 3195 forbids it. The codes in the histories may be different ones. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrkeyhistry(uint16_t handle, int16_t key);
 
 /* ---- Recorded machine states -------------------------------------------------------------------------- */
 
 /* From a start to a stop, the controller takes samples of the machine's state, with PMC and NC data, monitor
  * units and an operation history. Samples, items, units and blocks count from 1. How many items and units a
- * sample has is up to the controller. */
+ * sample has, and what a read behind the last one answers, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_start_sample(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_stop_sample(uint16_t handle);
 

@@ -9,8 +9,10 @@
  *
  * The controller's manual explains parameters, diagnoses, alarms and signals by their numbers, but not the
  * codes and fields of this library. Where no header explains one, compare it with what the controller's
- * screens show, and don't guess what you write. Texts for people, such as alarms, are in the ANSI code page
- * of the PC, unless they are in UTF-16.
+ * screens show, and don't guess what you write.
+ *
+ * Alarms, operator messages, histories and guidance come in the ANSI code page of the PC, or in UTF-16. In
+ * most other texts, and in all that you write, letters beyond ASCII have the controller's own codes.
  */
 #ifndef KALEP_KALEP_H
 #define KALEP_KALEP_H

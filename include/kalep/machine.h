@@ -186,7 +186,7 @@ typedef struct {
     uint32_t state; /* 0: neither check found one, 1: both did, 2: only the first, 3: only the second */
     uint32_t value; /* comes with the signals of the first check */
     CrossChkSignal first_check[2];
-    CrossChkSignal second_check[2]; /* in the other order */
+    CrossChkSignal second_check[2]; /* the second signal stands first */
 } CrossChkAlarmRecord;
 
 /* Only the signals of the checks that found some are written. */
@@ -246,8 +246,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdintinfo(uint16_t handle, uint32_t* entries
 
 /* ---- High-precision contour control ------------------------------------------------------------------- */
 
-/* The settings of its tuning function. What cnc_hpccatset and cnc_hpccattune do, and `select` means, is up to
- * the controller. `value` is always 0 from cnc_hpccattune, and parameter 31519 from cnc_hpccactfine. */
+/* Its tuning function. cnc_hpccactfine reads parameter 31519. What the others do, and `select` means, is up
+ * to the controller; cnc_hpccattune always sets `value` to 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_hpccatset(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_hpccattune(uint16_t handle, uint16_t select, uint16_t* value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_hpccselfine(uint16_t handle, uint16_t select);

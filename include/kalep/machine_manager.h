@@ -43,9 +43,9 @@ typedef struct {
     uint32_t values[2]; /* every kind */
 } MachineManagerRecord;
 
-/* Between cnc_kmmgetstart, with 2 `words`, and cnc_kmmgetend, the controller shows data; freeing the handle
- * doesn't end that. cnc_kmmget reads what is shown, whatever `unit` says: another program may have started
- * other data. While they change, a read can mix old and new ones. */
+/* cnc_kmmgetstart sends 2 `words`. From then on the controller provides data until cnc_kmmgetend; freeing the
+ * handle doesn't end that. cnc_kmmget reads what is there, whatever `unit` says: another program may have
+ * started other data. While they change, a read can mix old and new ones. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmgetstart(uint16_t handle, int32_t unit, int32_t a, int32_t b,
                                                 const uint32_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmget(uint16_t handle, int32_t unit, int32_t a, int32_t kind,

@@ -210,8 +210,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpmacvalflag(uint16_t handle, PmacroValFlag
 
 /* ---- Real-time macro variables ------------------------------------------------------------------------ */
 
-/* Two sets, each numbered from 0 on. The first function of a set tells its count; only the controller knows
- * whether it has that number, too. RC_NO_OPTION where the path has no real-time macros. */
+/* Two sets, each numbered from 0 on. The first function of a set tells its count n; whether there is a number
+ * n, too, is up to the controller. RC_NO_OPTION where the path has no real-time macros. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getrtmrvars(uint16_t handle, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmrvars(uint16_t handle, uint32_t start, uint32_t* count,
                                                double* values);
@@ -226,12 +226,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmrvar(uint16_t handle, uint32_t start, u
 
 /* ---- PMC addresses that real-time macros may write ---------------------------------------------------- */
 
-/* `area` is the controller's number for an area of the PMC, perhaps another one than in pmc_signals.h. `type`
- * goes to the controller as it is. */
+/* `area` is the controller's number for an area of the PMC, perhaps another one than in pmc_signals.h. How it
+ * counts addresses, and what `type`, flags and `value` mean, is up to it, too. RC_NO_OPTION as above. */
 typedef struct {
     uint16_t area;
     uint16_t reserved;
-    uint32_t values[3]; /* as the controller has them */
+    uint32_t values[3];
 } RtmIoInfoRecord;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_getrtmioinfo(uint16_t handle, int16_t type, RtmIoInfoRecord* areas,
@@ -249,7 +249,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmiowrenbl(uint16_t handle, const RtmIoRa
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmiowrenbl(uint16_t handle, const RtmIoRangeRecord* range,
                                                   uint32_t* count, const uint8_t* flags);
 
-/* One bit. `flag` becomes the controller's answer, also for a write, which sends `value`. */
+/* One bit. A write sends `value`, and `flag` becomes the controller's answer. */
 typedef struct {
     uint32_t area, address, bit;
 } RtmIoBitRecord;
@@ -263,7 +263,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmiowrenblbit(uint16_t handle, const RtmI
 typedef struct {
     uint16_t area;
     uint16_t reserved[3];
-    uint32_t first, last; /* as the controller has them */
+    uint32_t first, last;
 } RtmIoEnableRangeRecord;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_getrtmiorngnum(uint16_t handle, uint32_t* count);

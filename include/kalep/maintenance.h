@@ -98,8 +98,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pwcm_rd_consump2(uint16_t handle, uint16_t k
 KALEP_EXPORT int16_t KALEP_CALL cnc_pwcm_rd_consump_his(uint16_t handle, PwcmHistory* history);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pwcm_clear_consump(uint16_t handle);
 
-/* The names of the peripheral devices that it reports: 168 bytes as the controller has them. A new name has 1
- * to 20 bytes. RC_DATA when the controller refuses it. */
+/* The names of the peripheral devices that it reports: 168 bytes as the controller has them. `length` is that
+ * of the new name, 1 to 20 bytes. RC_DATA when the controller refuses it, for whatever reason. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_peripheral_name(uint16_t handle, char* names);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr_peripheral_name(uint16_t handle, int16_t device, uint32_t length,
                                                        const char* name);

@@ -3,7 +3,8 @@
  *
  * Everything here speaks of the handle's path (cnc_setpath). `axis` is the number of an axis in the path,
  * from 1, or -1 for all. `length` is that of the record in bytes: RC_LENGTH when the values don't fit. They
- * travel in pieces: those before a failure have been read or written.
+ * travel in pieces: those before a failure have been read or written. Whether a write is refused while a
+ * program runs, or takes effect at once, is up to the controller.
  *
  * Values are whole numbers in units of their last decimal place. cnc_getfigure tells how many places there
  * are: with type 1 for tool offsets, with type 0 for the others. They are mm, inches or degrees as absolute
@@ -13,16 +14,15 @@
  *
  * To write work offsets and shifts back, read them with the functions that have a 64 in their names, and
  * round. Other reads can be one unit too small in inches. On some machines they leave out the last decimal
- * place, except for background editing, but writes expect it: 1.5 mm would become 0.15. cnc_getfigure counts
- * this place only while library option 11 is 1: set it for writes, not for such reads.
+ * place, except for background editing, but writes expect it: 1.5 mm would become 0.15. So call cnc_getfigure
+ * with library option 11 at 1 for the places of a write, and at 0 for those of such reads.
  */
 #ifndef KALEP_OFFSETS_H
 #define KALEP_OFFSETS_H
 
 #include <kalep/types.h>
 
-/* A value with decimal places of its own. Every controller tells such values, but not every one takes them:
- * RC_NO_OPTION. */
+/* A value with decimal places of its own. Not every controller takes it in a write: RC_NO_OPTION. */
 typedef struct {
     double value;     /* in units of its last decimal place */
     int32_t decimals; /* -1: as many as the axis has */
@@ -31,9 +31,9 @@ typedef struct {
 
 /* ---- Input limits ------------------------------------------------------------------------------------- */
 
-/* Between which values an offset may lie. Which of them is the lower one, how many decimal places they have,
- * and what the attributes mean, is up to the controller. The longer record tells the places of one limit, but
- * not every controller has it: RC_NO_OPTION. */
+/* Between which values an offset may lie. Which of them is the lower one, how many decimal places each has,
+ * and what the attributes mean, is up to the controller. The longer record tells the places of one limit, not
+ * of the other, and not every controller has it: RC_NO_OPTION. */
 typedef struct {
     int32_t first_limit;
     int32_t second_limit;
@@ -43,7 +43,7 @@ typedef struct {
 typedef struct {
     double first_limit;
     double second_limit;
-    int32_t decimals; /* of the first limit; for cnc_wksft_rnge64, of the second */
+    int32_t decimals; /* of first_limit; from cnc_wksft_rnge64, of second_limit */
     int32_t attributes;
 } OffsetLimit64Record;
 
@@ -197,8 +197,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmofs(uint16_t handle, int16_t number, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmofs(uint16_t handle, int16_t number, int16_t type, int16_t option,
                                            int32_t value);
 
-/* Clears the offsets of a type from 0 to 4, which are not the types of cnc_rdmofs: RC_ATTRIBUTE for one that
- * the path doesn't have. What `first` means, and which types -1 stands for, is up to the controller. */
+/* Clears offsets by a type from 0 to 4, not one of cnc_rdmofs: RC_ATTRIBUTE when the path doesn't have it.
+ * Which offsets a type or -1 means, maybe tool offsets, too, is up to the controller, and so is `first`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrmofs(uint16_t handle, int16_t first, int16_t type);
 
 /* What this does is up to the controller, which gets both arguments as they are. */
@@ -380,7 +380,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrwkcdsfms64(uint16_t handle, int16_t set, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdwkcdshft_bg(uint16_t handle, int16_t axis, int16_t length,
                                                   WorkShiftRecord* shift);
 
-/* For one axis, not for -1. */
+/* For one axis, not for -1. What they answer on machines without shifts is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wksft_rnge(uint16_t handle, int16_t axis, OffsetLimitRecord* limits);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wksft_rnge64(uint16_t handle, int16_t axis, OffsetLimit64Record* limits);
 
@@ -400,7 +400,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcenter(uint16_t handle, uint32_t* value1, 
                                              uint32_t* value3, uint32_t* value4, uint32_t* value5,
                                              uint32_t* value6);
 
-/* Sends the words `b` and `c` for item `a`, and gets two words as the answer. */
+/* Sends `b` and `c` for item `a`, and gets two words. Whether it changes offsets is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdzofsmes(uint16_t handle, uint32_t a, uint32_t b, uint32_t c,
                                               uint32_t* out1, uint32_t* out2);
 

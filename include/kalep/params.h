@@ -121,8 +121,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcdslctprmm(uint16_t handle, int16_t type, 
 /* Sets parameter 13634 to 1 to 10 (RC_SYSTEM when that fails), and has the controller use it. `kind` is 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_cdautoset(uint16_t handle, int16_t kind, int16_t value);
 
-/* Any numbers, each with all its values and what it is. One that can't be read has type -1, and the result is
- * RC_OK all the same. With LIBOPT_AXIS_LIMIT_8, -1 is all that `type` tells. */
+/* As many numbers as you like, each with all its values and what it is. One that can't be read has type -1,
+ * and the result is RC_OK all the same. With LIBOPT_AXIS_LIMIT_8, -1 is all that `type` tells. */
 typedef struct {
     uint32_t number;
     int16_t type; /* PARAM_TYPE_..., of a diagnosis DIAG_TYPE_... */
@@ -258,15 +258,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_cancel_prm(uint16_t handle, uint16_t argumen
 typedef struct {
     uint16_t lowest;
     uint16_t highest;
-    uint16_t count;
+    uint16_t count; /* of the numbers that exist */
 } ParamNumRecord;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparanum(uint16_t handle, ParamNumRecord* numbers);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsetnum(uint16_t handle, ParamNumRecord* numbers);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddiagnum(uint16_t handle, ParamNumRecord* numbers);
 
-/* What each number from `start` on is. `previous` and `next` are the numbers around the list. Ask again from
- * `next` on while it is above the last number that came: the lowest number follows the highest. */
+/* What each number from `start` on is. `previous` and `next` are the numbers before and behind those that
+ * came. While `next` is above them, there are more: ask again from there. Else the list is complete. */
 typedef struct {
     uint16_t number;
     uint16_t type; /* PARAM_TYPE_...; 5 of a diagnosis is eight bits, too */
@@ -319,7 +319,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdoptfuncinfo(uint16_t handle, int16_t funct
 /* Parameters can have other values in numbered sets, one of which is active. There are MCS sets, 1 to 6, and
  * S5S sets, 1 to 10; RC_NUMBER for others. Values and records are those of cnc_rdparam, cnc_wrparam and
  * cnc_rdparainfo2. While the controller locks its parameters, values of sets can be read, but not written.
- * cnc_mcs_wrparam and cnc_s5s_wrparam take -1, which cnc_mcs_rdactset may tell, for set 1. */
+ * cnc_mcs_wrparam and cnc_s5s_wrparam take -1 for set 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdparam(uint16_t handle, uint8_t set, int16_t number, int16_t axis,
                                                 int16_t length, ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparam(uint16_t handle, uint8_t set, int16_t number, int16_t axis,
@@ -329,7 +329,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_wrparam(uint16_t handle, int16_t set, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_wrparam(uint16_t handle, int16_t set, int16_t length,
                                                 const ParamDataRecord* record);
 
-/* The active set. */
+/* The active set. What -1 from cnc_mcs_rdactset means is up to the controller: don't hand it to a write. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdactset(uint16_t handle, int16_t* set);
 KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdactset(uint16_t handle, int16_t* set);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_wractset(uint16_t handle, int16_t set);
@@ -347,7 +347,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparainfo2(uint16_t handle, int16_t sta
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdparanum(uint16_t handle, uint16_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparanum(uint16_t handle, void* counts);
 
-/* The header of an MCS set: 103 bytes. They are up to the controller, and so is the flag. */
+/* The header of an MCS set: 103 bytes. What they and the flag of a write mean is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdheader(uint16_t handle, int16_t set, void* header);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_wrheader(uint16_t handle, int16_t set, const void* header,
                                                  int8_t flag);

@@ -31,7 +31,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdptcnvinfo2(uint16_t handle, PtConversionIn
 /* The alarm of a conversion, and two texts, which need 242 and 130 bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdptcnvalm(uint16_t handle, uint32_t* alarm, char* text1, char* text2);
 
-/* Another alarm of path table operation. */
+/* Another alarm, without texts. When it comes is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdptexedistalm(uint16_t handle, uint32_t* alarm);
 
 /* ---- Tables ------------------------------------------------------------------------------------------- */

@@ -57,7 +57,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_divided_ladder(uint16_t handle, uint3
 KALEP_EXPORT int16_t KALEP_CALL pmc_select_program_number(uint16_t handle, int32_t place);
 KALEP_EXPORT int16_t KALEP_CALL pmc_select_divided_ladder(uint16_t handle, uint32_t number);
 
-/* The place and the number of the addressed program. */
+/* The addressed program: the first function tells its place, the second its number. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_program_number(uint16_t handle, uint32_t* place);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_divided_ladder(uint16_t handle, uint32_t* number);
 

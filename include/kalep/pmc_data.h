@@ -60,7 +60,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_data_table_group(uint16_t handle,
 
 /* ---- Extra relays ------------------------------------------------------------------------------------- */
 
-/* The area E is divided in the same way. Objects are for PMC_EXTRA_RELAYS. */
+/* The same for the area E, with objects for PMC_EXTRA_RELAYS. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdcntlexrelay(uint16_t handle, int16_t first, int16_t last,
                                                   uint16_t length, PmcDataGroups* groups);
 KALEP_EXPORT int16_t KALEP_CALL pmc_wrcntlexrelay(uint16_t handle, uint16_t length,
@@ -102,10 +102,11 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  *
  * A write, too, has its start and its end. Best give it all of the text in one call, else whole lines.
  * `length` becomes how much it has taken: less than given is a failure, even with RC_OK. After the closing
- * "%", another call is RC_END_OF_DATA. First check that the last line is "%": without it, there is no error.
+ * "%", another call is RC_END_OF_DATA. First check that this "%" is the last character of the text, as a read
+ * leaves it: to write a text that was cut off is no error.
  *
- * RC_BUSY: the handle has an open text, read or written; pmc_rdprmend closes it. RC_PATH: its path is another
- * than at the start. After any other failure, end the text and begin again, or lines may be missing.
+ * RC_BUSY: the handle has an open text; either end closes it. RC_PATH: its path is another than at the start.
+ * After any other failure, end the text and begin again, or lines may be missing.
  *
  * "N640018 P5" is the value at D18, or "N6400018 P5" on a PMC that has D20000. Behind N, bytes are counted
  * from these numbers, or there from ten times as much:
@@ -119,7 +120,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  * K906.3 is 0, and only what lies in groups while K906.7 is 1. A backup needs D and E, too (pmc_rdpmcrng).
  *
  * RC_DATA: a line was refused; those before it are written. The first detail of pmc_getdtailerr tells why,
- * the second one which line of the whole text it is, counted from 0. pmc_wrprmend tells all of it again:
+ * the second one which line of the whole text it is, counted from 0. pmc_wrprmend tells both again. Reasons:
  *
  *     1           the text does not begin with "%\n", but perhaps with "%\r\n"
  *     2           the line has no end, or is too long

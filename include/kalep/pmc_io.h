@@ -13,7 +13,7 @@
 
 /* Every byte of the PMC has a record. `object` is for PMC_IO_ASSIGNMENT (pmc_permissions.h); 0 reads without
  * one. `first` is the address of a byte (pmc_signals.h). A write takes at most 39 records, else RC_SYSTEM.
- * Which result means "empty", and where a deletion without a `count` ends, the PMC alone knows. */
+ * Only the PMC knows what pmc_check_io_assignment_empty answers, and where deletions without `count` end. */
 typedef struct {
     uint8_t bytes[12];
 } PmcIoAssignment;
@@ -93,7 +93,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_actual_io_assignment_data_by_address(ui
  * that were read. Negative arguments are RC_NUMBER; for what isn't there, the result is up to the PMC. */
 
 /* Texts are cut to `size` bytes, with their terminator; 480 are always enough. RC_SYSTEM may mean that there
- * is none. */
+ * is none. pmc_rdioconfigtitle reads the title with `object` 0. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title(uint16_t handle, uint32_t object, int32_t size,
                                                                char* text);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title2(uint16_t handle, uint32_t object,

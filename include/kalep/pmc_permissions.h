@@ -67,7 +67,7 @@ enum {
  *     12          for a task
  *     8, 9, 13    only to check whether it can be had: `object` is 0 then
  *
- * 5, 7 and 11 need an object that is there already. */
+ * 5, 7 and 11 need an object that is there already. Which objects want a password, the PMC alone knows. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission(uint16_t handle, uint32_t kind, uint32_t code,
                                                        uint32_t* object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission_with_passwd(uint16_t handle, uint32_t kind,
@@ -78,16 +78,16 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission_with_passwd(uint16_t hand
  * it is RC_OK or RC_PMC_CODE_19. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_return_permission(uint16_t handle, uint32_t object);
 
-/* Whether the PMC would give an object: with 0 for `object` a new one, else the same one again. Then `kind`
- * and `code` must be its own. */
+/* Whether the PMC would give a new object (`object` 0), or this one again, with its own `kind` and `code`. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_check_permission(uint16_t handle, uint32_t kind, uint32_t code,
                                                      uint32_t object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_check_permission_with_passwd(uint16_t handle, uint32_t kind,
                                                                  uint32_t code, const char* password,
                                                                  uint32_t object);
 
-/* Wants the object for something else from now on; it keeps its number. Refused as a request is, and RC_DATA
- * for the codes 8, 9 and 13. */
+/* Wants the object for something else from now on; it keeps its number. A refusal, such as RC_DATA for the
+ * codes 8, 9 and 13, changes nothing. If you have read it with 3 or 4, read it again before you write: this
+ * call hides what others have changed meanwhile. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_change_operation(uint16_t handle, uint32_t code, uint32_t* object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_change_operation_with_passwd(uint16_t handle, uint32_t code,
                                                                  const char* password, uint32_t* object);

@@ -15,12 +15,12 @@
 
 /* ---- Transfers ---------------------------------------------------------------------------------------- */
 
-/* Between the PMC and its devices: a write saves the PMC's data there, a read loads them again. You get none.
+/* Between the PMC and its devices, not your program: a write saves the PMC's data there, a read loads them.
  * RC_OK: it has begun; only pmc_get_transfer_status tells how it ends. `answer`, a word of the PMC, may be
  * NULL. Counts and statuses of files come at once, but the PMC may have to read the directory before.
  *
- * A transfer works on the path of `object`, a permission for the data. When this is 0, or the function has no
- * `object`, it is the path that the handle addresses. The `number` of a file counts from 1. */
+ * A transfer works on the addressed path, or on that of `object`, unless this is 0. Which permission this has
+ * to be, only the PMC knows. Freeing the handle doesn't end a transfer. A file's `number` counts from 1. */
 typedef struct {
     uint8_t data[32];
 } PmcFileStatus;
@@ -125,7 +125,7 @@ typedef struct {
 } PmcTraceOutputStatus;
 
 /* Address the path of the transfer first; pmc_resume_transfer takes that of `object`, as a start does. Only
- * the PMC knows whether `value` is the `answer` of a start. */
+ * the PMC knows whether `value` is the `answer` of a start, and whether "all" includes those of others. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_transfer_status(uint16_t handle, uint32_t value,
                                                         PmcTransferStatus* status);
 KALEP_EXPORT int16_t KALEP_CALL pmc_abort_transfer(uint16_t handle, uint32_t value);
@@ -197,8 +197,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_resume_end_process(uint16_t handle, uint32_t
  * 12. */
 
 /* Where an address or an instruction is used in a program. `task` is for PMC_CROSS_REFERENCE, `program` an
- * object for PMC_SEQUENCE_PROGRAM. When nothing was found, reads of the result are RC_OK and write nothing:
- * set `count` to 0 before, or the bytes. Only the PMC knows whether a read brings all places. */
+ * object to read, for PMC_SEQUENCE_PROGRAM. A result without places is RC_OK and writes nothing: set `count`
+ * to 0 before, or the bytes. Only the PMC knows whether the search was over, and whether all places came. */
 typedef struct {
     uint8_t data[8];
 } PmcXrefStatus;

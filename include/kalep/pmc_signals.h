@@ -188,8 +188,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_getpmcptr(uint16_t handle, uint16_t area, ui
  *
  * Functions work on the address's own path.
  *
- * A VIO address names the same signal by the type of its area (PmcAreaEntry) instead of the letter, and by
- * the byte's number under that type. It has no path: it means the one that the handle addresses.
+ * A VIO address has the type of the area (PmcAreaEntry) in place of the letter's number, and the byte has its
+ * number under that type. It has no path: it means the one that the handle addresses.
  *
  * RC_NOT_AVAILABLE for a path that is not there, RC_ATTRIBUTE for a letter without an area, RC_NUMBER for a
  * byte outside of all areas.
@@ -201,15 +201,15 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_getpmcptr(uint16_t handle, uint16_t area, ui
 KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_pmc_address(uint16_t handle, const char* text,
                                                                   uint32_t* address, uint8_t* is_byte);
 
-/* Asks the PMC itself for the address. It alone knows `scope` and `flags`: the next function gives 0 for
- * both. `scope` gets a path, with the place of a program from bit 16 on, and `types` what the address is: 1 a
- * byte, 2 or 62 a word, 4 a long, 8 a bit, 16 a real, 32 a double. */
+/* Asks the PMC itself for the address. It alone knows which texts it takes, what it answers to others, and
+ * what `scope` and `flags` are. `scope` gets a path, with the place of a program from bit 16 on, and `types`
+ * what the address is: 1 a byte, 2 or 62 a word, 4 a long, 8 a bit, 16 a real, 32 a double. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_scoped_pmc_address(uint16_t handle, uint32_t* scope,
                                                                          const char* text, uint32_t* address,
                                                                          uint32_t* types, uint32_t* value,
                                                                          uint32_t flags);
 
-/* The address that the PMC finds so, taken apart. */
+/* The same with 0 for `scope` and `flags`; the address comes taken apart. */
 typedef struct {
     uint16_t unit_type; /* of the path */
     int16_t area;       /* PMC_X ..., 14: P, 15: L, 16: S */
@@ -240,8 +240,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_convert_address_pmc_to_vio(uint16_t handle, 
 KALEP_EXPORT int16_t KALEP_CALL pmc_convret_address_vio_to_pmc(uint16_t handle, uint32_t vio, int32_t path,
                                                                uint32_t* address);
 
-/* Signals of X, F and M have a sync form under the letters V, U and W: from a signal to that, and back.
- * RC_ATTRIBUTE for other letters. */
+/* Signals of X, F and M have a sync form under the letters V, U and W. From the address of a signal to that
+ * of this form, and back: `vio` and its `sync` are both VIO addresses. RC_ATTRIBUTE for other letters. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_convert_pmc_address_to_sync(uint16_t handle, uint32_t address,
                                                                 uint32_t* sync);
 KALEP_EXPORT int16_t KALEP_CALL pmc_convert_pmc_address_from_sync(uint16_t handle, uint32_t sync,
@@ -296,7 +296,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_pmc_address_real64(uint16_t handle, uin
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_pmc_address_real32(uint16_t handle, uint32_t address, double value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_pmc_address_real64(uint16_t handle, uint32_t address, double value);
 
-/* Combine the byte at an address with a mask, in one step. `value` gets the new byte. */
+/* Combine the byte at an address with a mask, in one step, as bits are written. `value` gets the new byte. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_logical_or_pmc_address_uint8(uint16_t handle, uint32_t address,
                                                                  uint8_t mask, uint8_t* value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_logical_and_pmc_address_uint8(uint16_t handle, uint32_t address,

@@ -320,8 +320,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_symbol_string(uint16_t handle, uint32
                                                          const uint8_t* bytes, int16_t count,
                                                          PmcSymbolSearch* search);
 
-/* The same, but the PMC searches by itself until pmc_end_search_symbol. `task` is for PMC_SYMBOL_SEARCH,
- * wanted with 12. Here, `first`, `last` and `current` have the number of a program in their upper halves. */
+/* The same, but the PMC searches by itself: end it in any case. `task` is for PMC_SYMBOL_SEARCH, wanted with
+ * 12. Here, `first`, `last` and `current` have the number of a program in their upper halves. */
 typedef struct {
     uint32_t words[3];
 } PmcSymbolSearchStatus;

@@ -9,13 +9,14 @@
  *
  * Positions are whole numbers in units of their last decimal place: 12345 with three places is 12.345.
  * cnc_getfigure (axes.h) tells how many places there are, `unit` of cnc_rdaxisdata (axis_data.h) whether they
- * are mm, inches or degrees.
+ * are mm, inches or degrees. For background editing, and cnc_machine3 with type 0 or 2, only the controller's
+ * screen shows whether library option 11 has to be 1 for cnc_getfigure.
  *
  * The controller may mark axes whose positions are to be halved or doubled. cnc_absolute, cnc_relative,
  * cnc_machine, cnc_distance and cnc_nextdistance do so, and the same positions in cnc_rdposfig, axis_data.h
  * and background editing, unless library option 5 is 1. All others come as the controller keeps them: those
- * at the skip signal, of a restart (restart.h), of cnc_machine4 and the functions with _exdgt, offsets
- * (offsets.h), and what cnc_nextdistance_bg reads. Don't mix the two in a calculation.
+ * at the skip signal, of a restart (restart.h), of cnc_machine3 with type 0 or 2, of cnc_machine4 and the
+ * functions with _exdgt, offsets (offsets.h), and what cnc_nextdistance_bg reads. Don't mix the two kinds.
  */
 #ifndef KALEP_POSITIONS_H
 #define KALEP_POSITIONS_H
@@ -121,8 +122,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_canmovrlap(uint16_t handle, int16_t axis);
 
 /* ---- Positions of background editing ------------------------------------------------------------------ */
 
-/* These leave `status` alone. cnc_absolute_qgd is halved or doubled for the same axes as cnc_absolute, the
- * others for axes that have marks of their own: compare them only while library option 5 is 1. */
+/* These leave `status` alone. All but cnc_absolute_qgd are halved or doubled by marks of their own: compare
+ * them with the positions above only while library option 5 is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_absolute_bg(uint16_t handle, int16_t axis, int16_t length,
                                                 AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_relative_bg(uint16_t handle, int16_t axis, int16_t length,

@@ -132,7 +132,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_condense(uint16_t handle, int16_t type, uint
 KALEP_EXPORT int16_t KALEP_CALL cnc_saveprog_start(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_saveprog_end(uint16_t handle, int16_t* outcome);
 
-/* How often programs have changed. */
+/* Counts the changes of programs. Which ones count is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgrmupdtcnt(uint16_t handle, uint32_t* count);
 
 /* Sets the text of the sum data. */
@@ -312,7 +312,7 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_drive(uint16_t handle, DriveListRecord* drives);
 
-/* What a drive holds: 4 values, or 2 from cnc_rdembedf_inf, which is for embedded drives. */
+/* What a drive holds, by its name, not a path: 4 values, or 2 from cnc_rdembedf_inf, for embedded drives. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_inf(uint16_t handle, const char* drive, uint16_t kind,
                                               uint32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdembedf_inf(uint16_t handle, const char* drive, uint16_t kind,

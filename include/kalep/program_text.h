@@ -88,8 +88,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecptm(uint16_t handle, ProgramPointerRec
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdprgname(uint16_t handle, char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprgnum(uint16_t handle, uint32_t* program);
 
-/* Activate a program at a block. `pointer` is where it shall go on, as the functions above tell it, then
- * where it does. cnc_wrmdipntr does this with `value` 0. */
+/* Activate a program at a block. `pointer` is this block, as the functions above tell it, and becomes the one
+ * that the controller has chosen. cnc_wrmdipntr does this with `value` 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_wractpt(uint16_t handle, const char* path, uint16_t value,
                                                 uint32_t* pointer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wractpt(uint16_t handle, uint32_t program, uint16_t value,
@@ -153,8 +153,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdblkcount(uint16_t handle, int32_t* count);
 
 /* ---- Its text around the running block ---------------------------------------------------------------- */
 
-/* The running block and those that follow, each in a line. `length` is the room for the text, which always
- * has a terminator, then its length; `blocks` tells how many there are, of which the last one may be cut. */
+/* The running block and those that follow, each in a line. `length` is the room for the text and its
+ * terminator, then the text's length; `blocks` tells how many came, of which the last one may be cut. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog(uint16_t handle, uint16_t* length, int16_t* blocks,
                                                char* text);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog_bg(uint16_t handle, uint16_t* length, int16_t* blocks,
@@ -215,7 +215,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdproctime3(uint16_t handle, const char* pro
 /* The alarm character, in two values of the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalarmchar(uint16_t handle, int16_t* a, uint16_t* b);
 
-/* Where an alarm was raised: a text, which needs room for 249 bytes, and the number of the block. */
+/* Where an alarm was raised: a text, which needs room for 249 bytes, and a value for the block. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmblkinfo(uint16_t handle, char* text, uint32_t* block, uint16_t* c,
                                                  uint16_t* d);
 
@@ -275,10 +275,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprgstat(uint16_t handle, uint16_t* stat
  * or 5; a word has at most 127 characters, or 240 with kind 5. `count` must not be 0. RC_DATA tells in the
  * detail word what was wrong: 3 the kind, 4 the direction, 5 the count, 6 the word.
  *
- * cnc_searchresult gives the controller's answer to the last search, whoever began it. Whether this is a line
- * is up to the controller: look at the text before you change it. With LIBOPT_ASYNC_SEARCHWORD, a long search
- * goes on after the call: cnc_searchresult is RC_BUSY until it has ended, and tells a failure once. Always
- * call it: until the program that searches has its answer, all who write or read programs get RC_BUSY. */
+ * cnc_searchresult gives the controller's answer to the last search, whoever began it. Whether it is a line,
+ * and what tells that nothing was found, is up to the controller: look at the text before you change it. With
+ * LIBOPT_ASYNC_SEARCHWORD, a long search goes on after the call: cnc_searchresult is RC_BUSY until it ends,
+ * and tells a failure once. Always call it then: before, all who write or read programs get RC_BUSY. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchword(uint16_t handle, uint32_t program, uint32_t line,
                                                uint32_t kind, int16_t direction, uint32_t count,
                                                const char* word);
@@ -294,7 +294,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_dssearch(uint16_t handle, const char* pa
                                                  uint32_t kind, int16_t direction, uint32_t count,
                                                  const char* word, int16_t family);
 
-/* Searches by background editing. `kind` may be 4, too, and `count` 0. */
+/* By background editing: the call always waits until the search ends. `kind` may be 4, too, and `count` 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchword_bgedt(uint16_t handle, const char* path, uint32_t line,
                                                          uint32_t kind, int16_t direction, uint32_t count,
                                                          const char* word);

@@ -84,7 +84,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3(uint16_t handle, int16_t type);
  * a download is broken off, the card keeps nothing of it, but half a program when the thread or the program
  * that sent it has ended in the middle. In either case, the old one may be gone.
  *
- * With library option 58, the detail word tells what is wrong with the card: 100 the path is too long, 101 it
+ * With library option 58, the detail error says what is wrong with the card: 100 the path is too long, 101 it
  * isn't mounted (cnc_mcdp_mount), 102 a program's name follows the folder, 103 its image isn't found, 104 or
  * can't be opened, 105 the folder can't be selected, 106 a line is too long, 107 and 108 the text can't be
  * written. */
@@ -116,9 +116,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend3m(uint16_t handle, uint16_t mode);
 
 /* ---- Verification ------------------------------------------------------------------------------------- */
 
-/* As a download, but the controller only compares the programs with its own. Which results of the segments
+/* As a download, but the controller only compares the programs with its own. Which failures of the segments
  * and of the end mean a difference is up to it; on the memory card, RC_DATA with detail 3 does. cnc_upend3
- * breaks the verification off. `name` is as for cnc_dwnstart4. */
+ * breaks it off. After RC_BUSY or RC_TIMEOUT from the end, verify again. `name` is as for cnc_dwnstart4. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vrfstart4(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_verify4(uint16_t handle, uint32_t* count, const void* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend4(uint16_t handle);

@@ -1,7 +1,7 @@
 /*
  * Who may operate the controller and change its data.
  *
- * What items, levels, codes and texts mean is up to the controller.
+ * What items, levels, codes, texts, PRPS and MTDTN mean is up to the controller.
  */
 #ifndef KALEP_PROTECTION_H
 #define KALEP_PROTECTION_H
@@ -33,7 +33,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdprt_data(uint16_t handle, int16_t item, ui
  * when they aren't locked. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_svr_protcancel(uint16_t handle, const char* text, int32_t code);
 
-/* Set and reset a PRPS item with a text of 1 to 32 characters, and read its status. */
+/* Set and reset a PRPS item by a text of 1 to 32 characters, and read its status. Keep the text after a set:
+ * the reset may need it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_set_prps(uint16_t handle, int16_t number, const char* text,
                                              uint32_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_reset_prps(uint16_t handle, int16_t number, const char* text);

@@ -168,7 +168,7 @@ typedef struct {
     } entries[16];
 } RestartBlockSelection;
 
-/* Selects blocks there. The controller's reason is the detail of cnc_getdtailerr, after a success, too. */
+/* Selects blocks on such a machine. `error` of cnc_getdtailerr has the controller's code, with RC_OK, too. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_lpslctblk(uint16_t handle, const RestartBlockSelection* selection);
 
 /* ---- Overstore ---------------------------------------------------------------------------------------- */
@@ -182,14 +182,14 @@ typedef struct {
     } entries[4];
 } OverstoreRecord;
 
-/* Reads the values of the codes that the caller names. Entries with code 0 get their code, too. */
+/* Set each `code` before you read: you get its value. With 0, the controller names a code, too. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdoverstore(uint16_t handle, OverstoreRecord* overstore);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wroverstore(uint16_t handle, const OverstoreRecord* overstore);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clroverstore(uint16_t handle);
 
-/* Switches the state of the overstore. */
+/* Switch the state of the overstore, and tell it. Which states there are, and when the codes run, is up to
+ * the controller. Set `mode` before you read it: the controller gets its value, too. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_chgoverstore(uint16_t handle);
-/* Tells it, in codes of the controller. Set `mode` first: the controller also gets its value. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdoverstoremode(uint16_t handle, uint32_t* mode);
 
 #endif

@@ -99,7 +99,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdendsmpl(uint16_t handle);
 /* Where the samples of a channel go. */
 typedef struct {
     uint16_t* samples;
-    uint32_t* count; /* how many have come by this call */
+    uint32_t* count; /* how many this call has brought */
 } SdReadBuffer;
 
 /* Reads a sampling of cnc_sdstartsmpl or cnc_sdstartsmplb: up to `count` times as many samples as come at a
@@ -120,8 +120,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl2(uint16_t handle, uint16_t* statu
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdread1shot(uint16_t handle, uint16_t* values);
 
 /* ---- The key ------------------------------------------------------------------------------------------ */
-/* cnc_sdstartocp gives `value` to the controller, which answers with a key. That goes along with the
- * samplings of all handles of the program, until cnc_sdendocp. */
+/* For `value`, the controller gives the program a key, which goes along with the samplings of all its handles
+ * until cnc_sdendocp. What it is good for is up to the controller. */
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartocp(uint16_t handle, uint32_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdendocp(uint16_t handle);
@@ -141,7 +141,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtiroinfo(uint16_t handle, int16_t* count, SdTiroInfo* records);
 
 /* ---- Channels by what they show ----------------------------------------------------------------------- */
-/* Each does what the function above with "sd" in its name does. Only declarations and reads differ: data are
+/* cnc_sdtendsmpl2 does what cnc_sdendsmpl2 does, and so on. Only declarations and reads differ: data are
  * named by kinds of their own, and all channels take the same number of samples. */
 
 /* `kind` stands for the `data` of SdChannel, whose sign comes by itself. Each row begins with its first kind:

@@ -184,7 +184,7 @@ typedef struct {
 } SmrtlmValue;
 
 typedef struct {
-    int32_t mode; /* which `values2` are wanted: 0 or 1 */
+    int32_t mode; /* set it: `values2` has four values for 0, and four others for 1 */
     SmrtlmValue values1[4], values2[4];
 } SmrtlmData;
 

@@ -1,7 +1,7 @@
 /*
  * The serial buses that connect the controller to its servo amplifiers, spindle amplifiers and pulse modules.
  * There are two generations of them: functions have vlnk in their names for the first, and qvlk for the
- * second. What selectors, values and fields without an explanation mean is up to the controller.
+ * second. What has no explanation here, and when settings take effect, is up to the controller.
  *
  * Lists are read from `start` on; RC_NUMBER when nothing stands there. `count` is the rows wanted, then those
  * that were read: fewer, when the list ends before. Lines, axes and rows are numbered from 1 on. After a
@@ -59,7 +59,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdvlnk_mainte(uint16_t handle, int16_t start
 
 /* ---- The first generation: settings ------------------------------------------------------------------- */
 
-/* Gives the amplifiers of a line their axis numbers. */
+/* Gives the amplifiers of a line their axis numbers. Which axis a number means is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrvlnk_axis_num(uint16_t handle, int16_t line, int16_t start,
                                                     int16_t count, const uint16_t* numbers);
 
@@ -76,9 +76,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdvlnk_axis(uint16_t handle, int16_t start, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrvlnk_axis(uint16_t handle, int16_t start, int16_t selector,
                                                 int16_t count, const VlnkAxisRow* rows);
 
-/* Have the controller set up the bus by itself, or reset the bus. Free all handles afterwards, and open a new
- * one: until then, new lines are refused, and writes leave new amplifiers out. With CREATE_PFI_MEMORYMAP
- * (README.md), all processes have to free theirs. */
+/* Have the controller set up the bus by itself, or reset the bus. Whether that is over when the call returns
+ * is up to it. Free all handles afterwards, and open a new one: until then, new lines are refused, and writes
+ * leave new amplifiers out. With CREATE_PFI_MEMORYMAP (README.md), all processes have to free theirs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_vlnk_autoset(uint16_t handle, int16_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_vlnk_reset(uint16_t handle, int16_t value);
 
@@ -135,7 +135,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_vlnkunt(uint16_t handle, int16_t line
                                                    int16_t* count, QvlkVlnkuntRow* rows);
 
 /* ---- The second generation: settings ------------------------------------------------------------------ */
-/* Data of the automatic setting (cnc_qvlk_autoset). When changes take effect is up to the controller. */
+/* Data of the automatic setting (cnc_qvlk_autoset). */
 
 #pragma pack(push, 1)
 typedef struct {
@@ -167,7 +167,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_as_amp_sp(uint16_t handle, int16_t li
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdqvlk_as_plsmod(uint16_t handle, int16_t line, int16_t start,
                                                      int16_t* count, QvlkAsPlsmodRow* rows);
 
-/* Gives the amplifiers of a line their axis numbers or spindle numbers. */
+/* Gives the amplifiers of a line their axis or spindle numbers. What these mean is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_axis_num(uint16_t handle, int16_t line, int16_t start,
                                                        int16_t count, const uint16_t* numbers);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrqvlk_as_spdl_num(uint16_t handle, int16_t line, int16_t start,

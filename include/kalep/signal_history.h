@@ -65,7 +65,7 @@ typedef struct {
     uint16_t fields2[2];
 } SignalSearchCondition;
 
-/* Finds the sample that meets a condition. */
+/* Finds the sample that meets a condition. What comes when none does is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_search(uint16_t handle, const SignalSearchCondition* condition,
                                                    int16_t value, uint16_t* found);
 

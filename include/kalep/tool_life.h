@@ -230,7 +230,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolchggrp(uint16_t handle, int16_t start,
 /* ---- Tools -------------------------------------------------------------------------------------------- */
 
 /* A tool of a group by its number; 0 is the tool in use, or the first one while none is. Of two tools with
- * one number, reads tell the first, even with 0 while the second is in use; then writes with 0 reach this. */
+ * one number, reads tell the first, even with 0 while the second is in use; a write with 0 changes that. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1length(uint16_t handle, int16_t group, int16_t tool,
                                               TlifeToolValue* length_no);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1radius(uint16_t handle, int16_t group, int16_t tool,
@@ -242,7 +242,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd1tlifedata(uint16_t handle, int16_t group,
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1tlifedat2(uint16_t handle, int16_t group, int32_t tool,
                                                  TlifeToolRecord2* values);
 
-/* The same by its place in the group; 0 as above. */
+/* The same by its place in the group. 0 always reads the tool in use, or the first one while none is. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd2length(uint16_t handle, int16_t group, int16_t index,
                                               TlifeToolValue* length_no);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd2radius(uint16_t handle, int16_t group, int16_t index,
@@ -312,7 +312,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_deltlifegrp(uint16_t handle, int16_t group);
 
 /* ---- Write tools -------------------------------------------------------------------------------------- */
 
-/* A tool whose `info` becomes 0 is gone from its group, and so are those behind it. */
+/* Writing 0 as its `info` takes a tool out of its group, and all those behind it, too. */
 
 /* One value of a tool by its number; 0 is the tool in use. Which of two tools with the same number changes is
  * up to the controller: write them by their places. */
@@ -362,7 +362,8 @@ typedef struct {
  * groups. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolgrp(uint16_t handle, int32_t tool, const TlifeNewGroup* group);
 
-/* Deletes a tool by its number, from 1 to 32767, not by its place. */
+/* Deletes a tool by its number, from 1 to 32767, not by its place. Which of two tools with the same number
+ * goes is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_deltlifedt(uint16_t handle, int16_t group, int16_t tool);
 
 #endif

@@ -298,8 +298,8 @@ typedef struct {
 } SrttlEntry;
 
 /* Sorted lists of tools. `list` and the two keys choose one. What they mean, and the number that the first
- * function reads, is up to the controller. The second reads the tools from `first` on: `count` is the room in
- * `entries`, then the entries read, also after a failure. */
+ * function reads, is up to the controller. The second reads from place `first` of the list on, 0 or 1 for the
+ * first tool as the controller counts. `count` is the room, then the entries read, also after a failure. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_srttl_getnum(uint16_t handle, int16_t list, uint32_t key1, uint32_t key2,
                                                  uint16_t* number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_srttl_getdata(uint16_t handle, int16_t first, int16_t* count,

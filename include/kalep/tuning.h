@@ -99,9 +99,9 @@ typedef struct {
     TuningValues values;
 } FssItem;
 
-/* Up to 494 items, by their numbers. `a` is -128 to 127. `records` must have room for 6 units an item. They
- * follow each other, also those without values, and nothing tells where the next item begins: if you don't
- * know how many units each has, read one item at a time. RC_DATA as for cnc_rct_rdItem. */
+/* Up to 494 items by their numbers. `a`, -128 to 127, and `b` are up to the controller. Make room for 6 units
+ * an item. They follow each other, also those without values, and nothing tells where the next item begins:
+ * if you don't know how many units each has, read one at a time. RC_DATA as for cnc_rct_rdItem. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rditem(uint16_t handle, uint16_t num, const uint16_t* items,
                                                int16_t a, int16_t b, FssItem* records);
 

@@ -125,14 +125,14 @@ typedef struct {
     uint8_t reserved;
 } SocAttrCell;
 
-/* What a cell holds, by its type, which is the same in all of a column. Other types are written as 0. */
+/* What a cell holds, by its type: one for a whole column. Other types are read and written as 0. */
 typedef union {
-    uint8_t bytes[8];   /* 0 and 1: the first one */
-    uint16_t word;      /* 2 */
-    uint32_t two_words; /* 3 */
+    uint8_t bytes[8];   /* types 0 and 1: only bytes[0] */
+    uint16_t word;      /* type 2 */
+    uint32_t two_words; /* type 3 */
     struct {
         int32_t value, decimals;
-    } number; /* 4 */
+    } number; /* type 4 */
 } SocDataCell;
 
 /* The table with 65 rows and 26 columns. The columns 0 and 1 have the type 0, the others 2. */
