@@ -29,9 +29,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_alarm(uint16_t handle, AlarmRecord* alarm);
 
 /* ---- Each alarm --------------------------------------------------------------------------------------- */
 
-/* Here and in the next section, `type` is a kind of alarms, or -1 for all. Kind 14 alone is refused with
- * RC_ATTRIBUTE; with LIBOPT_AXIS_LIMIT_8, 14 means the kinds 16 to 31. Alarms that find no room are left out:
- * only cnc_rdalminfo_bg tells that. A record's `length` is that of its text, without a terminator. */
+/* Here and in the next section, `type` is a kind of alarms, or -1 for all; 14 gives RC_ATTRIBUTE, but with
+ * LIBOPT_AXIS_LIMIT_8 the kinds 16 to 31. Alarms are left out when the controller refuses their text, or when
+ * they find no room: only cnc_rdalminfo_bg tells that. A record's `length` leaves out the terminator. */
 
 typedef struct {
     int32_t number;

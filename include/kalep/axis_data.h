@@ -73,8 +73,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamic(uint16_t handle, int16_t axis, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamico8(uint16_t handle, int16_t axis, int16_t length,
                                                 DynamicO8Record* data);
 
-/* A word for each axis. Its bits 6 and 14 mark those whose positions of background editing are halved or
- * doubled (positions.h). `count` is the room, then the words written. */
+/* A word for each axis. In background editing, bit 6 marks those whose absolute and relative positions are
+ * halved or doubled, bit 14 the same for machine positions. `count` is the room, then the words written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdaxisstatus_bg(uint16_t handle, int16_t* count, uint32_t* words);
 
 /* ---- Feed and speed ----------------------------------------------------------------------------------- */

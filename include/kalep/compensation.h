@@ -75,7 +75,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrvolc(uint16_t handle, VolcRecord* range, c
 
 /* For rotary axes, points from 1 to 7812 with six values each. Point n lies where the linear points
  * 2n - 1 and 2n lie: writing one kind overwrites the other. `count` is the points wanted or given, at most
- * 13, or 80 with cnc_wrrotvolc2, which sends them all at once. */
+ * 13, or 80 with cnc_wrrotvolc2, which sends them all at once. Writes leave `count` as it is. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrotvolc(uint16_t handle, int32_t start, uint32_t* count,
                                               int32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrotvolc(uint16_t handle, int32_t start, uint32_t* count,

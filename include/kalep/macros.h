@@ -37,7 +37,7 @@ typedef struct {
 } MacroRangeRecord;
 
 /* `length` is 10. On most machines, local variables (below #100) can be written only by cnc_wrmacror2, and
- * not where bit 3 of parameter 24306 is 1. */
+ * not where bit 3 of parameter 24306 is 1. From #32768 on, use cnc_rdmacror2 and cnc_wrmacror2. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacro(uint16_t handle, int16_t number, int16_t length,
                                             MacroRecord* macro);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro(uint16_t handle, int16_t number, int16_t length, int32_t value,

@@ -113,7 +113,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand64(uint16_t handle, int16_t type, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval(uint16_t handle, int32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval_ext(uint16_t handle, int32_t* count, int32_t* value);
 
-/* Whether the next two blocks have been prepared. */
+/* Which blocks have been prepared, counted like `block` above, not as in cnc_modal. */
 typedef struct {
     uint16_t prepared[3]; /* the first is always 1 */
 } BlockStatusRecord;

@@ -55,8 +55,8 @@ typedef struct {
 
 /* `length` is the size of the record in bytes: 4, and what the values take; the whole record is always
  * enough. With `common` 1, the values are those of the whole controller instead of the path, and `axis`
- * counts all its axes, spindles, paths or groups. Axis -1 still means only as many as the path has axes or
- * spindles, but all of them for cnc_rdparar3 and cnc_wrparas3. Functions that know `common` leave
+ * counts all its axes, spindles, paths or groups. Axis -1 then means the first of these, as many as the path
+ * has axes or spindles, but all of them for cnc_rdparar3 and cnc_wrparas3. Functions that know `common` leave
  * LIBOPT_PARAM_COMMON at 0, whatever it was. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam(uint16_t handle, int16_t number, int16_t axis, int16_t length,
                                             ParamDataRecord* record);
@@ -169,7 +169,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_diagnoss64(uint16_t handle, int16_t number, 
 typedef struct {
     int16_t number;
     int16_t type;
-    int16_t axis;
+    int16_t axis; /* -1, not 0xFF, before the values of all */
     int16_t reserved;
 } ParamRange64Record;
 

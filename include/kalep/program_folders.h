@@ -59,10 +59,10 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgdirtime(uint16_t handle, uint32_t* top, int16_t* count,
                                                  ProgDirTimeEntry* programs);
 
-/* The programs from `start` to `end` as a text that ends with "%" and has no terminator. Type 1 writes "%"
- * and a line for each program, "O12(PART)". The others write no lines: type 0 "O12O13", and type 2, with the
- * sizes, "O12(PART)3400O13(LID)800". RC_LENGTH when the text is too long: the programs that fit have been
- * written. When there are none, it is only "%", or the call answers RC_NUMBER. */
+/* The programs from `start` to `end` as a text that ends with "%". It has no terminator: clear `text` first,
+ * with a byte more than `length`. Type 1 writes "%" and a line for each program, "O12(PART)"; type 0 writes
+ * "O12O13", and type 2, with the sizes, "O12(PART)3400O13(LID)800". RC_LENGTH when the text is too long: the
+ * programs that fit have been written. When there are none, it is only "%", or the call answers RC_NUMBER. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdir(uint16_t handle, int16_t type, int16_t start, int16_t end,
                                               uint16_t length, char* text);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdiro8(uint16_t handle, int16_t type, int32_t start, int32_t end,

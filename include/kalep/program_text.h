@@ -83,8 +83,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecpt(uint16_t handle, ProgramPointerReco
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecptm(uint16_t handle, ProgramPointerRecord* program,
                                               ProgramPointerRecord* copy);
 
-/* Only the program, also while it runs. Without one, the path can be empty, and the number 0. RC_REJECTED can
- * also mean an emergency stop. */
+/* Only the program, also while it runs. Without one, the path can be empty, and the number 0, as for a
+ * name without a number. RC_REJECTED can also mean an emergency stop. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdprgname(uint16_t handle, char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprgnum(uint16_t handle, uint32_t* program);
 
@@ -160,15 +160,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog(uint16_t handle, uint16_t* length
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog_bg(uint16_t handle, uint16_t* length, int16_t* blocks,
                                                   char* text);
 
-/* The same from the block before the running one on. `current` is the running block, counted from 1: above
- * `blocks` when it found no room. */
+/* The same from the block before the running one on. `current` is the running block, counted from 1. Give
+ * room for 2049 bytes: with less, it can be missing, and `current` name another block. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog2(uint16_t handle, uint16_t* length, int16_t* blocks,
                                                 int16_t* current, char* text);
 
 typedef struct {
     uint16_t length;
     uint16_t blocks;
-    uint16_t current;
+    uint16_t current; /* 1 also when the running block isn't in this part */
     uint16_t reserved;
     char text[512];
 } ExecProgPart;

@@ -220,7 +220,7 @@ typedef struct {
 } TlifeExchangeGroup;
 
 /* The groups whose tools are due to be exchanged. `count` is the room in `groups`, then the groups read.
- * RC_LENGTH when it is more than there can be groups (cnc_rdmaxgrp). */
+ * RC_LENGTH for more than cnc_rdmaxgrp tells. A failure after 384 groups is RC_OK and ends the list. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexchgtgrp(uint16_t handle, int16_t* count, TlifeExchangeGroup* groups);
 
 /* The same from group `start` on, their numbers alone. Zeros follow the last one. */
@@ -315,7 +315,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_deltlifegrp(uint16_t handle, int16_t group);
 /* Writing 0 as its `info` takes a tool out of its group, and all those behind it, too. */
 
 /* One value of a tool by its number; 0 is the tool in use. Which of two tools with the same number changes is
- * up to the controller: write them by their places. */
+ * up to the controller: write them by their places, but not by place 0, which may change nothing. */
 typedef struct {
     int16_t group;
     int16_t reserved;
