@@ -159,7 +159,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_settditoolshape(uint16_t handle, uint16_t to
 
 /* The names and the display of figures. */
 typedef struct {
-    uint16_t words[4]; /* the first two can't be written */
+    uint16_t words[4]; /* a write sends 0 for the first two */
     char name[12];     /* a full one has no terminator */
 } TdiNameSetting;      /* at most 14 a call */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdinamesetting(uint16_t handle, int16_t a, uint16_t b, uint16_t* count,
@@ -167,7 +167,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdinamesetting(uint16_t handle, int16_t a,
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdinamesetting(uint16_t handle, int16_t a, uint16_t b, uint16_t count,
                                                      const TdiNameSetting* names);
 typedef struct {
-    uint16_t words[2]; /* can't be written */
+    uint16_t words[2]; /* a write sends 0 */
     uint8_t bytes[2];
 } TdiDispSetting; /* at most 10 a call */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdidispsetting(uint16_t handle, int16_t a, uint16_t b, uint16_t* count,
@@ -187,7 +187,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdicomment(uint16_t handle, uint16_t* leng
  * as many as its parameter 10972 says; if their sum is 0 or above 120, the paths share 120 equally. Mode -1:
  * both, one behind the other. A list goes on in the next group; behind the last, reads answer RC_NUMBER. */
 typedef struct {
-    uint16_t words[9]; /* the first two can't be written */
+    uint16_t words[9]; /* a write sends 0 for the first two */
     uint8_t reserved[10];
     int32_t values[11];
     uint8_t flag;
@@ -215,7 +215,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdimoveaxis(uint16_t handle, int16_t a, ui
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdimoveaxis(uint16_t handle, int16_t a, uint16_t b,
                                                   const TdiMoveAxis* axes);
 
-/* Figures of one kind, by numbers of the controller's own. bytes[1] can't be written. */
+/* Figures of one kind, by numbers of the controller's own. A write sends 0 for bytes[1]. */
 typedef struct {
     int32_t values[12];
     uint8_t bytes[2];
@@ -246,7 +246,7 @@ typedef struct {
     uint32_t kind;
     int32_t values[12];
     uint16_t word;
-    uint8_t bytes[2]; /* the second one can't be written */
+    uint8_t bytes[2]; /* a write sends 0 for the second one */
 } TdiFigureData;      /* at most 10 a call */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdifiguredata(uint16_t handle, uint16_t a, uint16_t* count,
                                                     TdiFigureData* figures);

@@ -122,8 +122,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dslistget_req(uint16_t handle, const char* b
 KALEP_EXPORT int16_t KALEP_CALL cnc_dslistput_req(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dslistdel_req(uint16_t handle, const char* name);
 
-/* The first one tells by its result how the transfers go: which means what is up to the server, but
- * RC_REJECTED stands for RC_BUSY, too. The second one cancels them. */
+/* The first one tells by its result how the transfers go. What each result means, even RC_OK, is up to the
+ * server, but RC_REJECTED stands for RC_BUSY, too. The second one cancels them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsftpstat(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsftpcancel(uint16_t handle);
 

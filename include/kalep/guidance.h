@@ -18,7 +18,7 @@ typedef struct {
 } MdgMessageKey;
 
 /* How many alarms have guidance, and their keys from number `start` on, from 0. `count` is the room for keys,
- * then how many were read: at most 20. */
+ * then how many were read: 0 to 20. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdalmnum(uint16_t handle, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdalminfo(uint16_t handle, int32_t start, int32_t* count,
                                                   MdgMessageKey* keys);
@@ -56,7 +56,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rddtmsg(uint16_t handle, int16_t a, cons
 
 /* The messages in their order: cnc_mdg_rdmsgnum counts them, cnc_mdg_msgsrch searches for one, and
  * cnc_mdg_rdmsgordr reads those from number `start` on, from 0. There, `count` is the messages wanted, then
- * those that were read. After a failure it is as it was, though some may have been read. */
+ * those that were read, even 0. After a failure it is as it was, though some may have been read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdmsgnum(uint16_t handle, int16_t a, int32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_msgsrch(uint16_t handle, int16_t a, int32_t b, int32_t* found);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdmsgordr(uint16_t handle, int16_t a, int32_t start, int32_t* count,
@@ -132,8 +132,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdalminfoview2(uint16_t handle, uint16_t
 
 /* ---- Data behind the guidance ------------------------------------------------------------------------- */
 
-/* A recorded wave of kind 0 or 1, by its number from 0 on. When the controller refuses a wave, the result can
- * be RC_OK with a sample_count of 0. */
+/* A recorded wave of kind 0 or 1, by its number from 0 on. When the controller refuses it or its rest, the
+ * result can be RC_OK with fewer samples, or none. */
 typedef struct {
     uint32_t samples[500];
     uint16_t word;

@@ -381,7 +381,7 @@ typedef struct {
     uint8_t reserved[3];
 } MsrInfoRecord;
 
-/* What the samples are, from number `first` on. `count` is the room, then the records read. */
+/* What the samples are, from number `first` on. `count` is the room, then the records read, perhaps 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_rdhis_inf(uint16_t handle, uint16_t first, uint16_t* count,
                                                   MsrInfoRecord* infos);
 

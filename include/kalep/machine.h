@@ -16,7 +16,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcncid(uint16_t handle, CncIdRecord* id);
 
 /* The status list of the controller's SRAM. `start` counts from 0; `count` is the room, then the entries that
- * were read. */
+ * were read: fewer also when the controller has refused the others. */
 typedef struct {
     uint16_t word;
     uint8_t data[30];
@@ -31,9 +31,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_validate_opt(uint16_t handle, uint16_t mode)
 /* The value of a pallet axis, from 1 on. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpalaxis(uint16_t handle, int16_t axis, int32_t* value);
 
-/* Sets the work zeros of axes. The values are those of parameter 7182, on some controllers 17003. It is
- * written first, and keeps them when the controller then refuses to use it. With library option 13 it isn't
- * written, and the values aren't used. The record is that of cnc_prstwkcd. */
+/* Sets the work zeros of axes. The record and its decimal places are those of cnc_prstwkcd. The values first
+ * go to parameter 7182, on some controllers 17003, and stay there when the controller then refuses to use
+ * them. With library option 13 the parameter isn't written, and the values aren't used. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_workzero(uint16_t handle, int16_t length, const AxisPresetRecord* zeros);
 
 /* Writes a signal. Both arguments go to the controller as they are. */
@@ -140,8 +140,8 @@ typedef struct {
 } SafetyStsRecord;
 
 /* Two safety values of each servo axis (`type` 1) or spindle (2) of the path. `kind` is 1 to 3; spindles only
- * have 1. `count` is the room, then the records written. The values are whole numbers; only those of axes
- * with kind 1 may have decimal places, as the controller decides for each axis: 12.345 instead of 12345. */
+ * have 1. `count` is the room, then the records written. The values are whole numbers, but for some
+ * axes, with kind 1, 12.345 instead of 12345. The controller decides for which, and nothing tells. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_get_safetysts(uint16_t handle, int16_t kind, int16_t type, int16_t* count,
                                                   SafetyStsRecord* values);
 
@@ -282,8 +282,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrcbmem2(uint16_t handle, int16_t type, int3
  * call succeeds, it is what was used, and `end` the last number that was read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcbprm(uint16_t handle, const int16_t* start, int16_t axis, int16_t* end,
                                             int16_t* length, void* records);
-/* `length` is that of the records in bytes, then what was written. All have the length of the first one, and
- * their numbers follow each other without gaps, within the same thousand. */
+/* `length` is that of the records in bytes, then what was written. A failed call leaves it as it was, but may
+ * have written some. All are as long as the first, with numbers without gaps within the same thousand. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcbprm(uint16_t handle, int16_t* length, const void* records);
 
 /* ---- The EDM memory ----------------------------------------------------------------------------------- */

@@ -133,7 +133,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_move_iochaini_assign_group(uint16_t handle, 
 typedef struct {
     uint8_t bytes[4];
     uint32_t value1, value2;
-    char* name; /* or NULL. A read needs room for 41 bytes, a write cuts it to 40 characters */
+    char* name; /* or NULL, which a write sends as "". A read needs 41 bytes, a write cuts it to 40 */
 } PmcIoChainSlot;
 
 /* All slots of a group. The first byte of `head` is their number. For a read it is the room in `list`, and
@@ -181,9 +181,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_wriochaindat(uint16_t handle, uint32_t, uint
 
 /* ---- Devices ------------------------------------------------------------------------------------------ */
 
-/* `count` is the room for items, then how many the PMC has, also after RC_LENGTH, when not all had room: set
- * it anew before each call. Room for 119 is enough, except for pmc_get_io_device_id, where too little room
- * is RC_SYSTEM. With 0, pmc_get_io_device_list is RC_OK and only tells the number. */
+/* `count` is the room for items, then how many the PMC has, also after RC_LENGTH, when not all had room and
+ * none is written: set it anew before each call. Room for 119 is enough, except for pmc_get_io_device_id,
+ * where too little room is RC_SYSTEM. With 0, pmc_get_io_device_list is RC_OK and only tells the number. */
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_available_io_connection(uint16_t handle, uint32_t* value1,
                                                                 uint32_t* value2, uint32_t* value3);

@@ -104,7 +104,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_force_release_object(uint16_t handle, uint32
 
 /* Whether an object that was wanted with 3 or 4 is as it was then; for other codes, always RC_OK. Once it has
  * changed, this and most functions that read it answer RC_REJECTED, until pmc_retrieve_permission takes it as
- * it is now. `same_object` gets its number. While somebody is changing it, both are RC_PMC_CODE_18. */
+ * it is now. `same_object` gets its number. RC_PMC_CODE_18: it is being changed, or gone (detail 4). */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_permission_status(uint16_t handle, uint32_t object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_retrieve_permission(uint16_t handle, uint32_t object,
                                                         uint32_t* same_object);

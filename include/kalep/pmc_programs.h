@@ -150,7 +150,7 @@ typedef struct {
 typedef struct {
     uint32_t first; /* the first file wanted, from 0 or 1 on as the PMC counts; to go on, add `count` */
     uint32_t count; /* the room for files, at least 1, then those that were read */
-    uint8_t more;   /* 0 at first; then whether the PMC has more: give it back as it is */
+    uint8_t more;   /* 0 at first, then as it came. The list has ended when this or `count` is 0 */
     PmcFileInfo* files;
 } PmcFileInfoList;
 

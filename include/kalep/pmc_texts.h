@@ -8,7 +8,7 @@
  * RC_REJECTED or RC_PMC_CODE_19 once somebody has changed it, until pmc_retrieve_permission is RC_OK.
  * RC_SYSTEM for a text that is too long to be sent, however often you try.
  *
- * Only the PMC knows whether positions begin with 0, and whether a write replaces the entry there.
+ * Only the PMC knows whether positions begin with 0, writes replace entries, and deletions move the others.
  */
 #ifndef KALEP_PMC_TEXTS_H
 #define KALEP_PMC_TEXTS_H
@@ -84,7 +84,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_symcmt_entry(uint16_t handle, uint32_t
                                                        const PmcSymcmtEntry* entry, uint8_t mode);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_symcmt_entry(uint16_t handle, uint32_t object, int32_t position);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_all_symcmt_data(uint16_t handle, uint32_t object);
-/* These two can't take `object` 0. */
+/* These two can't take `object` 0. What they answer when nothing is found, only the PMC knows. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_symcmt_entry_position(uint16_t handle, uint32_t object,
                                                                  uint32_t value1, int8_t value2,
                                                                  uint32_t* position, uint8_t* flag);

@@ -146,7 +146,7 @@ enum { LIBOPT_ZONE_DIRECT = 22 };
 
 /* The first two values are a safety zone's lower and upper limit, or its width and its centre when bit 0 of
  * parameter 16500 is 1. The third one of zone 1 is parameter 16507. A write that fails can leave one limit
- * old and the other new: repeat it. */
+ * old and the other new: mend the cause, then write both. */
 typedef struct {
     uint16_t flags; /* bit 0: values[0], and so on. Reads set all, writes take these */
     uint16_t reserved;

@@ -241,8 +241,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_hdck_nochange_info(uint16_t handle, int16_t 
  * end. Until then, others wait as for the transfers of programs.h, and the handle can start none of those.
  *
  * `size` is the bytes wanted or offered, then those that were moved; only RC_OK changes it. RC_NOT_READY:
- * nothing can be moved yet, call again. RC_NOT_AVAILABLE: no such transfer is open. Only `status` tells the
- * end: the result stays RC_OK, and `size` becomes 0 when nothing is moved any more. */
+ * nothing can be moved yet, call again. Stop at any other failure: `status` may not be written then. Only
+ * `status` tells the end: the result stays RC_OK, and `size` becomes 0 when nothing is moved any more. */
 enum {
     SVDT_FAILED = 0,
     SVDT_READ = 1,

@@ -52,7 +52,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdItem(uint16_t handle, uint16_t num, Rc
 KALEP_EXPORT int16_t KALEP_CALL cnc_rct_wrItem(uint16_t handle, uint16_t num, const RctItem* items);
 
 /* ---- Cutting conditions: categories, groups and patterns ---------------------------------------------- */
-/* When the controller leaves an answer out, those behind it move up. Ask for one at a time then. */
+/* When the controller leaves an answer out, those behind it move up, and no field tells: ask one by one. */
 
 /* The values of up to 12 keys. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rct_rdCtgInfo(uint16_t handle, uint16_t num, const uint16_t* keys,
