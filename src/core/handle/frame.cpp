@@ -69,6 +69,7 @@ i16 run_framed(u16 handle, Gate gate, bool null_argument, BoundBody body)
 i16 run_guarded(HandleRecord& record, BoundBody body, FunctionRef<void()> left)
 {
     const LibraryOptions options = record.options; // some bodies change one for a while
+    const u32 streams = latest_stream();
     i16 result = RC_SYSTEM;
     const u64 begun = __builtin_ia32_rdtsc();
     const bool finished = platform::guarded(
@@ -81,7 +82,7 @@ i16 run_guarded(HandleRecord& record, BoundBody body, FunctionRef<void()> left)
         },
         [&] {
             record.options = options;
-            release_node_locks(record, Drain::yes);
+            release_node_locks(record, Drain::yes, streams);
             left();
         });
     give_back_left_channels(); // that others have left to this thread meanwhile

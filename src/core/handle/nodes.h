@@ -47,8 +47,8 @@ void end_guest_call(u16 node);
 // ---- Locks -------------------------------------------------------------------------------------------
 
 // Gives back what the record holds on its node: streams, channels, locks of the PMC. What another thread has
-// taken is left to it (link/channels.h).
-void release_node_locks(HandleRecord& record, Drain drain);
+// taken is left to it (link/channels.h), and so are streams up to the number `older_streams`.
+void release_node_locks(HandleRecord& record, Drain drain, u32 older_streams = 0);
 
 // ---- Transfers that are still open -------------------------------------------------------------------
 // A handle may close in the middle of one, or the thread of a remote session end. What the transfer holds is

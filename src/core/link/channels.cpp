@@ -223,28 +223,36 @@ void give_back_channel(HandleRecord& record, int lane, int kind)
     NodeLock& channel = channel_lock(record, lane, kind);
     HandleRecord* expected = &record;
     if (channel.thread == platform::thread_id()) {
-        channel.kept = false;
+        channel.kept = 0;
         channel.release();
     } else if (channel.owner.compare_exchange_strong(expected, nullptr)) {
         channels_left = true;
     }
 }
 
+static std::atomic<u32> streams;
+
+u32 latest_stream()
+{
+    return streams;
+}
+
 void Channel::keep()
 {
     kept_ = true;
     NodeLock& channel = channel_lock(record_, lane_, kind_);
-    if (channel.kept.exchange(true)) channel.release(); // another thread ended that stream
+    if (channel.kept.exchange(++streams)) channel.release(); // another thread ended that stream
     channel.owner = &record_;
 }
 
-void release_channels(HandleRecord& record, Drain drain)
+void release_channels(HandleRecord& record, Drain drain, u32 older)
 {
     if (!node_channels(record.node)) return;
     for (int lane = 0; lane < CHANNEL_LANES; ++lane)
         for (int kind = 0; kind < CHANNEL_KINDS; ++kind) {
             NodeLock& channel = channel_lock(record, lane, kind);
             if (channel.owner != &record) continue;
+            if (channel.kept && channel.kept <= older) continue;
             // When its thread has ended, somebody else may use the queue by now. Who takes the channel then
             // finds it abandoned, and ends what was left.
             if (channel.thread != 0)

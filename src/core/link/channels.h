@@ -85,6 +85,7 @@ void free_entry(HandleRecord& record, KernelQueueEntry& entry, Drain drain);
 //     the call returns, or gives up               its Channel, once the request is answered or cancelled
 //     the stream that kept it ends                whoever ends the stream (give_back_channel)
 //     the call is aborted, or the handle closes   release_channels, which cancels what was posted
+//     the program leaves the call                 the same, but older streams go on
 //     the simulator ends                          every thread when its call ends or begins (leave_channels)
 //     the thread or the program is killed         whoever takes it next: lock_channel cancels what was posted
 //
@@ -114,8 +115,11 @@ void unlock_channel(HandleRecord& record, int lane, int kind); // once; nothing 
 // thread that took it, and when others take it away.
 bool has_channel(const HandleRecord& record, int lane, int kind);
 
-// All that the record holds, and what it posted there.
-void release_channels(HandleRecord& record, Drain drain);
+// Streams are numbered as they begin, in the whole process.
+u32 latest_stream();
+
+// All that the record holds, and what it posted there. Streams up to the number `older` go on.
+void release_channels(HandleRecord& record, Drain drain, u32 older = 0);
 
 // Only the thread that took a channel can release it. When another one gives it back, or the node is lost, it
 // is left: it has no owner any more, and its thread releases it when a call of its own ends or begins.

@@ -90,7 +90,7 @@ i16 NodeLock::take(HandleRecord& record, Patience& patience, u32 longest)
     abandoned = lock == platform::Lock::abandoned;
     if (abandoned || thread != platform::thread_id()) {
         depth = 0;
-        kept = false;
+        kept = 0;
         owner = &record;
         thread = platform::thread_id();
     }
@@ -102,7 +102,7 @@ void NodeLock::release()
 {
     if (thread != platform::thread_id()) return;
     if (--depth == 0) {
-        kept = false;
+        kept = 0;
         thread = 0;
         owner = nullptr;
     }

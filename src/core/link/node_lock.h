@@ -20,7 +20,7 @@ struct NodeLock {
     std::atomic<HandleRecord*> owner = nullptr; // the handle of this process that took it first
     std::atomic<u32> thread = 0;                // 0 also after the end of a thread that held it
     u32 depth = 0;                              // how often the thread took it
-    std::atomic<bool> kept = false;             // one of these times is a stream's, which goes on
+    std::atomic<u32> kept = 0;                  // one of these times is a stream's, which goes on: its number
     bool abandoned = false;                     // whoever held it before ended without releasing it
     bool is_new = false;                        // no process knows who held it before
 

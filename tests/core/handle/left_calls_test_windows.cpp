@@ -9,8 +9,10 @@
 
 #include <kalep/kalep.h>
 
+#include "cnc/programs/transfer/moves.h"
 #include "core/handle/nodes.h"
 #include "remote/client.h"
+#include "support/channels.h"
 #include "support/machine.h"
 #include "support/mortal_machine.h"
 
@@ -21,11 +23,14 @@ namespace
 {
 
 std::jmp_buf way_out;
+std::string taken_meanwhile; // while the program learns of the violation, and may tell its user
 
 LONG CALLBACK leave(EXCEPTION_POINTERS* exception)
 {
-    if (exception->ExceptionRecord->ExceptionCode == EXCEPTION_ACCESS_VIOLATION) std::longjmp(way_out, 1);
-    return EXCEPTION_CONTINUE_SEARCH;
+    if (exception->ExceptionRecord->ExceptionCode != EXCEPTION_ACCESS_VIOLATION)
+        return EXCEPTION_CONTINUE_SEARCH;
+    taken_meanwhile = taken_channels();
+    std::longjmp(way_out, 1);
 }
 
 template <typename Call>
@@ -78,12 +83,38 @@ TEST(LeftCalls, KeepNothingFromOthers)
     };
     for (const auto& call : calls) {
         EXPECT_TRUE(is_left(call));
+        EXPECT_EQ(taken_meanwhile, "");
         EXPECT_EQ(write_in_another_thread(), RC_OK);
     }
     // Nor the memory of the simulator's successor, which is mapped when no call runs.
     machine.kill();
     machine.revive();
     EXPECT_EQ(write_in_another_thread(), RC_OK);
+}
+
+TEST(LeftCalls, EndOnlyWhatTheyHaveBegun)
+{
+    Machine machine;
+    const u16 handle = machine.handle();
+    machine.controller.set_parameters(
+        {{9800, simulator::BYTE, {4}}, {1023, simulator::BYTE | simulator::PER_AXIS, {1}}}); // it samples
+    constexpr SdChannel sampled{1, 1, {}, 1000, SD_CHANNEL_USED, 5};
+    ASSERT_EQ(cnc_sdsetchnl(handle, 1, &sampled), RC_OK);
+    simulator::Dnc& dnc = machine.controller.dnc();
+    dnc.wait_for("O12");
+    char program[64];
+    u32 count = 4;
+    ASSERT_EQ(cnc_dncstart2(handle, program), RC_OK);
+    ASSERT_EQ(cnc_dwnstart3(handle, 0), RC_OK);
+    const std::string taken = taken_channels();
+    EXPECT_TRUE(is_left([&] { cnc_statinfo(handle, NUMBER); }));
+    EXPECT_TRUE(is_left([&] { cnc_rdtimer(handle, 0, NUMBER); }));
+    EXPECT_TRUE(is_left([&] { cnc_sdstartsmpl(handle, 1, 0, NUMBER); }));
+    EXPECT_NE(taken_meanwhile, taken);
+    EXPECT_EQ(taken_channels(), taken);
+    EXPECT_EQ(cnc_dnc2(handle, &count, "G0Z1"), RC_OK);
+    EXPECT_EQ(download(machine, "%\nO7\n%", 100), RC_OK);
+    EXPECT_EQ(machine.controller.programs, (std::map<u32, std::string>{{7, "O7\n"}}));
 }
 
 TEST(LeftCalls, ChangeNoOptions)
