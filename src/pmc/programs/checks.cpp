@@ -45,13 +45,11 @@ i16 read_xref(u16 handle, u32 task, Form form, const void* result, Take take)
     });
 }
 
-// The next list of bytes, which callers may leave out. RC_SYSTEM when the answer doesn't have it whole.
-i16 take_list(PmcAnswered& answer, u32 count, u8* bytes)
+// The next list of bytes, which callers may leave out.
+void take_list(PmcAnswered& answer, u32 count, u8* bytes)
 {
     const std::span list = answer.take_bytes(count);
-    if (list.size() < count) return RC_SYSTEM;
-    if (bytes) std::memcpy(bytes, list.data(), count);
-    return RC_OK;
+    if (bytes) std::memcpy(bytes, list.data(), list.size());
 }
 
 } // namespace
@@ -103,8 +101,8 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_xref_address_result2(u16 handle, u32 task, P
     return read_xref(handle, task, ADDRESS2, result, [&](PmcAnswered answer) -> i16 {
         result->word = answer.take<u32>();
         result->count = answer.take<u32>();
-        for (u8* bytes : result->bytes)
-            if (i16 missing = take_list(answer, result->count, bytes)) return missing;
+        if (answer.left() < u64{6} * result->count) return RC_SYSTEM;
+        for (u8* bytes : result->bytes) take_list(answer, result->count, bytes);
         return RC_OK;
     });
 }
@@ -115,7 +113,9 @@ KALEP_EXPORT i16 KALEP_CALL pmc_get_xref_instruction_result(u16 handle, u32 task
         answer.take_bytes(8);
         const bool has_count = answer.left() >= sizeof(u32);
         const u32 count = answer.take<u32>();
-        return has_count && answer.left() == count ? take_list(answer, count, bytes) : i16{RC_SYSTEM};
+        if (!has_count || answer.left() != count) return RC_SYSTEM;
+        take_list(answer, count, bytes);
+        return RC_OK;
     });
 }
 

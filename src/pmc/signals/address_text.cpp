@@ -123,10 +123,12 @@ namespace
 
 enum Kind : u32 { BIT_ADDRESS, BYTE_ADDRESS };
 
-i16 print(const HandleRecord& record, u16 letter, const PmcPath& path, PmcAddress address, u32 kind,
-          i32 digits, i32 flags, char* text)
+// Of a path that exists.
+i16 print(const HandleRecord& record, PmcAddress address, u32 kind, i32 digits, i32 flags, char* text)
 {
     constexpr i32 MOST_DIGITS = PMC_ADDRESS_TEXT - sizeof "S:X?????";
+    const PmcPath& path = *pmc_path(record, pmc_address_path(address));
+    const char letter = pmc_type_to_letter(pmc_address_type(address));
     if (!letter) return RC_ATTRIBUTE;
     if (kind > BYTE_ADDRESS) return RC_NUMBER;
     if (digits > MOST_DIGITS) return RC_LENGTH;
@@ -153,11 +155,9 @@ i16 pmc_convert_pmc_address_to_string_impl(HandleRecord& record, PmcAddress addr
                                            i32 flags, char* text)
 {
     pmc_enter_memory(record);
-    const PmcPath* path = pmc_path(record, pmc_address_path(address));
-    if (!path) return RC_NOT_AVAILABLE;
+    if (!pmc_path(record, pmc_address_path(address))) return RC_NOT_AVAILABLE;
     if (pmc_is_fb_instance(record, address) == RC_OK) return RC_ATTRIBUTE;
-    const char letter = pmc_type_to_letter(pmc_address_type(address));
-    return print(record, letter, *path, address, kind, digits, flags, text);
+    return print(record, address, kind, digits, flags, text);
 }
 
 i16 pmc_convert_vio_address_to_string_impl(HandleRecord& record, PmcAddress vio, i32 path, u32 kind,
@@ -165,9 +165,9 @@ i16 pmc_convert_vio_address_to_string_impl(HandleRecord& record, PmcAddress vio,
 {
     pmc_enter_memory(record);
     if (path < 0) return RC_NOT_AVAILABLE;
-    PmcPlace place;
-    if (i16 failed = pmc_find_area_by_type(record, path, vio, 1, place)) return failed;
-    return print(record, place.area->letter, *place.path, vio, kind, digits, flags, text);
+    PmcAddress address;
+    if (i16 failed = pmc_vio_to_pmc_address(record, path, vio, address)) return failed;
+    return print(record, address, kind, digits, flags, text);
 }
 
 } // namespace kalep

@@ -386,7 +386,7 @@ TEST_F(PmcProgramFunctions, FindWhatIsUsedAndWhatIsThereTwice)
     EXPECT_EQ(pmc_get_xref_address_result(h, xref, &found), RC_SYSTEM);
     PmcXrefAddressResult2 found2{.bytes = {nullptr, lists[0]}};
     EXPECT_EQ(pmc_get_xref_address_result2(h, xref, &found2), RC_SYSTEM);
-    EXPECT_EQ(lists[0][1], 4); // the second list is there
+    EXPECT_EQ(lists[0][1], 2); // as before: nothing is taken of half an answer
 
     pmc.answer(0x80, answer_of<u8>({0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 7, 8}));
     EXPECT_EQ(pmc_get_xref_instruction_result(h, xref, lists[1]), RC_OK);

@@ -188,11 +188,11 @@ TEST_F(PmcSignals, AreShownAsTexts)
     EXPECT_EQ(pmc_convert_pmc_address_to_string(handle, x, 0, 247, 1, longest), RC_OK);
     EXPECT_EQ(std::string(longest).size(), 2 + 1 + 247 + 2u);
 
-    const u32 d = pmc_address(0, D, 15, 2); // of the type, not of the letter
+    const u32 d = pmc_address(0, D, 15, 2); // the VIO address of D10
     EXPECT_EQ(pmc_convert_vio_address_to_string(handle, d, 1, 0, 3, 2, text), RC_OK);
-    EXPECT_STREQ(text, "S:D015.2");
+    EXPECT_STREQ(text, "S:D010.2");
     EXPECT_EQ(pmc_convert_vio_address_to_string(handle, d, 0, 0, 3, 2, text), RC_OK);
-    EXPECT_STREQ(text, "D015.2");
+    EXPECT_STREQ(text, "D010.2");
     for (const i32 path : {-1, 2})
         EXPECT_EQ(pmc_convert_vio_address_to_string(handle, d, path, 0, 3, 2, text), RC_NOT_AVAILABLE);
     EXPECT_EQ(pmc_convert_vio_address_to_string(handle, pmc_address(0, 60, 0), 0, 0, 3, 2, text), RC_NUMBER);
