@@ -41,4 +41,4 @@ build/%/build.ninja: tools = native
 build/%/build.ninja: CMakeLists.txt CMakePresets.json scripts/install-tools
 	scripts/install-tools $(tools)
 	cmake --preset $*
-	@touch $@
+	@touch -c $@
