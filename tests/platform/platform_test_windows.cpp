@@ -183,6 +183,7 @@ TEST(Guard, TellsOfCallsThatTheProgramLeaves)
 {
     std::jmp_buf outside;
     static bool told;
+    told = false;
     if (!setjmp(outside)) platform::guarded([&] { std::longjmp(outside, 1); }, [] { told = true; });
     EXPECT_TRUE(told);
 }

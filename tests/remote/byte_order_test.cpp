@@ -115,6 +115,7 @@ TEST(RemoteByteOrder, TurnsWhatTheRecordSaysThatItHolds)
         {recorded_operations_to_wire, 44, {3, 0, 0, 0}, with({{0, 4}}, words_from(4, 7))},
         {recorded_operations_to_wire, 88, {4, 0, 0, 0}, {{0, 4}, {44, 4}}, 2},
         {operation, 16, {12, 0, 0, 0}, with({{0, 4}}, words_from(4, 6))}, // shorter than others
+        {operation, 28, {13, 0, 0, 0}, with({{0, 4}, {4, 2}, {6, 2}}, words_from(16, 6))},
         // By the last digit of a number: the second word, or the argument
         {board_params_to_wire, 996, {1, 2, 13, 0}, with(words_from(0, 6), three_parts)},
         {board_params_to_wire, 996, {1, 2, 0xF8, 0xFF}, words_from(0, 6)},

@@ -28,8 +28,19 @@ TEST(RemoteCommands, AnswerOnlyWhatExists)
         {{.command = 24, .path = 3}, RC_PATH, {}},
         {{.command = 24, .request_class = 2}, RC_NOT_AVAILABLE, {}},
     });
-    for (const u16 refused : {154, 268, 269, 397, 407, 631, 899, 931})
-        EXPECT_NE(client.ask({.command = refused, .a1 = 1, .a2 = 1}).result, RC_OK) << refused;
+}
+
+TEST(RemoteCommands, TellWhyTheyAreRefused)
+{
+    Machine machine;
+    Client client;
+    ASSERT_GT(client.open(), 0);
+    machine.controller.answer_unknown(simulator::refused(RC_MODE));
+    const std::map<u16, i16> results = {
+        {154, RC_NOT_AVAILABLE}, {268, RC_NOT_AVAILABLE}, {269, RC_NOT_AVAILABLE}, {397, RC_MODE},
+        {407, RC_MODE},          {631, RC_NOT_AVAILABLE}, {899, RC_MODE},          {931, RC_MODE}};
+    for (const auto& [command, result] : results)
+        EXPECT_EQ(client.ask({.command = command, .a1 = 1, .a2 = 1}).result, result) << command;
 }
 
 // ---- Senseless requests ------------------------------------------------------------------------------

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <kalep/axis_data.h>
+#include <kalep/modal.h>
 #include <kalep/positions.h>
 #include <kalep/servo.h>
 #include <kalep/status.h>
@@ -27,6 +28,11 @@ TEST(StandardController, MovesTheAxesOfARunningProgram)
         EXPECT_EQ(cnc_statinfo(handle, &status), RC_OK);
         return std::pair<int, int>(status.run_state, status.motion);
     };
+    GCodeRecord unit;
+    i16 count = 1;
+    EXPECT_EQ(cnc_rdgcode(handle, 5, 1, &count, &unit), RC_OK);
+    EXPECT_STREQ(unit.code, "G21"); // in mm
+
     EXPECT_EQ(position(), std::pair(0, 80'000));
     EXPECT_EQ(state(), std::pair(1, 0));
     EXPECT_EQ(cnc_start(handle), RC_OK);

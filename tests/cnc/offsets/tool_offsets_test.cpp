@@ -165,6 +165,7 @@ TEST(ToolOffsets, StandForTheItemsThatThePathHas)
         {2, 4, 0, 1015, "20B3(10, path 2, flags 20)"},
         {2, 4, C, -120, "20B3(20, path 2, flags 20); 20B3(21, path 2, flags 20)"},
         {2, 4, C, 1101, "20B3(21, path 2)"},
+        {2, 4, 0, 14, "20B3(29, path 2)"},
         {2, 4, E | COMPOUND, -10, "20B3(23, path 2); 20B3(24, path 2)"},
         {2, 4, E, -10, ""},
         {1, 4, 0, 5, "20B3(10)"}, // a mill with the offsets of a lathe

@@ -371,6 +371,13 @@ TEST(ParamWriter, DoublesWhereTheControllerHasThem)
     EXPECT_EQ(cnc_rdparam(h, 2, 1, 12, &read), RC_OK);
     EXPECT_EQ(read.values.reals[0].value, 1250);
 
+    // Axes keep their standard numbers.
+    machine.record().options[LIBOPT_ALT_AXIS_MODE] = 1;
+    machine.controller.set<i32>(264, 0, 2, 0, 1);
+    machine.controller.set<u32>(265, 0, 3);
+    const ParamData64Record first{.number = 2, .axis = 1, .values = {.reals = {{-8.5, 1}}}};
+    machine.expect(cnc_wrparam64(h, 24, 0, &first), "2017(flags 20, type 9) -8.5 1 0 2" + selector(0x10400));
+
     const ParamData64Record word{.number = 1, .axis = 0, .values = {.words = {-7}}};
     machine.expect(cnc_wrparam64(h, 10, 0, &word), "2017(flags 20, type 9) -7 0 0 1" + selector(0x102FF));
     machine.record().options[LIBOPT_AXIS_LIMIT_8] = 1;

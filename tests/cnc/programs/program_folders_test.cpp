@@ -96,6 +96,11 @@ TEST(ProgramFolders, TellTheirFolders)
     EXPECT_EQ(folders[129].value, 129);
     EXPECT_EQ(cnc_rdpdf_subdir(h, &count, &none, folders), RC_NUMBER);
     EXPECT_EQ(count, 130);
+    const SubfolderRequestRecord last{.folder = "//STORAGE/", .first = 100};
+    count = 30; // no whole number of pieces
+    EXPECT_EQ(cnc_rdpdf_subdir(h, &count, &last, folders), RC_OK);
+    EXPECT_EQ(count, 30);
+    EXPECT_EQ(folders[29].value, 129);
     count = 0;
     EXPECT_EQ(cnc_rdpdf_subdir(h, &count, &all, folders), RC_LENGTH);
 
@@ -140,11 +145,11 @@ TEST(ProgramFolders, TellAllThatIsInThem)
     machine.expect(cnc_rdpdf_alldir(h, &count, &wanted, entries), "22C8(2, 0, 2, type 4) //STORAGE/[212]");
     EXPECT_STREQ(entries[0].name, "O0");
     EXPECT_STREQ(entries[1].name, "O0001");
-    for (const i16 last_piece_is_whole : {6, 23}) {
-        wanted.first = last_piece_is_whole;
+    for (const i16 first : {6, 23}) { // the last piece is whole
+        wanted.first = first;
         count = 40;
         EXPECT_EQ(cnc_rdpdf_alldir(h, &count, &wanted, entries), RC_OK);
-        EXPECT_EQ(count, 30 - last_piece_is_whole);
+        EXPECT_EQ(count, 30 - first);
     }
 
     machine.controller.on(0x2079, [&](KernelQueueEntry& asked) -> std::optional<simulator::Answer> {

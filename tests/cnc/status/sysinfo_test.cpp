@@ -90,11 +90,12 @@ TEST(SysInfoEx, LeavesTheClockAsAChallenge)
     Machine machine;
     using namespace std::chrono;
     machine.controller.set_clock(sys_days{2026y / 12 / 22} + 23h + 58min + 8s);
+    machine.record().node_work_area->system.option_word_9968 = 0x20;
     NodeSystemSummary summary;
     ASSERT_EQ(read_sysinfo_ex(machine.record(), SummaryFor::remote_session, summary), RC_OK);
     EXPECT_EQ(summary.date, 46 << 9 | 12 << 5 | 22);
     EXPECT_EQ(summary.time, 23 << 11 | 58 << 5 | 4);
-    EXPECT_EQ(summary.capability_word & 1, 1);
+    EXPECT_EQ(summary.capability_word, 0x21);
     EXPECT_EQ(std::memcmp(machine.record().remote_challenge, &summary.date, 4), 0);
 }
 

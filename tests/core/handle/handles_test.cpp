@@ -266,6 +266,14 @@ TEST(Frame, SurvivesAnAbortedCall)
     machine.controller.answer(0x0057, {});
     EXPECT_EQ(cnc_reset(other), RC_OK);
     EXPECT_EQ(cnc_reset(handle), RC_OK);
+
+    // And what it has set for a while is as before.
+    machine.controller.set_parameters({{1, simulator::WORD, {}}});
+    machine.controller.answer(0x2017, {.silent = true});
+    machine.at_next_sleep([] { platform::raise(platform::CALL_ABORTED); });
+    const ParamDataRecord parameter{.number = 1};
+    EXPECT_EQ(cnc_wrparam3(handle, 6, 1, &parameter), RC_SYSTEM);
+    EXPECT_EQ(machine.record().options[LIBOPT_PARAM_COMMON], 0);
 }
 
 // ---- Threads -----------------------------------------------------------------------------------------

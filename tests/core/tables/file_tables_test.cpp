@@ -17,12 +17,24 @@ TEST(FileTables, SramFilesHaveNumbers)
     Machine machine;
     MemoryBlock block{};
     EXPECT_EQ(locate_sram_file(machine.record(), 24, block), TABLE_ABSENT);
-    machine.controller.set<u32>(129, 56, 53, 530);
+    machine.controller.set<u32>(129, 0, 24, 240, 35, 350, 36, 360, 37, 370, 38, 380, 39, 390, 40, 400, 53,
+                                530);
     machine.controller.set<u32>(240, 0, 130, 1300);
     const struct {
         u32 file;
         i32 result;
-    } cases[] = {{53, 0}, {130, 0}, {25, BAD_ARGUMENT}, {160, BAD_ARGUMENT}, {134, TABLE_ABSENT}};
+    } cases[] = {{24, 0},
+                 {35, 0},
+                 {36, 0},
+                 {37, 0},
+                 {38, 0},
+                 {39, 0},
+                 {40, 0},
+                 {53, 0},
+                 {130, 0},
+                 {25, BAD_ARGUMENT},
+                 {160, BAD_ARGUMENT},
+                 {134, TABLE_ABSENT}};
     for (const auto& [file, result] : cases) {
         EXPECT_EQ(locate_sram_file(machine.record(), file, block), result) << file;
         if (result == 0) {

@@ -175,6 +175,8 @@ TEST_F(PmcProgramFunctions, KeepDataInParts)
     machine.expect(pmc_write_nonvolatile_memory(h, 5, 480, 20, bytes.data()), "PMC 0A(0, 5, 20, 476) 07*476",
                    RC_PROTECTED);
     machine.expect(pmc_reserve_nonvolatile_memory(h, 5, 100, 0x100, 7), "", RC_DATA);
+    pmc.answer(0x07, {});
+    machine.expect(pmc_reserve_nonvolatile_memory(h, 5, 100, 0x101, 7), "PMC 07(0, 5, 100, 1) 07 00 00 00");
     u32 value;
     u8 state;
     pmc.answer(0x08, answer_of<u8>({0, 0, 4, 0, 5, 0, 0, 0}));

@@ -103,14 +103,17 @@ TEST_F(PmcSymbols, WithAScopeTravelInSeveralMessages)
     } all{{{1, 2, 3}, 4, 5, 0, symbol, {texts[0].data()}}, {nullptr, texts[1].data(), texts[2].data()}};
     std::strcpy(symbol, "OFF");
     std::vector<u32> flags;
+    std::vector<u32> first;
     pmc.on(0x8F, [&](const simulator::Pmc::Posted& posted) {
         u32 header[5];
         std::memcpy(header, posted.input.data(), sizeof header);
+        first.assign(header, header + 4);
         flags.push_back(header[4]);
         return Answer{};
     });
     EXPECT_EQ(pmc_write_scoped_symcmt(h, editor, 1, 2, &all.symcmt, 1), RC_OK);
     EXPECT_EQ(flags, (std::vector<u32>{0x5110, 0x8020}));
+    EXPECT_EQ(first, (std::vector<u32>{1, 2, 3, 5}));
     std::string too_long(456, 'A');
     all.others[1] = too_long.data();
     EXPECT_EQ(pmc_write_scoped_symcmt(h, editor, 1, 2, &all.symcmt, 1), RC_SYSTEM);
