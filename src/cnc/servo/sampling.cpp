@@ -201,7 +201,8 @@ i16 declare_with_parts(HandleRecord& record, std::span<const ChannelToSample> ch
         case SINGLE_A:
         case SINGLE_B:
         case SINGLE_C:
-            gathered[single++] = parts[i][0]; // beside a grouped signal there are at most seven
+            // Beside a grouped signal there are at most seven. A SINGLE_C alone has no place there.
+            if (parted.single) gathered[single++] = parts[i][0];
         }
     }
     return cnc_sdsetchnl2_impl(record, channels.size(), channels.data(), gathered);

@@ -148,6 +148,11 @@ TEST(SampledChannels, MayHaveParts)
         declare({channel(-127, 1), channel(-126, 1)}),
         "21A9(2, 16) 1 -127 100 1024 5 1 -126 100 1024 5 -1 -2 253 65532 0*28 -1 -2 253 65532 0*28");
 
+    SdChannel2 without_place = channel(-128, 1);
+    without_place.parts[0].first = 7;
+    machine.expect(declare({channel(-127, 1), without_place}),
+                   "21A9(2, 1) 1 -127 100 1024 5 1 -128 100 1024 5 -1 -2 253 65532");
+
     const auto refused = [&](std::vector<SdChannel2> channels, i16 result, u16 detail) {
         machine.record().detail_error = 0;
         machine.expect(declare(channels), "", result);
