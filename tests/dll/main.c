@@ -142,9 +142,20 @@ static void* open_for_ever(void* unused)
     return unused;
 }
 
+static void* refuse_to_hang(void* unused)
+{
+    sleep(300);
+    printf("a program does not end\n");
+    fflush(stdout);
+    _exit(1);
+    return unused;
+}
+
 /* Returns from main while its threads may hold locks of the library. Its DLL then closes what it has open. */
 static int end_with_threads(int threads)
 {
+    pthread_t guard;
+    pthread_create(&guard, NULL, refuse_to_hang, NULL);
     expect("a session", RC_OK, keep_to_the_end(allocate(), NODE));
     for (int i = 0; i < threads; ++i) {
         pthread_t thread;
@@ -152,14 +163,6 @@ static int end_with_threads(int threads)
     }
     usleep(100000);
     return failed;
-}
-
-static void* refuse_to_hang(void* unused)
-{
-    sleep(300);
-    printf("a program does not end\n");
-    _exit(1);
-    return unused;
 }
 
 /* Whether its DLL could free its handle. */
