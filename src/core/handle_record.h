@@ -131,6 +131,8 @@ inline constexpr u32 SAMPLING_CHANNELS = 8;
 struct SampledChannel {
     u32 total; // samples in all
     u16 words; // samples in each record; 0: not in use
+    i16 signal;
+    i16 data; // of the signal
     bool operator==(const SampledChannel&) const = default;
 };
 using SampledChannels = std::array<SampledChannel, SAMPLING_CHANNELS>;

@@ -56,7 +56,7 @@ i16 find_words(HandleRecord& record, std::span<const ChannelToSample> channels, 
         if (!(channels[i].flags & SD_CHANNEL_USED)) continue;
         const u16 words = words_of(channels[i], basic, form);
         if (words == 0) return RC_UNKNOWN;
-        sampled[i] = {channels[i].samples, words};
+        sampled[i] = {channels[i].samples, words, channels[i].signal, channels[i].data};
     }
     found = sampled;
     return RC_OK;

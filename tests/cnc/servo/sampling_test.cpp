@@ -199,7 +199,9 @@ TEST(SampledChannels, OfAHandleAreStartedWhileTheControllerHasThem)
     };
 
     ASSERT_EQ(machine.declare(h, {slow}), RC_OK);
-    for (const std::vector<SdChannel>& others : {std::vector{fast}, {slow, slow}, {fast, slow}}) {
+    const SdChannel other_axis{1, 2, {}, 1000, USED, 5}, other_data{1, 1, {}, 1000, USED, 6};
+    for (const std::vector<SdChannel>& others :
+         {std::vector{fast}, {slow, slow}, {fast, slow}, {other_axis}, {other_data}}) {
         ASSERT_EQ(machine.declare(other, others), RC_OK);
         expect_none();
         expect_start(other);
