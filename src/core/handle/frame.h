@@ -29,8 +29,8 @@ i16 run_framed(u16 handle, Gate gate, bool null_argument, BoundBody body);
 // aborted or loses the simulator.
 //
 // A program may catch the access violation of a pointer that it has passed, and go on. Nothing returns then:
-// what the record holds is given back, but for its streams, and `left` ends what the caller has begun around
-// the body.
+// what the call has taken is given back, streams that were open before go on, and `left` ends what the
+// caller has begun around the body.
 i16 run_guarded(HandleRecord& record, BoundBody body, FunctionRef<void()> left);
 
 // A pointer that callers may leave out: framed<body>(handle, tool, Optional{edges}).
