@@ -39,7 +39,7 @@ constexpr i32 DECIMALS = 3;
 constexpr i32 WORK_ORIGIN = -200'000; // where the machine has the origin of the program, on every axis
 
 // All programs go round these corners: X, Y and Z of the mill, X and Z of a lathe. Other axes stand still.
-constexpr i32 CORNERS[2][4][3] = {
+constexpr std::array<i32, 3> CORNERS[2][4] = {
     {{0, 0, 5'000}, {80'000, 0, -2'000}, {80'000, 50'000, -2'000}, {0, 50'000, -2'000}},
     {{40'000, 2'000}, {40'000, -60'000}, {44'000, -60'000}, {60'000, 2'000}},
 };
@@ -83,7 +83,10 @@ void Controller::furnish_axes()
     for (u32 axis = 0; axis < axes_before(axes_.size()); ++axis)
         for (const u32 table : ALWAYS_ZERO) set<i32>(table, 8 * axis, 0, DECIMALS);
     table(SCALES);
-    for (u32 path = 0; path < axes_.size(); ++path) run_program(path, false);
+    for (u32 path = 0; path < axes_.size(); ++path) {
+        starts_[path] = CORNERS[path > 0][0];
+        run_program(path, false);
+    }
     move_axes(0);
     answer_preset(0x2001, RELATIVE);
     answer_preset(0x201A, ABSOLUTE);
@@ -104,15 +107,35 @@ void Controller::run_program(u32 path, bool runs)
     set<u16>(SPINDLE_LOADS, 4 * path, load);
     set<i32>(SPINDLE_MONITORS, 12 * path, load);
     set<i32>(SPINDLE_TORQUES, 4 * path, load);
+    show_block(path);
+}
+
+bool Controller::runs(u32 path) const
+{
+    return get<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path + RUN_STATE) == STARTED;
 }
 
 void Controller::store_programs()
 {
+    furnish_folders();
     for (u32 path = 0; path < axes_.size(); ++path) {
         const auto& [number, text] = PROGRAMS[path > 0];
-        programs[number] = text;
-        select_program(path, number);
+        const std::string& folder = current_folders_[path];
+        folders[folder][number] = text;
+        select_program(path, folder + 'O' + std::to_string(number));
+        set_gcode({.path = path}, 0, 1); // what all its moves have in force: G1 F1200 S500
+        keep_value({.path = path}, "F", 1200);
+        keep_value({.path = path}, "S", 500);
     }
+}
+
+// The program begins anew. Its first way leads the axes from where they are.
+void Controller::rewind(u32 path)
+{
+    for (u32 i = 0; i < axes_[path].size() && i < starts_[path].size(); ++i)
+        starts_[path][i] = get<i32>(MACHINE, 8 * (axes_before(path) + i)) - WORK_ORIGIN;
+    run_times_[path] = 0;
+    show_block(path);
 }
 
 void Controller::move_axes(u32 milliseconds)
@@ -120,7 +143,7 @@ void Controller::move_axes(u32 milliseconds)
     u32 axis = 0;
     for (u32 path = 0; path < axes_.size(); ++path) {
         u32& time = run_times_[path];
-        const bool runs = get<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path + RUN_STATE) == STARTED;
+        const bool runs = this->runs(path);
         if (runs) {
             use_tool(path, (time % 1000 + milliseconds) / 1000);
             const u32 ways = time / TIME_TO_CORNER;
@@ -128,7 +151,8 @@ void Controller::move_axes(u32 milliseconds)
             if (time / TIME_TO_CORNER != ways) show_block(path);
         }
         const auto& corners = CORNERS[path > 0];
-        const auto& from = corners[time / TIME_TO_CORNER % std::size(corners)];
+        const auto& from =
+            time < TIME_TO_CORNER ? starts_[path] : corners[time / TIME_TO_CORNER % std::size(corners)];
         const auto& to = corners[(time / TIME_TO_CORNER + 1) % std::size(corners)];
         const auto& next = corners[(time / TIME_TO_CORNER + 2) % std::size(corners)];
         for (u32 i = 0; i < axes_[path].size(); ++i, ++axis) {

@@ -8,6 +8,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <chrono>
 #include <cstring>
@@ -200,9 +201,10 @@ public:
     void run_program(u32 path, bool runs);
     void move_axes(u32 milliseconds);
 
-    // The path tells which of `programs` it runs, and the running block.
-    void select_program(u32 path, u32 number);
-    void store_programs(); // selects a program for each path: it commands what the axes do in any case
+    // The path tells which program it runs, by its name in a folder, and the running block.
+    void select_program(u32 path, const std::string& program);
+    // Gives each path a folder with a program, and selects this: it commands what the axes do in any case.
+    void store_programs();
 
     // What a block commands. G codes are counted within their groups, and bit 7 is their flag.
     void set_gcode(const ProgramBlock& block, u32 group, u8 code);
@@ -250,7 +252,11 @@ public:
     // Has the C executor run the module in this file.
     void run_executor(const std::string& module);
 
-    std::map<u32, std::string> programs; // their texts, by number
+    // The programs of each folder: their texts, by number. A request that names no folder means the current
+    // one of its path. Until store_programs() there is one folder, and all names lead to it.
+    using Programs = std::map<u32, std::string>;
+    std::map<std::string, Programs, std::less<>> folders;
+    Programs& programs = folders["//STORAGE/JOBS/PATH1/"];
 
     // Files of the data server, by their paths, and where they are streamed. The library can't find the place
     // by itself: node_work_area->data_server = DATA_SERVER.
@@ -318,7 +324,12 @@ private:
     void furnish_parameters();
     void furnish_programs();
     void furnish_running_programs();
+    void furnish_folders();
+    Programs* folder_of(u32 path, std::string_view name = {}); // that is named to a path; null: there is none
+    std::string* find_program(u32 path, std::string_view name);
+    void rewind(u32 path);
     void show_block(u32 path);
+    bool runs(u32 path) const; // its program
     void furnish_data_server();
     void stream_server_file();
     void furnish_tool_offsets();
@@ -334,7 +345,10 @@ private:
     u16 node_;
     static constexpr i32 TIME_TO_CORNER = 4000;      // milliseconds, of an axis
     std::vector<std::string> axes_;                  // of the paths
+    std::map<u32, std::string> current_folders_;     // of the paths
+    std::map<u32, std::string> main_programs_;       // of the paths
     std::map<u32, u32> run_times_;                   // of the paths' programs
+    std::map<u32, std::array<i32, 3>> starts_;       // where these found the axes
     std::map<u32, u32> running_blocks_;              // lines of their texts
     std::map<u32, std::map<u32, i32>> shifts_;       // by preset positions, for each table and axis
     std::map<u32, std::vector<Alarm>> alarms_;       // by path

@@ -1,8 +1,8 @@
 // The custom macro variables of the standard controller: #1 to #33, #100 to #199 and #500 to #999 of each
 // path.
 #include <cmath>
-#include <limits>
 
+#include "core/tables/macro_tables.h"
 #include "simulator/controller.h"
 
 namespace kalep::simulator
@@ -64,7 +64,7 @@ void Controller::furnish_macros()
         return write_all(entry, [&](u32 index) -> f64 {
             DecimalPair pair;
             std::memcpy(&pair, entry.data + index * sizeof pair, sizeof pair);
-            if (pair.value == 0 && pair.decimals == 1) return std::numeric_limits<f64>::quiet_NaN();
+            if (pair.value == 0 && pair.decimals == 1) return EMPTY_VARIABLE;
             return pair.value / std::pow(10.0, pair.decimals);
         });
     });

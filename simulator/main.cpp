@@ -80,7 +80,10 @@ void run(simulator::Controller& controller)
             last_work = now;
         controller.posted.clear();
         controller.pmc().posted.clear();
-        if (now != moved) controller.move_axes(now - std::exchange(moved, now));
+        if (now != moved) {
+            controller.move_axes(now - std::exchange(moved, now));
+            controller.pmc().exchange_signals();
+        }
         if (now - second_began >= SECOND) {
             second_began += SECOND;
             controller.set_clock(controller.clock() + std::chrono::seconds{1});

@@ -20,6 +20,8 @@ constexpr SimulatorAddress SAFETY_IO = 0x50000000;
 constexpr SimulatorAddress CNC = 0x08000000; // the areas of the controller; the PMC has one for itself
 
 constexpr u32 CNC_SIGNAL_BYTES = 64;
+constexpr u32 GROUP_BYTES = 128; // of the first I/O group
+constexpr u32 GROUPS = 5;        // in a program's directory
 constexpr u32 MAILBOX_BYTES = 36 + 1024;
 
 struct Area {
@@ -144,9 +146,7 @@ Pmc::Memory& Pmc::signals_of(const Path& path)
 // Of a program and of the path that it runs on: both are described alike.
 SimulatorAddress Pmc::program_directory(const Path& path)
 {
-    // The first I/O group, of Y and then of X: which signals follow the machine, the values of the others,
-    // and the machine's own. Nothing is overridden.
-    constexpr u32 GROUP_BYTES = 128;
+    // The first I/O group, of Y and then of X, with its SignalParts. Nothing is overridden.
     std::vector<PmcDirectoryItem> group;
     for (int letter = 0; letter < 2; ++letter) {
         group.insert(group.end(), {table(common_, GROUP_BYTES), table(common_, GROUP_BYTES),
@@ -171,6 +171,27 @@ SimulatorAddress Pmc::program_directory(const Path& path)
                          table(cnc_, 2 + 8 * path.extra_relay_groups),
                      })
         .address;
+}
+
+// ---- Signals -----------------------------------------------------------------------------------------
+
+std::byte* Pmc::signals(u32 path, char letter, SignalPart part)
+{
+    const SimulatorAddress group = item(path_directories.at(path), GROUPS).address;
+    return memory(item(group, (letter == 'X') * 3 + part).address, GROUP_BYTES);
+}
+
+void Pmc::exchange_signals()
+{
+    for (u32 path = 0; path < paths.size(); ++path)
+        for (const char letter : {'X', 'Y'}) {
+            std::byte* from = signals(path, letter, MACHINE);
+            std::byte* to = memory(area(path, letter).address, GROUP_BYTES);
+            if (letter == 'Y') std::swap(from, to);
+            const std::byte* const follows = signals(path, letter, FOLLOWS);
+            const std::byte* const values = signals(path, letter, VALUES);
+            for (u32 i = 0; i < GROUP_BYTES; ++i) to[i] = (from[i] & follows[i]) | (values[i] & ~follows[i]);
+        }
 }
 
 // ---- Commands ----------------------------------------------------------------------------------------

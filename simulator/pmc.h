@@ -69,6 +69,14 @@ public:
     // is gone.
     u32& object_status(u32 path, u32 place);
 
+    // What the PMC does while time passes: it reads its inputs X from the machine and hands its outputs Y on
+    // to it. Overridden bits have their values from the override.
+    void exchange_signals();
+
+    // Behind X and Y: which bits follow the machine, the values of the others, and the machine's own.
+    enum SignalPart { FOLLOWS, VALUES, MACHINE };
+    std::byte* signals(u32 path, char letter, SignalPart part);
+
     // ---- Commands ----------------------------------------------------------------------------------------
 
     // A command as it was found in the mailbox.

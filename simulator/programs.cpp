@@ -17,7 +17,7 @@ constexpr u16 NO_SUCH_PROGRAM = 5; // as a status
 constexpr u16 WRONG_DATA = 9;
 constexpr u16 NO_SUCH_NAME = 22, NAME_IS_TAKEN = 26;
 
-using Programs = std::map<u32, std::string>;
+using Programs = Controller::Programs;
 
 // The "%" that ends a text; others stand in comments, which end with their line.
 std::size_t find_end(std::string_view text)
@@ -106,13 +106,21 @@ std::string lines_of(std::string_view text, u32 first, u32 count)
 
 // ---- Streams -----------------------------------------------------------------------------------------
 
+// The name that was sent, if any. The stream's text may lie there later.
+std::string_view name_sent(const KernelQueueEntry& entry)
+{
+    return {reinterpret_cast<const char*>(entry.data), static_cast<u32>(std::max<i16>(entry.data_length, 0))};
+}
+
 // Collects what comes until its sender marks the end.
 template <typename Take>
 Handler receiver(Take take)
 {
-    return [take, received = std::string()](KernelQueueEntry& entry) mutable -> std::optional<Answer> {
+    return [take, name = std::string(),
+            received = std::string()](KernelQueueEntry& entry) mutable -> std::optional<Answer> {
         const StreamState state = stream_state(entry);
         if (state == StreamState::not_yet) {
+            name = name_sent(entry);
             received.clear();
             open_stream(entry);
         }
@@ -120,7 +128,7 @@ Handler receiver(Take take)
         while (const u32 bytes = stream_ring_read(entry, piece))
             received.append(reinterpret_cast<const char*>(piece), bytes);
         if (state != StreamState::ended) return {};
-        return take(received);
+        return take(entry.path_index, name, received);
     };
 }
 
@@ -163,17 +171,30 @@ Handler stream_of(const std::string& data)
 
 void Controller::furnish_programs()
 {
-    const auto receive = receiver([this](std::string_view text) -> Answer {
+    for (u32 path = 0; path < axes_.size(); ++path)
+        current_folders_[path] = "//STORAGE/JOBS/PATH" + std::to_string(path + 1) + '/';
+
+    const auto name_at = [](const KernelQueueEntry& entry, u32 offset) {
+        return std::string_view(reinterpret_cast<const char*>(entry.data) + offset);
+    };
+    const auto own = [this](const KernelQueueEntry& entry) -> Programs& {
+        return *folder_of(entry.path_index);
+    };
+
+    const auto receive = receiver([this](u32 path, std::string_view name, std::string_view text) -> Answer {
+        Programs* const folder = folder_of(path, name);
         const Programs received = programs_of(text);
-        for (const auto& [number, program] : received) programs[number] = program;
-        return {.status = received.empty() ? WRONG_DATA : u16{0}};
+        if (!folder || received.empty()) return {.status = WRONG_DATA};
+        for (const auto& [number, program] : received) (*folder)[number] = program;
+        return {};
     });
     for (const u16 command : {0x2011, 0x3004}) on(command, receive);
     for (const u16 command : {0x20EE, 0x3033}) on(command, or_card(receive));
 
-    const auto compare = receiver([this](std::string_view text) -> Answer {
+    const auto compare = receiver([this](u32 path, std::string_view name, std::string_view text) -> Answer {
+        Programs* const folder = folder_of(path, name);
         for (const auto& [number, program] : programs_of(text))
-            if (const auto own = programs.find(number); own == programs.end() || own->second != program)
+            if (!folder || !folder->contains(number) || folder->at(number) != program)
                 return refused(RC_DATA);
         return {};
     });
@@ -181,23 +202,23 @@ void Controller::furnish_programs()
     for (const u16 command : {0x20F6, 0x3036}) on(command, or_card(compare));
 
     const auto send_all =
-        sender([this](const KernelQueueEntry&) { return text_of(programs.begin(), programs.end()); });
+        sender([=](const KernelQueueEntry& entry) { return text_of(own(entry).begin(), own(entry).end()); });
     for (const u16 command : {0x200F, 0x3002}) on(command, send_all);
 
-    const auto send_range = sender([this](const KernelQueueEntry& entry) -> std::string {
-        const auto first = programs.lower_bound(entry.arg1), last = programs.upper_bound(entry.arg2);
+    const auto send_range = sender([=](const KernelQueueEntry& entry) -> std::string {
+        const auto first = own(entry).lower_bound(entry.arg1), last = own(entry).upper_bound(entry.arg2);
         return first == last ? "" : text_of(first, last);
     });
     for (const u16 command : {0x205D, 0x300F}) on(command, send_range);
 
-    const auto send_named = sender([this](const KernelQueueEntry& entry) -> std::string {
-        const std::string_view name(reinterpret_cast<const char*>(entry.data), entry.data_length);
-        const auto program = programs.find(parse_o_number(name));
-        return program == programs.end() ? "" : text_of(program, std::next(program));
+    const auto send_named = sender([=, this](const KernelQueueEntry& entry) {
+        const std::string* const program = find_program(entry.path_index, name_sent(entry));
+        return program ? "%\n" + *program + "%" : "";
     });
     for (const u16 command : {0x20ED, 0x3032}) on(command, or_card(send_named));
 
-    const auto list = [this](const KernelQueueEntry& entry) {
+    const auto list = [=](const KernelQueueEntry& entry) {
+        const Programs& programs = own(entry);
         std::string items;
         u32 left = entry.arg2;
         for (auto at = programs.lower_bound(entry.arg1); at != programs.end() && left > 0; ++at, --left)
@@ -206,60 +227,68 @@ void Controller::furnish_programs()
     };
     on(0x2071, sender(list, refused(RC_NUMBER)));
 
-    on(0x200B, [this](const KernelQueueEntry& entry) -> Answer {
-        if (!programs.contains(entry.arg1)) return refused(RC_DATA);
-        select_program(entry.path_index, entry.arg1);
+    on(0x200B, [=, this](const KernelQueueEntry& entry) -> Answer {
+        if (!own(entry).contains(entry.arg1)) return refused(RC_DATA);
+        select_program(entry.path_index,
+                       current_folders_[entry.path_index] + 'O' + std::to_string(entry.arg1));
         return {};
     });
-    on(0x200C, [this](const KernelQueueEntry& entry) -> Answer {
-        return programs.erase(entry.arg1) ? Answer{} : refused(RC_DATA);
+    on(0x200C, [=](const KernelQueueEntry& entry) -> Answer {
+        return own(entry).erase(entry.arg1) ? Answer{} : refused(RC_DATA);
     });
-    on(0x200D, [this](const KernelQueueEntry&) -> Answer {
-        programs.clear();
+    on(0x200D, [=, this](const KernelQueueEntry& entry) -> Answer {
+        Programs* const folder = folder_of(entry.path_index, name_at(entry, 0));
+        if (!folder) return refused(RC_DATA);
+        folder->clear();
         return {};
     });
 
-    // By names, which must end in numbers, as there are no folders.
-    const auto number_at = [](const KernelQueueEntry& entry, u32 offset) {
-        return parse_o_number(reinterpret_cast<const char*>(entry.data) + offset);
+    // By names, which must end in numbers.
+    const auto folder_in = [this](const KernelQueueEntry& entry, std::string_view name) {
+        return folder_of(entry.path_index, name.substr(0, name.rfind('/') + 1));
     };
-    on(0x207A, [=, this](const KernelQueueEntry& entry) -> Answer {
-        const u32 number = number_at(entry, 0);
-        if (number == 0) return {.status = NO_SUCH_NAME};
-        const bool is_new = programs.try_emplace(number, "O" + std::to_string(number) + "\n").second;
+    on(0x207A, [=](const KernelQueueEntry& entry) -> Answer {
+        const u32 number = parse_o_number(name_at(entry, 0));
+        Programs* const folder = folder_in(entry, name_at(entry, 0));
+        if (!folder || number == 0) return {.status = NO_SUCH_NAME};
+        const bool is_new = folder->try_emplace(number, "O" + std::to_string(number) + "\n").second;
         return {.status = is_new ? u16{0} : NAME_IS_TAKEN};
     });
-    on(0x207B, [=, this](const KernelQueueEntry& entry) -> Answer {
-        return {.status = programs.erase(number_at(entry, 0)) ? u16{0} : NO_SUCH_NAME};
+    on(0x207B, [=](const KernelQueueEntry& entry) -> Answer {
+        Programs* const folder = folder_in(entry, name_at(entry, 0));
+        const bool was_there = folder && folder->erase(parse_o_number(name_at(entry, 0)));
+        return {.status = was_there ? u16{0} : NO_SUCH_NAME};
     });
+    constexpr u16 RENAME = 0x2080; // in its folder
     const auto name_anew = [=, this](u16 command, u32 old_name, bool keep) {
         on(command, [=, this](const KernelQueueEntry& entry) -> Answer {
-            const auto program = programs.find(number_at(entry, old_name));
-            const u32 number = number_at(entry, 0);
-            if (program == programs.end() || number == 0) return {.status = NO_SUCH_NAME};
-            if (programs.contains(number)) return {.status = NAME_IS_TAKEN};
-            const std::string& text = program->second;
-            const std::size_t head = text.find_first_not_of("0123456789", 1);
-            programs[number] = "O" + std::to_string(number) + text.substr(head);
-            if (!keep) programs.erase(program);
+            const std::string_view from = name_at(entry, old_name), to = name_at(entry, 0);
+            const std::string* const text = find_program(entry.path_index, from);
+            Programs* const folder = folder_in(entry, command == RENAME ? from : to);
+            const u32 number = parse_o_number(to);
+            if (!text || !folder || number == 0) return {.status = NO_SUCH_NAME};
+            if (folder->contains(number)) return {.status = NAME_IS_TAKEN};
+            const std::size_t head = text->find_first_not_of("0123456789", 1);
+            (*folder)[number] = "O" + std::to_string(number) + text->substr(head);
+            if (!keep) folder_in(entry, from)->erase(parse_o_number(from));
             return {};
         });
     };
-    name_anew(0x2080, 32, false);
+    name_anew(RENAME, 32, false);
     name_anew(0x2094, 256, true);
     name_anew(0x2095, 256, false);
 
     // Their lines. What is written stands in front of the line that is named.
     const auto send_lines = sender([=, this](const KernelQueueEntry& entry) -> std::string {
-        const auto program = programs.find(number_at(entry, 0));
-        return program == programs.end() ? "" : lines_of(program->second + "%", entry.arg1, entry.arg2);
+        const std::string* const program = find_program(entry.path_index, name_at(entry, 0));
+        return program ? lines_of(*program + "%", entry.arg1, entry.arg2) : "";
     });
     for (const u16 command : {0x208F, 0x2238}) on(command, send_lines);
     const auto edit = [=, this](auto change) {
         return [=, this](const KernelQueueEntry& entry) -> Answer {
-            const auto program = programs.find(number_at(entry, 0));
-            if (program == programs.end()) return {.status = NO_SUCH_PROGRAM};
-            change(program->second, entry);
+            std::string* const program = find_program(entry.path_index, name_at(entry, 0));
+            if (!program) return {.status = NO_SUCH_PROGRAM};
+            change(*program, entry);
             return {};
         };
     };
@@ -279,9 +308,9 @@ void Controller::furnish_programs()
     on(0x20AE, [=, this](const KernelQueueEntry& entry) -> Answer {
         constexpr i32 NAME = 256;
         constexpr u32 FORWARD[] = {0, 1, 2, 11}, BACKWARD[] = {3, 4, 5, 12}; // modes of searching
-        const auto program = programs.find(number_at(entry, 0));
-        if (program == programs.end()) return {.status = NO_SUCH_PROGRAM};
-        const std::string& text = program->second;
+        const std::string* const program = find_program(entry.path_index, name_at(entry, 0));
+        if (!program) return {.status = NO_SUCH_PROGRAM};
+        const std::string& text = *program;
         const std::string_view word(reinterpret_cast<const char*>(entry.data) + NAME,
                                     std::max(entry.data_length - NAME, 0));
         std::size_t place = text.npos;

@@ -5,6 +5,7 @@
 
 #include "core/tables/path_tables.h"
 #include "core/tables/program_tables.h"
+#include "core/text/program_names.h"
 #include "core/text/text.h"
 #include "simulator/controller.h"
 
@@ -22,6 +23,7 @@ struct Names {
     u32 table, size, change;
 };
 constexpr Names SHORT_NAMES{78, 36, 1}, PATHS{136, 256, 0};
+constexpr u32 MAIN_PROGRAMS = 317, MAIN_PROGRAM_BYTES = 244;
 constexpr u32 CHANGES = 148, CHANGES_OF_PATH = 32;
 
 // The texts of blocks lie behind the rows of their table.
@@ -46,38 +48,34 @@ u32 find_running(const std::vector<std::string>& blocks, u32 ways)
     return moves.empty() ? 0 : moves[ways % moves.size()];
 }
 
-std::string name_of(u32 program)
-{
-    return 'O' + std::to_string(program);
-}
-
-std::string path_of(u32 path, u32 program)
-{
-    return "//STORAGE/JOBS/PATH" + std::to_string(path + 1) + '/' + name_of(program);
-}
-
 } // namespace
 
-void Controller::select_program(u32 path, u32 number)
+void Controller::select_program(u32 path, const std::string& program)
 {
     const auto set_name = [&](const Names& names, std::string name) {
         name.resize(names.size);
         change_under<u8>(CHANGES, CHANGES_OF_PATH * path + names.change,
                          [&] { set_text(names.table, names.size * path, name); });
     };
+    const u32 number = parse_o_number(program);
     set<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path, number, 0, number); // the main program, too
-    set_name(SHORT_NAMES, name_of(number));
-    set_name(PATHS, path_of(path, number));
-    show_block(path);
+    set_name(SHORT_NAMES, program.substr(program.rfind('/') + 1));
+    set_name(PATHS, program);
+    std::string main_program = program;
+    main_program.resize(MAIN_PROGRAM_BYTES);
+    set_text(MAIN_PROGRAMS, MAIN_PROGRAM_BYTES * path, main_program);
+    main_programs_[path] = program;
+    rewind(path);
 }
 
 void Controller::show_block(u32 path)
 {
     const u32 status = PATH_STATUS.row * path;
-    const auto program = programs.find(get<u32>(PATH_STATUS.symbol, status));
-    if (program == programs.end()) return;
-    const std::vector<std::string> blocks = blocks_of(program->second);
-    const u32 ways = run_times_[path] / TIME_TO_CORNER, running = find_running(blocks, ways);
+    const std::string* const program = find_program(path, main_programs_[path]);
+    if (!program) return;
+    const std::vector<std::string> blocks = blocks_of(*program);
+    const bool has_begun = run_times_[path] > 0 || runs(path);
+    const u32 ways = run_times_[path] / TIME_TO_CORNER, running = has_begun ? find_running(blocks, ways) : 0;
 
     std::string text;
     for (u32 i = running > 0 ? running - 1 : 0; i < blocks.size(); ++i)
@@ -91,8 +89,8 @@ void Controller::show_block(u32 path)
         set_text(EXEC_TEXT.symbol, texts + SLOT_BYTES * slot, text);
     });
 
-    u32 number;
-    if (!blocks.empty() && std::sscanf(blocks[running].c_str(), "N%u", &number) == 1)
+    u32 number = 0;
+    if (!blocks.empty() && (std::sscanf(blocks[running].c_str(), "N%u", &number) == 1 || running == 0))
         set<u32>(PATH_STATUS.symbol, status + SEQUENCE_NUMBER, number);
     set<u32>(BLOCK_COUNTS, 4 * path, ways);
     running_blocks_[path] = running;
@@ -100,24 +98,17 @@ void Controller::show_block(u32 path)
 
 void Controller::furnish_running_programs()
 {
-    const auto on_program = [this](u16 command, auto answer) {
-        on(command, [=, this](const KernelQueueEntry& entry) -> Answer {
-            const u32 path = entry.path_index, number = get<u32>(PATH_STATUS.symbol, PATH_STATUS.row * path);
-            return number == 0 ? refused(RC_REJECTED) : answer(path, path_of(path, number));
-        });
-    };
     for (const u16 command : {0x20B0, 0x2149}) // the active program, and the one that is executed
-        on_program(command, [this](u32 path, const std::string& program) {
+        on(command, [this](const KernelQueueEntry& entry) {
+            const std::string& program = main_programs_[entry.path_index];
+            if (program.empty()) return refused(RC_REJECTED);
             struct {
                 u32 block;
                 char program[244];
-            } pointer{.block = running_blocks_[path]};
+            } pointer{.block = running_blocks_[entry.path_index]};
             copy_text(program, pointer.program);
             return answer_of(std::vector{pointer});
         });
-    on_program(0x208B, [](u32, const std::string& program) { // the main program
-        return answer_of(std::vector<char>(program.begin(), program.end()));
-    });
 }
 
 } // namespace kalep::simulator

@@ -29,6 +29,11 @@ void Sampler::furnish()
         channels_.clear();
         return Answer{};
     });
+    controller_.on(0x10D1, [this](const KernelQueueEntry&) { // the present values
+        std::vector<u32> values;
+        for (const Channel& channel : channels_) values.push_back(sample(channel.number, 0));
+        return values.empty() ? NO_CHANNELS : answer_of(values);
+    });
     controller_.on(0x005C, [this](KernelQueueEntry& entry) { return send(entry, 0); });
     controller_.on(0x0073, [this](KernelQueueEntry& entry) { return send(entry, 2); });
 }

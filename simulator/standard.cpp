@@ -37,6 +37,7 @@ constexpr u32 PATH_SPINDLES = 90;
 constexpr u32 PATH_SPINDLE_COUNTS = 91;
 constexpr u32 SYSTEM_CONFIGURATION = 153;
 constexpr u32 LIMITS = 166;
+constexpr u32 RESETS = 314; // two counters of a path
 
 constexpr u32 PATH_STATUS_BYTES = 44;
 constexpr u32 MEMORY_OPERATION = 2;
@@ -88,6 +89,7 @@ void Controller::furnish_tables()
 
     table(GENERATION); // the configuration never changes
     table(DIAGNOSES);  // empty
+    table(RESETS);
 
     for (u32 field = 0; field < 6; ++field) set<u32>(CLOCK, 4 + 4 * field, CLOCK_VALUES + 2 * field);
     set<u32>(CLOCK, 28, table(CLOCK));
@@ -96,14 +98,22 @@ void Controller::furnish_tables()
     set_parameters({
         {1006, BIT | PER_AXIS, {}},
         {1013, BIT | PER_AXIS, {}},
+        {1023, BYTE | PER_AXIS, {1, 2, 3, 4, 5, 6, 7, 8}}, // the servos of the axes, which can be sampled
+        {1320, REAL | PER_AXIS, {500e9, 400e9, 300e9}},
+        {3000, TWO_WORD | PER_PATH, {70'000, 80'000}},
         {3104, BIT, {}},
         {3115, BIT | PER_AXIS, {}},
         {3132, BYTE | PER_AXIS, {}}, // the names of the axes, as in their table
         {3133, BYTE | PER_AXIS, {}},
-        {11931, BIT, {}}, // operator messages of 5 types, not of 17
+        {4020, WORD | PER_SPINDLE, {6'000, 4'000}},
+        {9800, BYTE, {1}}, // how many samples of a channel come at once
+        {11931, BIT, {}},  // operator messages of 5 types, not of 17
     });
 
-    pmc_.write<u8>(pmc_.area(0, 'X').address, 0x01, 0x80); // some inputs are on
+    std::byte* const inputs = pmc_.signals(0, 'X', Pmc::MACHINE); // some are on
+    inputs[0] = std::byte{0x01};
+    inputs[1] = std::byte{0x80};
+    pmc_.exchange_signals();
 }
 
 std::chrono::sys_seconds Controller::clock() const
@@ -127,15 +137,25 @@ void Controller::furnish_answers()
         return value;
     };
 
-    const auto run = [&](u16 command, bool runs) {
-        on(command, [=, this](const KernelQueueEntry& entry) {
-            run_program(entry.path_index, runs);
+    on(0x104C, [this](const KernelQueueEntry& entry) {
+        run_program(entry.path_index, true);
+        return Answer{};
+    });
+    for (const u16 command : {0x0057, 0x0065})
+        on(command, [this](const KernelQueueEntry& entry) {
+            constexpr u32 TAKES_PROGRAMS = 1; // the path that can run one that is fed to it
+            const u32 path = entry.path_index, counter = 4 * path;
+            set<u16>(RESETS, counter, get<u16>(RESETS, counter) + 1);
+            run_program(path, false);
+            rewind(path);
+            if (path == TAKES_PROGRAMS && !main_programs_[path].empty()) dnc_.reset(main_programs_[path]);
             return Answer{};
         });
-    };
-    run(0x104C, true);
-    run(0x0057, false);
-    run(0x0065, false);
+    on(0x201C, [this](const KernelQueueEntry& entry) {
+        if (runs(entry.path_index)) return refused(RC_REJECTED);
+        rewind(entry.path_index);
+        return Answer{};
+    });
 
     on(0x2009, [=, this](const KernelQueueEntry& entry) -> Answer {
         using namespace std::chrono;

@@ -112,6 +112,32 @@ TEST(RunningProgram, IsTheOneThatWasSelected)
     EXPECT_EQ(running_block(h), "N3 Y1.") << "there is nothing else to show";
 }
 
+TEST(RunningProgram, BeginsAnew)
+{
+    Machine machine;
+    machine.controller.store_programs();
+    const u16 h = machine.handle();
+    const auto find_x = [&] {
+        AxisPositionRecord positions;
+        EXPECT_EQ(cnc_absolute(h, -1, sizeof positions, &positions), RC_OK);
+        return positions.data[0];
+    };
+    for (i16 (*const begin)(u16) : {+[](u16 h) { return cnc_reset(h); }, +[](u16 h) { return cnc_rewind(h); },
+                                    +[](u16 h) { return cnc_search(h, 1000); }}) {
+        EXPECT_EQ(cnc_start(h), RC_OK);
+        machine.controller.move_axes(10'000);
+        machine.controller.run_program(0, false);
+        const i32 x = find_x();
+        EXPECT_EQ(begin(h), RC_OK);
+        EXPECT_EQ(running_block(h), "O1000(CONTOUR)");
+        machine.controller.move_axes(0);
+        EXPECT_EQ(find_x(), x) << "no axis has moved";
+        EXPECT_EQ(cnc_start(h), RC_OK);
+        machine.controller.move_axes(4000);
+        EXPECT_EQ(find_x(), 80'000) << "where the first block leads";
+    }
+}
+
 TEST(StoredPrograms, AreSearchedForWords)
 {
     Machine machine;

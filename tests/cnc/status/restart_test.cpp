@@ -122,6 +122,7 @@ TEST(Overstore, TellsItsModeInOneWord)
 TEST(ResetCounter, BelongsToThePath)
 {
     Machine machine;
+    machine.controller.remove_table(314);
     u16 counters[] = {7, 7};
     EXPECT_EQ(cnc_resetcntr(machine.handle(), counters), RC_UNKNOWN);
     machine.controller.set<u16>(314, 0, 3, 4);

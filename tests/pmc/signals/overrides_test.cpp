@@ -13,13 +13,11 @@ namespace
 
 // Bytes 0 to 127 of X and Y can be overridden.
 struct PmcOverrides : PmcSignals {
-    enum Part { FOLLOWS, VALUES, MACHINE };
+    using enum simulator::Pmc::SignalPart;
 
-    u8& part(u32 path, char letter, Part part, u32 byte)
+    u8& part(u32 path, char letter, simulator::Pmc::SignalPart part, u32 byte)
     {
-        const SimulatorAddress group = pmc.item(pmc.path_directories[path], 5).address;
-        return reinterpret_cast<u8&>(
-            *pmc.memory(pmc.item(group, (letter == 'X') * 3 + part).address + byte, 1));
+        return reinterpret_cast<u8&>(pmc.signals(path, letter, part)[byte]);
     }
     u32 task(u32 path)
     {
@@ -88,6 +86,19 @@ TEST_F(PmcOverrides, AreOnlyForMachineSignals)
     EXPECT_EQ(bytes[0] * 10 + bytes[1], 67);
     for (const u32 type : {G, X})
         EXPECT_EQ(pmc_read_machine_signal(handle, pmc_address(2, type, 1), 1, bytes), RC_NOT_AVAILABLE);
+}
+
+TEST_F(PmcOverrides, StandBetweenThePmcAndTheMachine)
+{
+    for (const char letter : {'X', 'Y'}) {
+        part(0, letter, FOLLOWS, 10) = 0x0F;
+        part(0, letter, VALUES, 10) = 0x33;
+    }
+    part(0, 'X', MACHINE, 10) = 0x55;
+    pmc.write<u8>(at(0, 'Y', 10), 0x55);
+    pmc.exchange_signals();
+    EXPECT_EQ(pmc.read<u8>(at(0, 'X', 10)), 0x35);
+    EXPECT_EQ(part(0, 'Y', MACHINE, 10), 0x35);
 }
 
 TEST_F(PmcOverrides, AreForced)
