@@ -116,6 +116,13 @@ struct HistoryCounts {
     u32 alarms3, alarms;
     u32 messages;
     u32 laser_alarms;
+    u16 path_index; // whose records they are; MAX_PATHS: they are not complete
+};
+
+// How often a path was reset, in two counters of the controller's own.
+struct ResetCounter {
+    u16 first, second;
+    bool operator==(const ResetCounter&) const = default;
 };
 
 // A handle that closes gives back what it holds, but not for ever.
@@ -164,8 +171,10 @@ struct HandleRecord {
 
     u16 detail_error, detail_error2;
     u16 macro_type, pmacro_type;
-    u8 busy_op_dnc;  // the path that the handle feeds in DNC operation, from 1: it stays
-    u8 sysinfo_flag; // 1 for applications, 0 for remote sessions
+    u8 busy_op_dnc;          // the path that the handle feeds in DNC operation, from 1: it stays
+    u8 sysinfo_flag;         // 1 for applications, 0 for remote sessions
+    i32 dnc_index;           // in the ring, where its next text goes; -1 before the first
+    ResetCounter dnc_resets; // of the path, when the operation began
     AxisCache axis_cache;
     TransferState transfer;
     u8 data_server_stream; // cnc/programs/files/data_server_streams.h; 0: none is open

@@ -36,7 +36,7 @@ i16 read_operations(Call& call)
 {
     constexpr u32 ROOM_FOR_RECORDS = 1423;
     constexpr u32 NO_MORE_ROOM = 1, UNKNOWN_TYPE = 0xFFFFFFFF;
-    if (!call.record.history_stopped) return RC_NOT_AVAILABLE;
+    if (i16 failed = check_stopped(call.record)) return failed;
     u32& status = call.answer<U32>();
     u32& records = call.answer<U32>();
     const std::span answer = call.list<BYTES>(ROOM_FOR_RECORDS);
@@ -75,7 +75,7 @@ template <typename Entry, auto read>
 i16 read_while_stopped(HandleRecord& record, u32 first, i16 texts, u32 last, u16& last_read, u32* count,
                        Entry* entries)
 {
-    if (!record.history_stopped) return RC_NOT_AVAILABLE;
+    if (i16 failed = check_stopped(record)) return failed;
     const i16 result = read(record, first, texts, &last, count, entries);
     last_read = static_cast<u16>(last);
     return result;

@@ -631,6 +631,18 @@ TEST_F(RemoteTransfers, FeedAProgramWithoutATimeout)
     EXPECT_EQ(dnc.text, program);
 }
 
+// The operator starts again while a segment waits: its rest isn't for the new operation.
+TEST_F(RemoteTransfers, NeverGoOnWithAProgramAfterAReset)
+{
+    simulator::Dnc& dnc = machine.controller.dnc();
+    machine.controller.set<u16>(314, 0, 3, 4);
+    dnc.wait_for("O12");
+    ASSERT_EQ(remote.start_dnc(), "ok");
+    machine.at_next_sleep([&] { machine.controller.set<u16>(314, 0, 3, 5); });
+    EXPECT_EQ(remote.feed(program_text()), "0 0 0");
+    EXPECT_EQ(remote.end_dnc(), "1 0 0");
+}
+
 TEST(RemoteTransfersInVain, EndWithTheSimulator)
 {
     test::MortalMachine machine;

@@ -130,7 +130,9 @@ i16 find_position(HandleRecord& record, VolcRecord& range, VolcPosition& positio
     if (range.mode != 0) return refuse(record, RC_DATA, 6);
     if (!is_between(range.count, 1, MOST_VOLC_VALUES)) return refuse(record, RC_DATA, 5);
     const u32 last = component + range.count - 2; // component from 0 on, counted from the first point
-    position.end_point = range.end_point = point + last / COMPONENTS;
+    const u32 end_point = point + last / COMPONENTS;
+    if (end_point > POINTS) return refuse(record, RC_DATA, 5);
+    position.end_point = range.end_point = end_point;
     position.end_component = range.end_component = last % COMPONENTS + 1;
     return RC_OK;
 }

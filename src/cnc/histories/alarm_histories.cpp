@@ -351,9 +351,8 @@ i16 read_almhis5_records(HandleRecord& record, u32 first, i16 texts, u32* last, 
                          AlarmHistoryEntry5* entries)
 {
     const bool live = alarm_history_live(record);
-    u32 recorded = record.history_counts.alarms;
-    if (live)
-        if (i16 failed = cnc_rdalmhisno_impl(record, &recorded)) return failed;
+    u32 recorded;
+    if (i16 failed = cnc_rdalmhisno_impl(record, &recorded)) return failed;
     const HistoryRequest requests[] = {{0x218B, 1, 2, true, live}, {0x108D, 0, 1}};
     const auto read = [&](Entries wanted, AlarmHistoryEntry5* next) -> Piece {
         std::byte answer[QUEUE_DATA_BYTES];
@@ -385,7 +384,7 @@ i16 read_omhis_records(HandleRecord& record, u32 first, i16, u32* last, u32* cou
 
 i16 cnc_rdlalmhistry_impl(HandleRecord& record, u32 first, u32* last, u32* count, LaserAlarm* entries)
 {
-    if (!record.history_stopped) return RC_NOT_AVAILABLE;
+    if (i16 failed = check_stopped(record)) return failed;
     if (i16 failed = check_laser_unit(record)) {
         *count = 0;
         return failed;
@@ -518,7 +517,8 @@ i16 read_history(HandleRecord& record, const Wanted& wanted)
 template <auto& history, typename Record>
 i16 read_stopped_history(HandleRecord& record, const Wanted& wanted)
 {
-    return record.history_stopped ? read_history<history, Record>(record, wanted) : i16{RC_NOT_AVAILABLE};
+    if (i16 failed = check_stopped(record)) return failed;
+    return read_history<history, Record>(record, wanted);
 }
 
 // `Narrow` is the record that has no wide text.

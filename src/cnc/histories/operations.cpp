@@ -189,7 +189,7 @@ i16 read_callers_records3(u16 start, u16* end, u16* length, void* buffer, Read r
 
 i16 read_operations3(HandleRecord& record, u16 start, u16* end, u16* length, void* buffer)
 {
-    if (!record.history_stopped) return RC_NOT_AVAILABLE;
+    if (i16 failed = check_stopped(record)) return failed;
     return read_callers_records3(start, end, length, buffer, [&](auto... arguments) {
         return read_ophis3_records(record, arguments...);
     });
@@ -204,7 +204,7 @@ i16 read_sample_operations(HandleRecord& record, i16 sample, u16 start, u16* end
 
 i16 read_operations4(HandleRecord& record, u16 start, u16* end, u16* length, void* buffer)
 {
-    if (!record.history_stopped) return RC_NOT_AVAILABLE;
+    if (i16 failed = check_stopped(record)) return failed;
     if (start > *end) return RC_NUMBER;
     CallersOperations callers(static_cast<std::byte*>(buffer), *length);
     u32 count = *end - start + 1;

@@ -45,7 +45,7 @@ Question alarm_count(HandleRecord& record)
 template <u32 HistoryCounts::* counted>
 i16 stopped_count(HandleRecord& record, u32* count)
 {
-    if (!record.history_stopped) return RC_NOT_AVAILABLE;
+    if (i16 failed = check_stopped(record)) return failed;
     *count = record.history_counts.*counted;
     return RC_OK;
 }
@@ -60,6 +60,14 @@ bool alarm_history_live(HandleRecord& record)
 bool has_extended_numbers(const HandleRecord& record)
 {
     return record.node_work_area->config.capability_bits & 0x10;
+}
+
+i16 check_stopped(HandleRecord& record)
+{
+    if (!record.history_stopped) return RC_NOT_AVAILABLE;
+    if (record.history_counts.path_index == record.path_index) return RC_OK;
+    const Reply counted = refresh_history_counts(record);
+    return counted.is_unanswered() ? counted.result : i16{RC_OK};
 }
 
 Reply refresh_history_counts(HandleRecord& record)
@@ -79,6 +87,7 @@ Reply refresh_history_counts(HandleRecord& record)
     };
     Reply refusal{RC_OK};
     bool only_busy = true;
+    record.history_counts.path_index = MAX_PATHS;
     for (const auto& [question, count, exists] : histories) {
         if (!exists) continue;
         const Reply reply = ask_patiently(record, question, record.history_counts.*count);
@@ -88,7 +97,9 @@ Reply refresh_history_counts(HandleRecord& record)
         record.history_counts.*count = 0;
         if (refusal == RC_OK && reply != RC_NOT_AVAILABLE) refusal = reply;
     }
-    return only_busy ? Reply{RC_BUSY} : refusal;
+    if (only_busy) return {RC_BUSY};
+    record.history_counts.path_index = record.path_index;
+    return refusal;
 }
 
 i16 history_stop(HandleRecord& record)
@@ -139,9 +150,7 @@ i16 cnc_rdophisno3_impl(HandleRecord& record, u32* count)
 i16 cnc_rdalmhisno_impl(HandleRecord& record, u32* count)
 {
     if (!alarm_history_live(record)) return stopped_count<&HistoryCounts::alarms>(record, count);
-    if (i16 failed = ask(record, alarm_count(record), record.history_counts.alarms)) return failed;
-    *count = record.history_counts.alarms;
-    return RC_OK;
+    return ask(record, alarm_count(record), *count);
 }
 
 i16 cnc_rdalmhisno3_impl(HandleRecord& record, u32* count)

@@ -16,6 +16,10 @@ i16 history_clear(HandleRecord& record, i16 kind);
 // else's by now, maybe its client's in a new session.
 void history_leave(HandleRecord& record);
 
+// RC_NOT_AVAILABLE while they run for this handle. Its counts are those of another path when that has changed
+// since: they are taken anew.
+i16 check_stopped(HandleRecord& record);
+
 // Counts all records anew. A history that the controller refuses to count has none: the reply is the first
 // such refusal, unless the controller just doesn't know the history. A question that was never answered ends
 // it. When the controller has called all of them busy, none counts as answered.

@@ -236,11 +236,16 @@ i16 cnc_rdpmacror2_impl(HandleRecord& record, u32 start, u16 kind, u32* count, f
 i16 cnc_wrpmacror2_impl(HandleRecord& record, u32 start, u16 kind, u32* count, const f64* values)
 {
     Available available;
-    if (i16 failed = check_doubles(record, kind, start, count, available)) return failed;
+    u32 taken = *count;
+    if (i16 failed = check_doubles(record, kind, start, &taken, available)) return failed;
     if (start >= 1 && start < 100 && param_bit(record, 24306, 3)) return RC_PROTECTED;
-    if (is_pmacro_double(start))
-        return result_of(
-            write_pmacro_doubles(record, record.path_index, PmacroSet::foreground, start, *count, values));
+    if (is_pmacro_double(start)) {
+        const i32 result =
+            write_pmacro_doubles(record, record.path_index, PmacroSet::foreground, start, taken, values);
+        if (result == 0) *count = taken;
+        return result_of(result);
+    }
+    *count = taken;
     const u8 flags = record.options.write_flags();
     return tell_macro_doubles(record, {.command = 0x20E2, .arg3 = kind, .flags = flags}, start, count,
                               values);

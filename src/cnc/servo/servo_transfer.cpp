@@ -76,8 +76,13 @@ KALEP_EXPORT i16 KALEP_CALL cnc_svdtendrd(u16 handle)
 {
     return framed(handle, {}, [](HandleRecord& record) -> i16 {
         if (!is_last(record, READ)) return RC_NOT_AVAILABLE;
-        upload_end(record);
-        return end(record, END_READ);
+        const Transfer& last = record.transfer.last;
+        // No other transfer may begin before the controller knows that this one is over.
+        const StreamQueue kept_queue(record, {.command = last.command, .queue = last.queue}, false);
+        const bool at_end = last.at_end && has_open_stream(record);
+        const i16 ended = upload_end(record);
+        const i16 result = end(record, END_READ);
+        return at_end && ended != RC_OK ? ended : result; // the controller broke the data off
     });
 }
 

@@ -560,7 +560,9 @@ i16 pmc_refresh_object(HandleRecord& record, PmcObject object)
         Reference* reference = find_reference(record, object);
         if (!reference || !reference->permission) return RC_PMC_CODE_19;
         constexpr u32 AS_IT_IS = 0; // not even an object that is gone
-        return reference->changed ? check_state(record, refresh(record, *reference), AS_IT_IS) : i16{RC_OK};
+        const bool has_changed = reference->changed || reference->gone;
+        if (!has_changed || !OF_UNCHANGED.has(reference->code)) return RC_OK;
+        return check_state(record, refresh(record, *reference), AS_IT_IS);
     });
 }
 

@@ -3,6 +3,7 @@
 
 #include <span>
 
+#include "core/handle_record.h"
 #include "core/tables/table.h"
 
 #include <kalep/program_text.h>
@@ -58,9 +59,6 @@ i32 read_block_distance(HandleRecord& record, u32 row, BlockDistance& distance);
 // How often the kernel changed this and that of a path: the first of 18 counters. -3 for more.
 i32 read_update_counts(HandleRecord& record, u32 path, std::span<u32> counts);
 
-struct ResetCounter {
-    u16 first, second;
-};
 inline constexpr RowField<ResetCounter> read_reset_counter{{.symbol = 314, .row = 4}};
 
 } // namespace kalep

@@ -174,6 +174,7 @@ i16 read_check(HandleRecord& record, u32 task, u32 count, u32 value, PmcMultiple
         if (reply != RC_OK) return reply;
         const u64 needed = offsetof(CheckAnswer, items) + sizeof *answer.items * u64{answer.count};
         if (reply.length < offsetof(CheckAnswer, items) || reply.length < needed) return RC_SYSTEM;
+        if (answer.count == 0 && !is_end(check, answer.next)) return RC_NOT_READY; // it is still looking
         if (done == 0) {
             result->header = answer.header;
             result->word = answer.word;
@@ -185,7 +186,7 @@ i16 read_check(HandleRecord& record, u32 task, u32 count, u32 value, PmcMultiple
         result->next = more_than_wanted ? answer.items[read] : all ? answer.next : PmcMultipleCheckItem{};
         result->remaining = all ? answer.remaining + answer.count - read : 0;
         result->count = done;
-        if (is_end(check, answer.next) || read == 0) {
+        if (is_end(check, answer.next)) {
             std::fill(result->items + done, result->items + count, PmcMultipleCheckItem{});
             break;
         }

@@ -45,7 +45,7 @@ TEST(VolumetricCompensation, ReadsFromAComponentToAnother)
         {{0, 1, 1, 1, 0, 1}, 1}, {{15626, 1, 15626, 1, 0, 1}, 1}, {{1, 4, 1, 1, 0, 1}, 2},
         {{2, 1, 1, 1, 0, 1}, 3}, {{1, 1, 1, 0, 0, 1}, 4},         {{1, 1, 27, 1, 0, 1}, 5},
         {{1, 3, 1, 2, 0, 1}, 5}, {{1, 1, 0, 0, 79, 0}, 5},        {{1, 1, 0, 0, 0, 0}, 5},
-        {{1, 1, 1, 1, 1, 2}, 6},
+        {{1, 1, 1, 1, 1, 2}, 6}, {{15625, 2, 0, 0, 3, 0}, 5},
     };
     for (auto [range, detail] : wrong) {
         machine.posted();
@@ -68,6 +68,7 @@ TEST(VolumetricCompensation, WritesPointByPoint)
         {{5, 2, 5, 3, 0, 1}, "2014(5, 1, 2) 1 2"},
         {{5, 1, 5, 2, 0, 1}, "2014(5, 0, 1) 1 2"},
         {{5, 2, 6, 3, 0, 1}, "2014(5, 1, 2) 1 2; 2014(6, 0, 2) 3 4 5"},
+        {{15625, 2, 0, 0, 2, 0}, "2014(15625, 1, 2) 1 2"},
     };
     for (auto [range, requests] : cases) machine.expect(cnc_wrvolc(h, &range, values), requests);
 }

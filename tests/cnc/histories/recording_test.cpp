@@ -141,6 +141,24 @@ TEST_F(Histories, AreCountedAgainWhenTheyWereCleared)
     EXPECT_EQ(count(cnc_rdophisno), 0);
 }
 
+TEST_F(Histories, AreCountedAgainOnAnotherPath)
+{
+    EXPECT_EQ(cnc_stopophis(h), RC_OK);
+    machine.posted();
+    machine.controller.answer(ALARMS3, answer_of<u32>({7}));
+    machine.expect(cnc_setpath(h, 2), "");
+    EXPECT_EQ(count(cnc_rdalmhisno3), 7);
+    EXPECT_EQ(count(cnc_rdophisno), 3);
+    EXPECT_EQ(machine.posted(), "1042(path 2); 1043(path 2); 1096(path 2); 1097(path 2); 108B(path 2)");
+
+    EXPECT_EQ(cnc_setpath(h, 1), RC_OK);
+    for (const u16 command : {OPERATIONS3, ALARMS3, OPERATIONS, ALARMS, MESSAGES})
+        machine.controller.answer(command, {.status = test::BUSY});
+    EXPECT_EQ(count(cnc_rdomhisno), -RC_BUSY);
+    machine.controller.answer(MESSAGES, answer_of<u32>({9}));
+    EXPECT_EQ(count(cnc_rdomhisno), 9);
+}
+
 TEST_F(Histories, ThatAnOlderControllerDoesNotKnowHaveNoRecords)
 {
     EXPECT_EQ(cnc_stopophis(h), RC_OK);

@@ -177,6 +177,10 @@ TEST(Pmacros, InMemoryAreIntegersOrDoubles)
     EXPECT_EQ(cnc_rdpmacror2(machine.handle(), 10000, &count, 3, values.data()), RC_ATTRIBUTE);
     count = 0;
     EXPECT_EQ(cnc_rdpmacror2(machine.handle(), 10000, &count, 0, values.data()), RC_LENGTH);
+    machine.controller.set<u32>(82, 36, 0);
+    count = 5;
+    EXPECT_EQ(cnc_wrpmacror2(machine.handle(), 97998, &count, 0, written.data()), RC_NUMBER);
+    EXPECT_EQ(count, 5u);
 }
 
 // Integers are answered as pairs, too, when they come from the controller.
@@ -221,6 +225,9 @@ TEST(Pmacros, OfAnyNumberAreAskedForWhenTheControllerChecksThem)
     EXPECT_EQ(read(1000, 6), RC_NUMBER);
     EXPECT_EQ(read(100, 6), RC_OK);
     EXPECT_EQ(machine.controller.posted.back().entry.flags, 0x80);
+    u32 count = 60;
+    EXPECT_EQ(cnc_wrpmacror2(machine.handle(), 50, &count, 2, values.data()), RC_PROTECTED);
+    EXPECT_EQ(count, 60u); // none was written
     EXPECT_EQ(set_option(0), RC_OK);
     EXPECT_EQ(read(1000, 40), RC_OK);
     EXPECT_EQ(values[39], 1039);
@@ -228,8 +235,6 @@ TEST(Pmacros, OfAnyNumberAreAskedForWhenTheControllerChecksThem)
     EXPECT_EQ(machine.controller.posted.back().entry.arg3, 2u);
     EXPECT_EQ(read(98000, 1), RC_NUMBER);
 
-    u32 count = 1;
-    EXPECT_EQ(cnc_wrpmacror2(machine.handle(), 50, &count, 2, values.data()), RC_PROTECTED);
     EXPECT_EQ(read(1, 1), RC_NOT_AVAILABLE); // these lie in memory, where there are none
     machine.controller.table(259);
     EXPECT_EQ(read(1, 1), RC_OK);

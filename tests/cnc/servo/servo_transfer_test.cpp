@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <string>
+#include <thread>
 
 #include <kalep/servo.h>
 
 #include "cnc/programs/transfer/moves.h"
+#include "support/channels.h"
 #include "support/machine.h"
 
 using namespace kalep;
@@ -79,6 +82,48 @@ TEST_P(ServoTransfer, BringsDataFromTheController)
     machine.expect(cnc_svdtendwr(h), "", RC_NOT_AVAILABLE);
     machine.expect(cnc_svdtendrd(h), "2154()");
     machine.expect(cnc_svdtendrd(h), "2154()");
+}
+
+TEST_P(ServoTransfer, TellsWhenTheControllerBreaksTheDataOff)
+{
+    for (const u16 command : {0x2153, 0x304D})
+        machine.controller.on(command, [](KernelQueueEntry& entry) {
+            open_stream(entry);
+            stream_ring_write(entry, std::as_bytes(std::span("HALF", 4)));
+            stream_mark_end(entry);
+            return refused(RC_REJECTED);
+        });
+    ASSERT_EQ(cnc_svdtstartrd(h, 1), RC_OK);
+    char buffer[8];
+    i32 size = sizeof buffer;
+    machine.posted();
+    machine.expect(cnc_svdtrddata(h, &status, &size, buffer), "");
+    EXPECT_EQ(status, SVDT_END_OF_DATA);
+    EXPECT_EQ(size, 4);
+    machine.expect(cnc_svdtendrd(h), "2154()", RC_REJECTED);
+}
+
+// Another program waits for the queue. It must not begin before the controller knows of the end.
+TEST_P(ServoTransfer, KeepsTheQueueToItsEnd)
+{
+    for (const u16 command : {0x2153, 0x304D}) machine.controller.on(command, simulator::stream_of("SERVO"));
+    machine.record().lock_wait = false;
+    for (int i = 0; i < 50; ++i) {
+        ASSERT_EQ(cnc_svdtstartrd(h, 1), RC_OK);
+        std::atomic<bool> waits = false, over = false;
+        std::thread other([&] {
+            const auto queue = platform::NamedMutex::create(GetParam() ? test::channel_name(0, 3)
+                                                                       : test::channel_name(2, 1));
+            while (queue.lock(0) == platform::Lock::timed_out) waits = true;
+            while (!over) std::this_thread::yield();
+            queue.release();
+        });
+        while (!waits) std::this_thread::yield();
+        const i16 result = cnc_svdtendrd(h);
+        over = true;
+        other.join();
+        ASSERT_EQ(result, RC_OK);
+    }
 }
 
 TEST_P(ServoTransfer, TakesDataToTheController)

@@ -125,6 +125,20 @@ TEST_F(PmcPermissions, TellWhetherTheirObjectHasChanged)
     }
 }
 
+TEST_F(PmcPermissions, AreTakenAnewOnceTheirObjectIsThereAgain)
+{
+    u32 object = request(READ_UNCHANGED);
+    const auto status = [&] { return pmc_get_permission_status(h, object); };
+    const auto retrieve = [&] { return pmc_retrieve_permission(h, object, &object); };
+    pmc.object_status(0, SYMBOLS) = 0xFFFF;
+    EXPECT_EQ(status(), RC_PMC_CODE_18);
+    EXPECT_EQ(retrieve(), RC_PMC_CODE_18);
+    EXPECT_EQ(detail(), 4);
+    pmc.object_status(0, SYMBOLS) = 0; // with the counter that it had
+    EXPECT_EQ(retrieve(), RC_OK);
+    EXPECT_EQ(status(), RC_OK);
+}
+
 TEST_F(PmcPermissions, ChangeWhatTheyAreFor)
 {
     u32 object = request(READ);

@@ -430,6 +430,14 @@ TEST_F(PmcProgramFunctions, FindWhatIsUsedAndWhatIsThereTwice)
     EXPECT_EQ(pmc_get_multiple_instruction_result(h, check, 50, 0, &result), RC_OK);
     EXPECT_EQ(result.count, 20u);
     EXPECT_EQ(pmc_get_multiple_instruction_result(h, check, 0, 0, &result), RC_LENGTH);
+
+    // Nothing yet, but a next one: the PMC is still looking.
+    pmc.answer(0xA7, answer_of<u32>({0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 0}));
+    EXPECT_EQ(pmc_get_multiple_coil_result(h, check, 50, 0, &result), RC_NOT_READY);
+    EXPECT_EQ(pmc_get_multiple_instruction_result(h, check, 50, 0, &result), RC_NOT_READY);
+    pmc.answer(0xA7, answer_of(std::vector<u32>(11)));
+    EXPECT_EQ(pmc_get_multiple_coil_result(h, check, 50, 0, &result), RC_OK);
+    EXPECT_EQ(result.count, 0u);
 }
 
 TEST_F(PmcProgramFunctions, MonitorTheStepsOfCharts)

@@ -9,6 +9,7 @@
 #include "core/handle/path.h"
 #include "core/link/channels.h"
 #include "core/records.h"
+#include "core/tables/program_tables.h"
 #include "core/text/text.h"
 
 namespace kalep
@@ -69,6 +70,21 @@ bool feeds_path(const HandleRecord& record)
     return record.busy_op_dnc == record.path_index + 1;
 }
 
+ResetCounter count_resets(HandleRecord& record)
+{
+    ResetCounter resets{};
+    read_reset_counter(record, record.path_index, resets); // some controllers have none
+    return resets;
+}
+
+// Whether the operator has begun another operation since: he has reset the path, or the ring is not as this
+// feed has left it.
+bool has_begun_anew(HandleRecord& record, i32 write_index)
+{
+    const bool is_other_ring = record.dnc_index >= 0 && record.dnc_index != write_index;
+    return is_other_ring || count_resets(record) != record.dnc_resets;
+}
+
 // The bytes go last: a program that is killed in between only makes the next start fail.
 void end_operation(u32 place, i16 state, i16 code)
 {
@@ -94,12 +110,15 @@ i16 dnc_start(HandleRecord& record, char* program)
     if (record.busy_op_dnc) return RC_BUSY;
     Channel channel(record, DNC_OPERATION, record.lock_wait);
     if (channel.result() != RC_OK) return if_simulator_lives(record, RC_BUSY);
+    const ResetCounter resets = count_resets(record); // first: it may be reset from now on
     const auto header = view_get<DncHeader>(COMMON_AREA, place);
     if (header.bytes_written > 0 && !is_at_work(record, header))
         end_operation(place, header.state, DNC_ABORTED);
     if (header.state != DNC_WAITS || header.bytes_written > 0) return RC_REJECTED;
     copy_text(header.program, {program, sizeof header.program});
     record.busy_op_dnc = static_cast<u8>(record.path_index + 1);
+    record.dnc_index = -1;
+    record.dnc_resets = resets;
     channel.keep();
     return RC_OK;
 }
@@ -116,6 +135,7 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
     const DncRing ring = ring_of(record);
     const auto [read, write] = view_get<DncIndices>(COMMON_AREA, ring.indices);
     if (read >= ring.count || write >= ring.count || ring.slot_size == 0) return RC_UNKNOWN;
+    if (has_begun_anew(record, write)) return RC_END_OF_DATA;
     if (read == write && header.bytes_written > 0)
         view_put(COMMON_AREA, place + offsetof(DncHeader, times_empty),
                  static_cast<u16>(header.times_empty + 1));
@@ -131,6 +151,7 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
         next = (next + 1) % ring.count;
     }
     if (done == 0) return RC_UNKNOWN;
+    record.dnc_index = static_cast<i32>(next);
     // Counted before the controller sees them: the next start has to find them, whenever this program dies.
     view_put(COMMON_AREA, place + offsetof(DncHeader, bytes_written), header.bytes_written + done);
     publish_at(COMMON_AREA, ring.indices + offsetof(DncIndices, write), static_cast<u16>(next));

@@ -201,10 +201,12 @@ i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, St
     Question question = folder_question(record, READ_FOLDER, background);
     if (step == Step::end) {
         const QueueOfRead queue(record, question);
-        if (i16 failed = device_transfer(record, question, step, status)) return failed;
+        i16 read;
+        if (i16 failed = device_transfer(record, question, step, &read)) return failed;
         const i16 released = release_other_paths(record);
         pay_debts(record); // the reader's, if its handle has closed
-        if (*status == RC_OK) *status = released;
+        // Only now: a program may catch that the pointer is wrong, and go on.
+        *status = read == RC_OK ? released : read;
         return RC_OK;
     }
     FolderArgument target;

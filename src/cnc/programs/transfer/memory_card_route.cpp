@@ -423,7 +423,8 @@ i16 memcard_upload_read(HandleRecord& record, u32* count, char* buffer)
 
     char* to = buffer;
     const char* const end = buffer + *count;
-    if (!std::exchange(card.begun, true)) to = std::copy_n("%\n", 2, to);
+    if (!card.begun) to = std::copy_n("%\n", 2, to);
+    card.begun = true; // not before: the buffer may be wrong
     while (end - to >= 2 && !card.complete) {
         if (!card.image.has_program())
             if (i16 failed = open_program(record, card, card.next)) return failed;

@@ -12,6 +12,7 @@ using test::Machine;
 namespace
 {
 
+constexpr u32 RESETS = 314;                             // a table
 constexpr u32 RING = (Dnc::SLOTS - 1) * Dnc::SLOT_SIZE; // one slot stays free
 
 std::string long_text()
@@ -62,6 +63,24 @@ TEST(DncOperation, BringsMoreThanItsRingHolds)
 {
     Machine machine;
     for (const u32 piece : {1, 64, 100, 100000}) feed(machine, machine.handle(), long_text(), piece);
+}
+
+TEST(DncOperation, IsWantedOnceItsPathHasBeenReset)
+{
+    Machine machine;
+    machine.controller.store_programs();
+    const u16 h = machine.handle();
+    EXPECT_EQ(cnc_setpath(h, 2), RC_OK);
+    char program[64];
+    EXPECT_EQ(cnc_dncstart2(h, program), RC_REJECTED);
+    EXPECT_EQ(cnc_reset(h), RC_OK);
+    EXPECT_EQ(cnc_dncstart2(h, program), RC_OK);
+    EXPECT_STREQ(program, "//STORAGE/JOBS/PATH2/O2000");
+    u32 count = 3;
+    EXPECT_EQ(cnc_dnc2(h, &count, "O1\n"), RC_OK);
+    EXPECT_EQ(cnc_reset(h), RC_OK);
+    EXPECT_EQ(cnc_dnc2(h, &count, "O1\n"), RC_END_OF_DATA);
+    EXPECT_EQ(cnc_dncend2(h, -0x8000), RC_OK);
 }
 
 TEST(DncOperation, TakesWhatFindsRoom)
@@ -130,6 +149,31 @@ TEST(DncOperation, BelongsToAHandleAndItsPath)
     EXPECT_EQ(cnc_dncend2(h, 7), RC_OK); // it has ended by itself
     EXPECT_EQ(dnc.header().state, DNC_ENDED);
     feed(machine, other, "O1\n", 10);
+}
+
+// The operator has begun again, while the feeder stood still.
+TEST(DncOperation, BringsTheMiddleOfItsTextToNoOther)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    Dnc& dnc = machine.controller.dnc();
+    const std::function<void()> signs[] = {
+        [&] { dnc.wait_for("O12"); },                       // the ring begins anew
+        [&] { machine.controller.set<u16>(RESETS, 0, 1); }, // it looks the same, but for the resets
+        [&] { machine.controller.set<u16>(RESETS, 0, 1, 1); },
+    };
+    for (const auto& begin_again : signs) {
+        dnc.wait_for("O12");
+        char program[64];
+        u32 count = 4;
+        ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
+        EXPECT_EQ(cnc_dnc2(h, &count, "G0Z1"), RC_OK);
+        begin_again();
+        for (int call = 0; call < 2; ++call) EXPECT_EQ(cnc_dnc2(h, &count, "00G1"), RC_END_OF_DATA);
+        EXPECT_EQ(cnc_dncend2(h, DNC_ABORTED), RC_OK);
+        EXPECT_EQ(dnc.header().state, DNC_ABORTED); // whatever has begun, the controller gets the code
+        feed(machine, h, "G1X5\n", 10);
+    }
 }
 
 TEST(DncOperation, OfAKilledProgramRunsAndEndsBeforeTheNext)
