@@ -163,7 +163,7 @@ struct NodeConfig : NodeAnswers {
     u8 macro_ext_a;
     u8 macro_ext_b;
     u8 condense_choice; // how programs are condensed when the handle leaves that to the node; it stays 0
-    u8 exec_text_parts; // of executing texts: 0, 1 or 2 (cnc_rdexecprog3). Nothing tells, so it stays 0
+    u8 exec_text_parts; // of executing texts: 0, 1 or 2 (cnc_rdexecprog3). It stays 0: the texts tell
 
     // Learnt at the connect, though nothing asks for them. flag_N is a bit of parameter N.
     u8 flag_9915, flag_9947, flag_9976, flag_11350, flag_11354, flag_11356, flag_11375;

@@ -180,6 +180,9 @@ u16 ansi_code_page();
 // or the text does not fit.
 u32 to_utf16(u16 code_page, std::string_view text, std::span<u16> wide);
 
+// The two bytes of a character in code page 950, the first one above; 0 when it has none there.
+u16 code_in_page_950(u16 character);
+
 // ---- The library itself ------------------------------------------------------------------------------
 
 struct FileVersion {

@@ -128,7 +128,7 @@ KALEP_EXPORT i32 KALEP_CALL eth_init(void* work_area, u16* summary, u16, i16* er
     if (!work_area || !summary) return errors.report(RC_DATA);
     EthWorkArea& area = *static_cast<EthWorkArea*>(work_area);
     if (is_open(area.session.record)) eth_exit(work_area, 0, nullptr, nullptr, nullptr);
-    NodeSystemSummary node; // zeros for a model that is not known
+    NodeSystemSummary node;
     const auto open = [&](bool last_turn) -> i16 {
         if (i16 failed = open_session(area, last_turn)) return failed;
         read_sysinfo_ex(area.session.record, SummaryFor::remote_session, node); // nobody connects it anew now

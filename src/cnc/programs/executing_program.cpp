@@ -52,18 +52,24 @@ i16 cnc_rdblkcount_impl(HandleRecord& record, i32* count)
 namespace
 {
 
-// Takes the text up to a sign outside of comments, and the sign.
-std::string_view take_until(std::string_view& text, char sign)
+// Where a sign stands outside of comments; the text's size without one.
+std::size_t find_sign(std::string_view text, char sign)
 {
     bool in_comment = false;
-    std::size_t end = 0;
-    while (end < text.size()) {
-        const char letter = text[end++];
+    std::size_t place = 0;
+    for (; place < text.size(); ++place) {
+        const char letter = text[place];
         if (letter == sign && !in_comment) break;
         if (letter == '(' || letter == ')') in_comment = letter == '(';
     }
-    const std::string_view taken = text.substr(0, end);
-    text.remove_prefix(end);
+    return place;
+}
+
+// Takes the text up to a sign outside of comments, and the sign.
+std::string_view take_until(std::string_view& text, char sign)
+{
+    const std::string_view taken = text.substr(0, find_sign(text, sign) + 1);
+    text.remove_prefix(taken.size());
     return taken;
 }
 
@@ -82,12 +88,19 @@ struct ExecSource {
     }
 };
 
+// As cnc_rdexecprog3 counts them. Where nothing is known, the text tells: a "|" divides it in two.
+u8 count_parts(const HandleRecord& record, std::string_view text)
+{
+    const u8 known = record.node_work_area->config.exec_text_parts;
+    return known == 0 && find_sign(text, '|') < text.size() ? u8{2} : known;
+}
+
 i16 read_exec_text(HandleRecord& record, ExecTextForm form, std::span<char> text, ExecBlocks& blocks)
 {
     if (text.empty()) return RC_LENGTH;
     ExecSource source;
     if (i16 failed = source.read(record, EXEC_TEXT)) return failed;
-    const u8 parts = record.node_work_area->config.exec_text_parts;
+    const u8 parts = count_parts(record, source.text);
     if (parts == 2) take_until(source.text, '|');
     blocks = copy_exec_text(source.text, form, parts > 0, text);
     return RC_OK;
@@ -342,7 +355,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdexecprog3(u16 handle, i16* parts, ExecProgReco
         ExecSource source;
         if (i16 failed = source.read(record, EXEC_TEXT)) return failed;
         *program = {};
-        *parts = record.node_work_area->config.exec_text_parts;
+        *parts = count_parts(record, source.text);
         if (*parts == 0) {
             fill_part(program->b, source.text, form_from_running(record), false);
             return RC_OK;

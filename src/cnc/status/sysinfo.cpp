@@ -98,16 +98,14 @@ i16 cnc_sysinfo_impl(HandleRecord& record, SysInfoRecord* info)
     return RC_OK;
 }
 
-i16 read_sysinfo_ex(HandleRecord& record, SummaryFor reader, NodeSystemSummary& summary)
+void read_sysinfo_ex(HandleRecord& record, SummaryFor reader, NodeSystemSummary& summary)
 {
     const NodeWorkArea& node = *record.node_work_area;
     const SystemWords& system = node.system;
     summary = {};
     const auto model = std::ranges::find(MODEL_SERIES, model_code_word(record),
                                          [](const ModelSeries& row) { return letters_word(row.code); });
-    if (model == std::end(MODEL_SERIES)) return RC_UNKNOWN;
-
-    summary.series_number = model->number;
+    if (model != std::end(MODEL_SERIES)) summary.series_number = model->number;
     summary.constant5 = 5;
     summary.constant3 = 3;
     summary.max_axes = system.max_axes;
@@ -137,7 +135,6 @@ i16 read_sysinfo_ex(HandleRecord& record, SummaryFor reader, NodeSystemSummary& 
         const PathVisit visit(record, path);
         summary.paths[path] = summarize_path(record);
     }
-    return RC_OK;
 }
 
 // ---- Components --------------------------------------------------------------------------------------
@@ -309,7 +306,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_sysinfo_ex(u16 handle, SysInfoExRecord* info)
 {
     return framed(handle, {info}, [&](HandleRecord& record) -> i16 {
         NodeSystemSummary summary;
-        if (i16 failed = read_sysinfo_ex(record, SummaryFor::application, summary)) return failed;
+        read_sysinfo_ex(record, SummaryFor::application, summary);
         info->max_axes = summary.max_axes;
         info->max_spindles = summary.max_spindles;
         info->max_paths = summary.max_paths;

@@ -21,7 +21,7 @@ struct PathSummary {
     u16 unused[3];
 };
 struct NodeSystemSummary {
-    u16 series_number;
+    u16 series_number; // 0: one that the library doesn't know
     u16 constant5, constant3;
     u16 max_axes, max_spindles, max_paths, max_path_groups, system_word5;
     u16 ctrl_axes, ctrl_servos, ctrl_spindles;
@@ -39,7 +39,7 @@ static_assert(sizeof(NodeSystemSummary) == 520);
 enum class SummaryFor : u16 { application = 0, remote_session = 1 };
 
 i16 cnc_sysinfo_impl(HandleRecord& record, SysInfoRecord* info);
-i16 read_sysinfo_ex(HandleRecord& record, SummaryFor reader, NodeSystemSummary& summary);
+void read_sysinfo_ex(HandleRecord& record, SummaryFor reader, NodeSystemSummary& summary);
 
 // `count` is the records that have room, then the records read.
 i16 cnc_rdsyssoft3_impl(HandleRecord& record, i16 start, i16* count, i16* word, SysSoftRecord* records);

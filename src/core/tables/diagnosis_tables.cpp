@@ -17,7 +17,7 @@ constexpr u32 MAX_ROWS = 0x10000; // callers know 16-bit numbers
 
 struct DiagRow {
     u32 number;
-    u32 next, previous;
+    u32 next, previous; // numbers; maybe the other way round
     u8 unused[37];
     u8 group2;
     u8 type;
@@ -32,6 +32,15 @@ constexpr u16 TYPES[] = {4, 3, 3, 2, 2, 1, 1, 0, 5}; // by the row's type; 4 for
 constexpr bool bit(u32 flags, int number)
 {
     return flags >> number & 1;
+}
+
+// Nothing tells which neighbour a row names first. Numbers ascend, and only the outer rows lead to the other
+// end of the table: the second row shows it.
+bool names_previous_first(HandleRecord& record, CncAddress address, u32 rows)
+{
+    if (rows < 3) return false; // both are the same row
+    const auto second = kread<DiagRow>(record, address + FIRST_ROW + DIAGNOSES.row);
+    return second.next < second.number && second.number < second.previous;
 }
 
 } // namespace
@@ -52,6 +61,7 @@ i32 find_diag_descriptor(HandleRecord& record, u32 number, u32 row, DiagDescript
     descriptor.row = row;
     descriptor.previous = found.previous;
     descriptor.next = found.next;
+    if (names_previous_first(record, address, rows)) std::swap(descriptor.previous, descriptor.next);
     descriptor.type = found.type < std::size(TYPES) ? TYPES[found.type] : 4;
     descriptor.axis_kind = found.axis_kind;
     descriptor.group2 = found.group2;

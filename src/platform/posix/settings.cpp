@@ -118,4 +118,18 @@ u32 to_utf16(u16 code_page, std::string_view text, std::span<u16> wide)
     return complete ? written() : 0;
 }
 
+u16 code_in_page_950(u16 character)
+{
+    const iconv_t converter = iconv_open("BIG5", "UTF-16LE");
+    if (converter == iconv_t(-1)) return 0;
+    u8 bytes[2];
+    char* from = reinterpret_cast<char*>(&character);
+    char* to = reinterpret_cast<char*>(bytes);
+    std::size_t left = sizeof character;
+    std::size_t room = sizeof bytes;
+    iconv(converter, &from, &left, &to, &room);
+    iconv_close(converter);
+    return room == 0 ? static_cast<u16>(bytes[0] << 8 | bytes[1]) : 0;
+}
+
 } // namespace kalep::platform

@@ -57,4 +57,12 @@ u32 to_utf16(u16 code_page, std::string_view text, std::span<u16> wide)
                                reinterpret_cast<wchar_t*>(wide.data()), static_cast<int>(wide.size()));
 }
 
+u16 code_in_page_950(u16 character)
+{
+    const wchar_t wide = character;
+    char bytes[2];
+    const int length = WideCharToMultiByte(950, WC_NO_BEST_FIT_CHARS, &wide, 1, bytes, 2, nullptr, nullptr);
+    return length == 2 ? static_cast<u16>(u8(bytes[0]) << 8 | u8(bytes[1])) : 0;
+}
+
 } // namespace kalep::platform

@@ -11,17 +11,28 @@ namespace
 
 // ---- The table ---------------------------------------------------------------------------------------
 
+// The PMC may tell a number in fewer bytes.
+i16 ask_number(u16 handle, const PmcGuarded& command, u32* number)
+{
+    return framed(handle, {number}, [&](HandleRecord& record) -> i16 {
+        u32 answer = 0;
+        const PmcReply reply = pmc_run_up_to(record, command, answer);
+        if (reply != RC_OK) return reply;
+        if (reply.length == 0) return RC_SYSTEM;
+        *number = answer;
+        return RC_OK;
+    });
+}
+
 i16 read_number(u16 handle, u16 code, u32 object, u32* number)
 {
-    return pmc_framed(handle, {.code = code,
-                               .guard = reading(PMC_MESSAGES, object),
-                               .params = {PATH, PERMISSION},
-                               .answer = number});
+    return ask_number(
+        handle, {.code = code, .guard = reading(PMC_MESSAGES, object), .params = {PATH, PERMISSION}}, number);
 }
 
 i16 look_up(u16 handle, u16 code, u32 value, u32* number)
 {
-    return pmc_framed(handle, {.code = code, .params = {PATH, value}, .answer = number});
+    return ask_number(handle, {.code = code, .params = {PATH, value}}, number);
 }
 
 i16 remove(u16 handle, u16 code, u32 object, u32 position = 0)

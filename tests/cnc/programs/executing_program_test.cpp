@@ -184,19 +184,23 @@ TEST(ExecText, IsReadFromItsRing)
 
 TEST(ExecText, HasTwoPartsOnSomeControllers)
 {
+    constexpr char WHOLE[] = " N1;>N2(|); N3;", DIVIDED[] = " N1;>N2(|);|>N3; N4;";
     const struct {
-        u8 parts;
+        u8 known;
+        const char* source;
+        i16 parts;
         const char *a, *b, *alone;
     } cases[] = {
-        {0, "", "N2(|)\n|>N3\nN4\n", "N2(|)\n|>N3\nN4\n"},
-        {1, "N1\nN2(|)\n|>N3\nN4\n", "", "N2(|)\n|>N3\nN4\n"},
-        {2, "N3\nN4\n", "N1\nN2(|)\n", "N3\nN4\n"},
+        {0, WHOLE, 0, "", "N2(|)\nN3\n", "N2(|)\nN3\n"},
+        {0, DIVIDED, 2, "N3\nN4\n", "N1\nN2(|)\n", "N3\nN4\n"},
+        {1, DIVIDED, 1, "N1\nN2(|)\n|>N3\nN4\n", "", "N2(|)\n|>N3\nN4\n"},
+        {2, DIVIDED, 2, "N3\nN4\n", "N1\nN2(|)\n", "N3\nN4\n"},
     };
     for (const auto& c : cases) {
         Machine machine;
         const u16 h = machine.handle();
-        machine.record().node_work_area->config.exec_text_parts = c.parts;
-        run(machine, " N1;>N2(|);|>N3; N4;");
+        machine.record().node_work_area->config.exec_text_parts = c.known;
+        run(machine, c.source);
         ExecProgRecord3 program;
         i16 parts, blocks;
         EXPECT_EQ(cnc_rdexecprog3(h, &parts, &program), RC_OK);

@@ -1,11 +1,12 @@
 #include "cnc/programs/memory_card.h"
 
+#include <cstring>
 #include <set>
 
 #include <kalep/program_folders.h>
 
 #include "cnc/programs/card.h"
-#include "cnc/programs/transfer/pgdock.h"
+#include "cnc/programs/transfer/card_image.h"
 #include "support/machine.h"
 
 using namespace kalep;
@@ -60,9 +61,46 @@ TEST(Pgdock, IsTakenWithAllItsFunctions)
         Pgdock entries{};
         EXPECT_EQ(find_pgdock_entries(find, entries), c.complete) << c.missing << c.newer;
         if (!c.complete) continue;
-        EXPECT_STREQ(reinterpret_cast<char*>(entries.read), c.newer ? "zbin_read_qav2" : "zbin_read");
-        EXPECT_EQ(entries.open_program_check != nullptr, c.missing != "zbin_open_program_check");
+        EXPECT_STREQ(reinterpret_cast<char*>(entries.read.function),
+                     c.newer ? "zbin_read_qav2" : "zbin_read");
+        EXPECT_EQ(bool{entries.open_program_check}, c.missing != "zbin_open_program_check");
     }
+}
+
+[[gnu::stdcall]] i16 take_arguments(u32 a, u32 b, u32 c, u32 d, u32 e)
+{
+    return static_cast<i16>(a * 10000 + b * 1000 + c * 100 + d * 10 + e);
+}
+[[gnu::cdecl]] i16 leave_arguments(u32 a, u32 b, u32 c, u32 d, u32 e)
+{
+    return take_arguments(a, b, c, d, e);
+}
+
+TEST(Pgdock, MayTakeItsArgumentsOffTheStack)
+{
+    for (void* function :
+         {reinterpret_cast<void*>(take_arguments), reinterpret_cast<void*>(leave_arguments)}) {
+        Pgdock::Entry<u32, u32, u32, u32, u32> entry;
+        std::memcpy(&entry, &function, sizeof entry);
+        for (u32 e = 0; e < 10; ++e) EXPECT_EQ(entry(1, 2, 3, 4, e), 12340 + static_cast<i16>(e));
+    }
+}
+
+TEST(CardImage, TakesTheFolderThatItIsTold)
+{
+    static const char* told;
+    Pgdock pgdock{};
+    pgdock.set_current_folder.function = [](const char*) KALEP_CALL -> i16 { return 0; };
+    pgdock.get_current_folder.function = [](u32, char* path) KALEP_CALL -> i16 {
+        std::strcpy(path, told);
+        return static_cast<i16>(std::strlen(told));
+    };
+    CardImage image(pgdock);
+    told = "//PARTS/";
+    EXPECT_TRUE(image.enter("//MEMCARD/parts/"));
+    EXPECT_EQ(image.folder(), "//MEMCARD/PARTS/");
+    told = "";
+    EXPECT_FALSE(image.enter("//MEMCARD/parts/"));
 }
 
 TEST(MemoryCard, IsMountedAsAProgramFolder)

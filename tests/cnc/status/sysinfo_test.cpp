@@ -78,11 +78,19 @@ TEST(SysInfoEx, HoldsThePathsThatTheHandleSees)
     ASSERT_EQ(cnc_setlibopt(machine.handle(), LIBOPT_HIDE_PATHS, &on, 4), RC_OK);
     ASSERT_EQ(cnc_sysinfo_ex(machine.handle(), &info), RC_OK);
     EXPECT_EQ(info.path_count, 2);
+}
 
-    std::memcpy(machine.record().node_work_area->system.model_code, "??", 2);
-    info.path_count = 99;
-    EXPECT_EQ(cnc_sysinfo_ex(machine.handle(), &info), RC_UNKNOWN);
-    EXPECT_EQ(info.path_count, 99);
+TEST(SysInfoEx, IsKnownOfAllModels)
+{
+    Machine machine;
+    NodeSystemSummary summary;
+    for (const auto& [model, series] : {std::pair{"K3", 9}, {"??", 0}}) {
+        std::memcpy(machine.record().node_work_area->system.model_code, model, 2);
+        read_sysinfo_ex(machine.record(), SummaryFor::application, summary);
+        EXPECT_EQ(summary.series_number, series);
+        EXPECT_EQ(summary.path_count, 2);
+        EXPECT_EQ(summary.paths[1].axes, 2);
+    }
 }
 
 TEST(SysInfoEx, LeavesTheClockAsAChallenge)
@@ -92,7 +100,7 @@ TEST(SysInfoEx, LeavesTheClockAsAChallenge)
     machine.controller.set_clock(sys_days{2026y / 12 / 22} + 23h + 58min + 8s);
     machine.record().node_work_area->system.option_word_9968 = 0x20;
     NodeSystemSummary summary;
-    ASSERT_EQ(read_sysinfo_ex(machine.record(), SummaryFor::remote_session, summary), RC_OK);
+    read_sysinfo_ex(machine.record(), SummaryFor::remote_session, summary);
     EXPECT_EQ(summary.date, 46 << 9 | 12 << 5 | 22);
     EXPECT_EQ(summary.time, 23 << 11 | 58 << 5 | 4);
     EXPECT_EQ(summary.capability_word, 0x21);

@@ -36,6 +36,28 @@ TEST(DiagnosisTables, TheNextNumberFromARowOn)
     }
 }
 
+// Whether a controller names the number behind a row first, or the one before it, shows in the numbers.
+TEST(DiagnosisTables, NameTheirNeighboursInEitherOrder)
+{
+    constexpr u32 NUMBERS[] = {0, 200, 308, 4900}, ROWS = std::size(NUMBERS);
+    for (const bool previous_first : {false, true}) {
+        SCOPED_TRACE(previous_first);
+        Machine machine;
+        machine.controller.set<u32>(68, 0, ROWS);
+        for (u32 row = 0; row < ROWS; ++row) {
+            const u32 next = NUMBERS[(row + 1) % ROWS], previous = NUMBERS[(row + ROWS - 1) % ROWS];
+            machine.controller.set<u32>(68, 28 + 72 * row, NUMBERS[row], previous_first ? previous : next,
+                                        previous_first ? next : previous);
+        }
+        for (u32 row = 0; row < ROWS; ++row) {
+            DiagDescriptor descriptor;
+            EXPECT_EQ(find_diag_descriptor(machine.record(), NUMBERS[row], row, descriptor), 0);
+            EXPECT_EQ(descriptor.next, NUMBERS[(row + 1) % ROWS]);
+            EXPECT_EQ(descriptor.previous, NUMBERS[(row + ROWS - 1) % ROWS]);
+        }
+    }
+}
+
 TEST(DiagnosisTables, WhatADiagnosisIs)
 {
     Machine machine;

@@ -83,6 +83,7 @@ TEST(ControllerText, ToACodePage)
         {932, 0, "\x81\x8B\xEB\x40", "\x81\x8B  "},
         {1252, 0, "20\x81\x8B\x43", "20\xB0\x43"},
         {950, 32, "\x82\x60\x88\x9F\xEC", "\xA2\xCF  \xEC"},
+        {950, 32, "\x8C\x78\x95\xF1\x81\x40", "\xC4\xB5\xB3\xF8  "},
         {936, 0, "\x04\xD6\xD0\xA0", "\xD6\xD0\xA0"},
         {1251, 0, "\x0D\xA9\x0E\xC9", "\xA8\xA8"},
         {1252, 0, "\x0D\xA9\xDD\x0E\xC9\xB7", "\xCB \xCB\xB7"},
@@ -119,6 +120,7 @@ TEST(ControllerText, ToWide)
         {0, "A\x83\x41", u"A\u30A2"},
         {0, "20\x81\x8B\x43 \x83\x41", u"20\u00B0C \u30A2"},
         {32, "\x82\x60X\x83\xBF", u"\uFF21X\u03B1"},
+        {32, "\x8C\x78\x95\xF1", u"\u8B66\u5831"}, // "alarm"
         {0, "\x04\xD6\xD0\x01\x83\x41", u"\u4E2D\u30A2"},
         {0, "\x05k\xD0", u"\u011E\u0411"},
         {64, "\x05`", u"\u0104"},

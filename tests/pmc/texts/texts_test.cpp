@@ -48,6 +48,13 @@ TEST_F(PmcTexts, AreMessages)
         machine.expect(read(h, value, &number), command);
         EXPECT_EQ(number, code);
     }
+    number = 0x12345678;
+    pmc.answer(0x24, answer_of<u16>({7}));
+    EXPECT_EQ(pmc_get_message_entry_count(h, editor, &number), RC_OK);
+    EXPECT_EQ(number, 7u);
+    pmc.answer(0x27, {});
+    EXPECT_EQ(pmc_get_message_maximum_size(h, &number), RC_SYSTEM);
+    machine.posted();
     machine.expect(pmc_read_message_entry_data(h, 0, 3, text), "PMC 29(0, 0, 3)");
     EXPECT_STREQ(text, "A12 DOOR OPEN");
     pmc.answer(0x29, {});

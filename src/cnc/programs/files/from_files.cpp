@@ -7,7 +7,6 @@
 
 #include "cnc/programs/files/from_window.h"
 #include "core/handle/frame.h"
-#include "core/handle/path.h"
 #include "core/link/gateway.h"
 #include "core/tables/file_tables.h"
 
@@ -61,15 +60,14 @@ i16 read_directory(HandleRecord& record, u32 first, u32* count, FromDirectory& d
 
 // ---- Names -------------------------------------------------------------------------------------------
 
-// Four characters are enough for some names. Files with such a name need no signature.
-bool has_short_name(HandleRecord& record, Text name)
+// Four characters are enough for some names. Files with such a name need no signature. One model has PE where
+// the others have PD; nothing tells which, so that any may have either.
+bool has_short_name(Text name)
 {
-    constexpr std::string_view USUAL[] = {"FPF", "CEX", "PD0", "PD1", "PD2", "PD9"};
-    constexpr std::string_view OTHERS[] = {"FPF", "CEX", "PE0", "PE1", "PE2", "PE9"};
-    constexpr u16 OTHER_MODEL = letters_word({'P', 'E'});
-    const std::span prefixes = model_code_word(record) == OTHER_MODEL ? OTHERS : USUAL;
+    constexpr std::string_view PREFIXES[] = {"FPF", "CEX", "PD0", "PD1", "PD2",
+                                             "PD9", "PE0", "PE1", "PE2", "PE9"};
     return name.size() > 3 && name[3] >= '0' && name[3] <= '9' &&
-           std::ranges::count(prefixes, name.substr(0, 3)) > 0;
+           std::ranges::count(PREFIXES, name.substr(0, 3)) > 0;
 }
 
 // Blanks or zeros fill the names in the directory, and listings add blanks.
@@ -96,7 +94,7 @@ i16 find_file(HandleRecord& record, Text name, FileName& known, u8& blocks)
         });
     };
     auto file = find_by(sizeof known);
-    if (file == files.end() && has_short_name(record, name)) file = find_by(4);
+    if (file == files.end() && has_short_name(name)) file = find_by(4);
     if (file == files.end()) return refuse(record, RC_DATA, 5);
     copy_text(without_blanks(file->name) == name ? Text(file->name) : name, known);
     blocks = static_cast<u8>(file->size >> 17);
@@ -191,7 +189,9 @@ i16 look_at_first_block(HandleRecord& record)
     constexpr std::string_view MARK = "TDG-DATA";
     FromFile& file = record.transfer.from;
     const std::byte* const data = from_data(file);
-    file.has_signature = has_short_name(record, from_window(file).name) ||
+    // Nobody names a file that is written. Its name may stand in the window, or where its data begin.
+    const std::string_view own_name(reinterpret_cast<const char*>(data), 4);
+    file.has_signature = has_short_name(from_window(file).name) || has_short_name(own_name) ||
                          std::memcmp(data + SIGNATURE, MARK.data(), MARK.size()) == 0;
     if (data[PROTECTION] == std::byte{1}) return fail(record, RC_PROTECTED, 0);
     file.blocks = static_cast<u8>(data[BLOCKS]);

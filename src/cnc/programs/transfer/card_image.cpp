@@ -1,5 +1,7 @@
 #include "cnc/programs/transfer/card_image.h"
 
+#include <cstring>
+
 #include "cnc/programs/memory_card.h"
 
 namespace kalep
@@ -21,7 +23,8 @@ bool CardImage::enter(const std::string& folder)
 {
     char path[512] = {};
     if (pgdock_.set_current_folder(pgdock_path(folder).c_str()) != 0) return false;
-    if (pgdock_.get_current_folder(1, path) != 0) return false;
+    pgdock_.get_current_folder(1, path);
+    if (std::strlen(path) < 2) return false;
     folder_ = std::string(MEMORY_CARD) + (path + 2); // after "//"
     return true;
 }

@@ -40,6 +40,24 @@ constinit std::atomic<const Pgdock*> published;
 
 } // namespace
 
+[[gnu::naked, gnu::noipa]] i16 call_in_any_convention(const void* /*function*/, ...)
+{
+    asm(R"(
+        pushl %ebp
+        movl %esp, %ebp
+        andl $-16, %esp
+        subl $12, %esp # the words below end on 16 bytes again
+        pushl 28(%ebp)
+        pushl 24(%ebp)
+        pushl 20(%ebp)
+        pushl 16(%ebp)
+        pushl 12(%ebp)
+        call *8(%ebp)
+        leave # finds the stack, whatever is left on it
+        ret
+    )");
+}
+
 bool find_pgdock_entries(FunctionRef<void*(const char* name)> find, Pgdock& entries)
 {
     const bool newer = find("zbin_open2_qav2") != nullptr;

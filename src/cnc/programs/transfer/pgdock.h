@@ -20,17 +20,29 @@ struct PgdockEntry {
     std::byte reserved[472]; // more than it is known to write
 };
 
+// Calls a function with up to five words. It may take them off the stack, or leave them to its caller.
+i16 call_in_any_convention(const void* function, ...);
+
 // Its functions, as it exports them with "zbin_" before their names. They answer 0 for a success.
 struct Pgdock {
     template <typename... Arguments>
-    using Entry = i16(KALEP_CALL*)(Arguments...); // nothing tells their convention: this is the usual one
+    struct Entry {
+        i16(KALEP_CALL* function)(Arguments...); // or in another convention: nothing tells
+
+        explicit operator bool() const { return function != nullptr; }
+        i16 operator()(Arguments... arguments) const
+        {
+            static_assert((sizeof(Arguments) + ... + 0) <= 5 * sizeof(u32));
+            return call_in_any_convention(reinterpret_cast<const void*>(function), arguments...);
+        }
+    };
 
     enum Mode : u32 { READ = 1, WRITE = 2 };
     enum Place : u32 { START = 2 };
 
     Entry<const char* /*image*/, u32 /*mode*/> open2;
     Entry<> close;
-    Entry<u32 /*1*/, char* /*path*/> get_current_folder;
+    Entry<u32 /*1*/, char* /*path*/> get_current_folder; // what it answers is not known
     Entry<const char* /*path*/> set_current_folder;
     Entry<const char* /*pattern*/, PgdockEntry*, u32* /*listing*/> findfirst;
     Entry<u32 /*listing*/, PgdockEntry*> findnext;

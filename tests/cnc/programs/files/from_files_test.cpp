@@ -135,6 +135,22 @@ TEST_F(FromFiles, MayBeginAlike)
     EXPECT_EQ(cnc_fromgetstart(h, 0, "PD01ELSE"), RC_OK) << "four characters are enough";
 }
 
+// One model has PE where the others have PD.
+TEST_F(FromFiles, NeedNoSignatureWithAShortName)
+{
+    for (const std::string name : {"PD01", "PE01"}) {
+        from.files = {{name + "MILL", file_of("MILL", 1)}};
+        from.publish();
+        EXPECT_EQ(cnc_fromgetstart(h, 0, (name + "TURN").c_str()), RC_OK);
+        EXPECT_EQ(cnc_fromgetend(h), RC_DATA);
+        from.publish(); // the window has no name any more
+        std::string file = std::string(HEAD, ' ') + file_of((name + "TURN").c_str(), 1);
+        file[HEAD + 256] = 'X';
+        EXPECT_EQ(write(file, 20000), RC_OK);
+        EXPECT_EQ(from.files.back().name, name + "TURN");
+    }
+}
+
 TEST_F(FromFiles, HaveCommandsOfTwoForms)
 {
     std::string file(BLOCK + HEAD, '\0');
