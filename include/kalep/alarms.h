@@ -30,8 +30,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_alarm(uint16_t handle, AlarmRecord* alarm);
 /* ---- Each alarm --------------------------------------------------------------------------------------- */
 
 /* Here and in the next section, `type` is a kind of alarms, or -1 for all; 14 gives RC_ATTRIBUTE, but with
- * LIBOPT_AXIS_LIMIT_8 the kinds 16 to 31. Alarms are left out when the controller refuses their text, or when
- * they find no room: only cnc_rdalminfo_bg tells that. A record's `length` leaves out the terminator. */
+ * LIBOPT_AXIS_LIMIT_8 the kinds 16 to 31. A record's `length` leaves out the terminator.
+ *
+ * Alarms can be missing though the result is RC_OK: those that find no room, and, when the controller refuses
+ * the text of one, this and the rest of its kind. cnc_alarm2 still tells the kinds, and cnc_rdalminfo with
+ * `form` 0 the numbers of the alarms, as it needs no texts. */
 
 typedef struct {
     int32_t number;
@@ -60,7 +63,9 @@ typedef struct {
     char text[256];
 } AlarmMessageRecord3;
 
-/* `count` is the room, then the alarms written. Only cnc_rdalmmsg stops at 64, and cnc_rdalmmsg2 at 38. */
+/* `count` is the room, then the alarms written. Only cnc_rdalmmsg stops at 64, and cnc_rdalmmsg2 at 38. Some
+ * controllers don't know cnc_rdalmmsg3: as soon as there is an alarm, it answers RC_NOT_AVAILABLE. Then call
+ * cnc_rdalmmsg2. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmmsg(uint16_t handle, int16_t type, int16_t* count,
                                              AlarmMessageRecord* alarms);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmmsg2(uint16_t handle, int16_t type, int16_t* count,
@@ -126,7 +131,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalminfo(uint16_t handle, int16_t form, int16_t type, int16_t length,
                                               void* buffer);
 
-/* The same for background editing. RC_LENGTH: some were left out; the others and the end mark are there. */
+/* The same for background editing, but an alarm whose text is refused comes without it. RC_LENGTH: some found
+ * no room; the others and the end mark are there. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalminfo_bg(uint16_t handle, int16_t form, int16_t type, int16_t length,
                                                  void* buffer);
 
@@ -174,7 +180,7 @@ typedef struct {
     int16_t number; /* -1: no message of this type */
     int16_t type;
     int16_t length;
-    char text[256]; /* of type 4 only 28 bytes are written */
+    char text[256]; /* of type 4 only 28 bytes are written, even if `length` is more */
 } OpMsgRecord;
 
 typedef struct {

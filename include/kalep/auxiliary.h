@@ -20,8 +20,8 @@ typedef struct {
     uint16_t values[3];
 } AuxStartRecord;
 
-/* Starts the operation, cancels it, and reads its state. When the controller refuses the values of a start,
- * the detail error is 2, not 3. */
+/* Starts the operation, cancels it, and reads its state. Freeing the handle doesn't cancel it. When the
+ * controller refuses the values of a start, the detail error is 2, not 3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_startaux(uint16_t handle, const AuxStartRecord* start);
 KALEP_EXPORT int16_t KALEP_CALL cnc_canaux(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_getstsaux(uint16_t handle, uint16_t* state);

@@ -36,8 +36,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlnamem(uint16_t handle, int16_t* count,
 KALEP_EXPORT int16_t KALEP_CALL cnc_exaxisname(uint16_t handle, int16_t type, int16_t* count,
                                                ExAxisNameRecord* names);
 
-/* Those of the path (`scope` 0) or of the whole controller. `type` is 0 for axes, 1 for spindles and 2 for
- * axes, some with their first letter alone. RC_END_OF_DATA without spindles; those above tell 0 names. */
+/* Those of the path (`scope` 0) or of the whole controller (1). `type` is 0 for axes, 1 for spindles and 2
+ * for axes, some with their first letter alone. RC_END_OF_DATA without spindles; those above tell 0 names. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_exaxisname2(uint16_t handle, int16_t type, uint32_t scope, int16_t* count,
                                                 ExAxisNameRecord* names);
 
@@ -47,13 +47,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_exaxisname2(uint16_t handle, int16_t type, u
  * tells whether a spindle is selected: 1 or 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_axisnum(uint16_t handle, int16_t type, uint16_t* number);
 
-/* How many the path (`scope` 0) or the whole controller has. `type` is 0 for axes and 1 for spindles. */
+/* How many the path (`scope` 0) or the whole controller (1) has. `type` is 0 for axes and 1 for spindles. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_axisnum2(uint16_t handle, int16_t type, int16_t scope, uint16_t* number);
 
-/* Some controllers can number the axes of their paths in a second way, for instance with bit 0 of parameter
- * 11561. With LIBOPT_ALT_AXIS_MODE (handles.h) calls use it in all that they take, tell and do. Then some
- * actions can't reach an axis that belongs to another path in the standard numbering: RC_ATTRIBUTE. These
- * functions keep to the standard numbering:
+/* Some controllers can number the axes of their paths in a second way. With LIBOPT_ALT_AXIS_MODE (handles.h)
+ * calls use it in all that they take, tell and do. Then some actions can't reach an axis that belongs to
+ * another path in the standard numbering: RC_ATTRIBUTE. These functions keep to the standard numbering:
  *
  *   cnc_rdaxisdata with class 7, cnc_rdaxisdata64
  *   cnc_rdparam64, cnc_wrparam64, and the sets of cnc_mcs_rdparam and cnc_s5s_rdparam

@@ -1,12 +1,16 @@
 /*
  * What operator screens show of the axes and spindles of the path, and read again and again.
  *
- * Begin with cnc_rddynamic2 for positions, feed and speed, with cnc_rdsvmonitor (servo.h) and cnc_rdspmeter
- * for loads. Some axes have halved or doubled positions: see positions.h.
+ * Begin with cnc_rddynamic2 for positions, feed and speed, or with cnc_rdaxisdata, which also tells their
+ * units. For loads, begin with cnc_rdsvmonitor (servo.h) and cnc_rdspmeter. Some axes have halved or doubled
+ * positions: see positions.h.
  *
  * Values are whole numbers in units of their last decimal place: 12345 with three places is 12.345. `dec` or
  * cnc_getfigure (axes.h) tells how many places there are; for speeds of spindles, only `dec` of cnc_rdspeed
- * and cnc_rdaxisdata does. Values of the machine can be in mm while those of the program are in inches.
+ * and cnc_rdaxisdata does.
+ *
+ * Programs can be in inches while the machine is in mm. `unit` of cnc_rdaxisdata tells both, in class 1: that
+ * of programs with type 0, and that of the machine with type 5, but not always with type 1 (parameter 3104).
  */
 #ifndef KALEP_AXIS_DATA_H
 #define KALEP_AXIS_DATA_H
@@ -143,7 +147,7 @@ typedef struct {
  *   1  positions, types 0 to 18: 0 absolute, 1 machine, 2 relative, 3 distance to go, 4 and 5 overlapping
  *      movements, 6 and 7 those of cnc_rdprstrinfo (restart.h), 8 and 9 of cnc_rdbrstrinfo, 12 at the skip
  *      signal, 13 and 14 delays of servos and of acceleration, 16 slides, 17 allowances
- *   2  servos, types 0 to 2: 0 load, 1 load with its sign
+ *   2  servos, types 0 to 2: 0 load as cnc_rdsvmeter tells it, 1 the same with its sign
  *   3  all spindles of the path, types 0 to 9 without 8: 0 load, 2 actual speed, 1 and 3 other speeds
  *   4  the selected spindle, types 0 to 9 as in class 3
  *   5  speeds, types 0 to 5: 0 actual feed, 1 actual speed of the selected spindle, 2 the feed of

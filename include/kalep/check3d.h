@@ -18,7 +18,9 @@
  *     }
  *     cnc_3dchk_end(handle);
  *
- * All programs share the place up to which slots and events have been read: let only one read them.
+ * All programs share the place up to which slots and events have been read: let only one read them. When one
+ * ends the exchange, it may end for all. No read tells that, nor that the controller hangs: new slots just
+ * don't come.
  *
  * `max_axes` and `max_paths` below are those of cnc_sysinfo_ex. What arguments such as `first`, `a` and
  * `key`, and fields such as `words`, mean is up to the controller.
@@ -37,7 +39,7 @@
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start(uint16_t handle, int16_t first, int16_t second);
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_start2(uint16_t handle);
 /* Ends it, which freeing the handle doesn't do. If this fails, the handle can neither read nor start until an
- * end succeeds. */
+ * end succeeds. If it keeps failing, take another handle. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_end(uint16_t handle);
 
 /* ---- What the check finds ----------------------------------------------------------------------------- */

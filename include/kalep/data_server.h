@@ -2,7 +2,7 @@
  * The controller's data server: a file store that it reaches over the network.
  *
  * `device` is "DATA_SV", "DTSVR_HOST" or "EMB_ETHER". How paths are written, and what values, kinds and modes
- * mean, is up to the server.
+ * mean, is up to the server. Don't rely on the current folder: others can change it, too.
  *
  * Result 14: the data server has failed, and `error` of cnc_getdtailerr is its reason, negative. Where
  * something is changed, RC_DATA can stand for a text that is too long: then `error` tells which one it was.
@@ -123,7 +123,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dslistput_req(uint16_t handle, const char* n
 KALEP_EXPORT int16_t KALEP_CALL cnc_dslistdel_req(uint16_t handle, const char* name);
 
 /* The first one tells by its result how the transfers go. What each result means, even RC_OK, is up to the
- * server, but RC_REJECTED stands for RC_BUSY, too. The second one cancels them. */
+ * server, but RC_REJECTED stands for RC_BUSY, too. The second cancels them, maybe also those of others. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsftpstat(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsftpcancel(uint16_t handle);
 

@@ -63,6 +63,7 @@ KALEP_EXPORT int32_t KALEP_CALL eth_exit(void* session, uint32_t reserved, int16
  *
  * The first length is that of the whole request, at most 5000, or of the whole answer. Requests of class 2 go
  * to a PMC: the high byte of their `path` is its unit type, the low byte the number of a program (pmc.h).
+ * Where there is no such program, the first one is meant.
  */
 
 /* Executes the requests one after the other. The library follows their lengths wherever they lead: the server
@@ -85,6 +86,11 @@ KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request,
 
 /* ---- What the server sees to -------------------------------------------------------------------------- */
 /*
+ * Clients can do more than look: command 1 starts the path's program, 4 deletes all programs of the path.
+ * From those that may only look, accept no downloads, no DNC operation, and no requests but the commands 24
+ * to 29, 32 to 38 and 833 (below): they read the state, alarms, the program, modal data, speeds and
+ * positions. Check each request of a packet.
+ *
  * While a session moves a program, the transfers of others and many of their requests wait for its end; while
  * it samples, their samples do. So end the session of a client that has been silent for a while.
  *
@@ -131,11 +137,14 @@ KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request,
  */
 /* clang-format on */
 
-/* To the controller. Answers 256, then 0 for each segment, which is taken whole.
+/* To the controller. The start answers 256, the others 0. A segment is taken whole.
  *
  * The last two do the same, with programs what cnc_dwnend3 (programs.h) does: they keep what has come, even
  * half a program. So does a segment that fails with RC_OK in `error`. To drop it, call eth_exit; a segment
- * that runs into the session's time limit has dropped it already. */
+ * that runs into the session's time limit has dropped it already.
+ *
+ * But a file in FROM is written as it comes, and nothing takes that back, not even eth_exit. Where data are
+ * missing, the last two write 0xFF and answer 0, as cnc_fromputend (files.h) does. */
 KALEP_EXPORT int32_t KALEP_CALL eth_initiatedownload(void* session, const void* named, uint32_t, uint32_t,
                                                      int16_t* error, uint16_t* detail, uint16_t* detail2);
 KALEP_EXPORT int32_t KALEP_CALL eth_downloadsegment(void* session, const void* data, uint16_t length,
@@ -156,9 +165,15 @@ KALEP_EXPORT int32_t KALEP_CALL eth_abortupload(void* session, uint32_t, int16_t
                                                 uint16_t* detail2);
 
 /* A program that the path runs while it comes, as by cnc_dncstart2 (programs.h). Only the path of `named`
- * counts; `program` gets 64 bytes: the name that the controller gives it. A segment returns when the
- * controller has taken it, which may take as long as the machine cuts. Until the end, the session's requests
- * are answered RC_BUSY, except those to the PMC.
+ * counts; `program` gets 64 bytes: the name that the controller gives it, without a zero behind the longest.
+ * Until the end, the session's requests are answered RC_BUSY, except those to the PMC.
+ *
+ * A segment returns when the controller has taken it, which may take as long as the machine cuts. Join small
+ * ones: they leave the machine little to run on. eth_terminatednc ends the operation as cnc_dncend2 does with
+ * -1, eth_abortdnc with -32768.
+ *
+ * When the operator resets the path, the segment that waits or the next one answers -1, and has ended the
+ * operation.
  *
  * eth_exit leaves the operation open, as its text may be complete. When the client has vanished in the
  * middle, call eth_abortdnc first, or the machine waits for more. Another thread may do so while a segment

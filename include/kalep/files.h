@@ -71,7 +71,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_atbk_rdtime(uint16_t handle, const char* nam
 
 /* ---- SRAM --------------------------------------------------------------------------------------------- */
 
-/* The controller's battery-backed memory, as one file: its name, and its size in bytes. */
+/* The controller's battery-backed memory, as one read-only file: its name, and its size in bytes. */
 typedef struct {
     uint32_t devices;
     char device_name[12];
@@ -110,7 +110,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfsraminfo(uint16_t handle, uint32_t file, SramFileRecord* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfsraminfo2(uint16_t handle, uint32_t file, SramFileAddressRecord* info);
 
-/* Read and write 1 to 960 bytes of a file, all within it; else RC_LENGTH. */
+/* Read and write 1 to 960 bytes of a file, all within it; else RC_LENGTH. Nothing keeps the controller from
+ * using and changing the file meanwhile. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfile_sram(uint16_t handle, uint32_t file, uint32_t offset,
                                                 int32_t length, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrfile_sram(uint16_t handle, uint32_t file, uint32_t offset,
@@ -142,7 +143,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_canmcdfinfo(uint16_t handle);
 /* `found` is 1 when there is such a file, else 0, both with RC_OK. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_chkmcdfile(uint16_t handle, const char* name, uint8_t* found);
 
-/* Delete a file. After detail -2, it may be gone all the same. Those behind it may get other numbers. */
+/* Delete a file, better by its name: numbers may change when files are added or deleted. After detail -2, it
+ * may be gone all the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfile(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfilebynum(uint16_t handle, uint32_t number);
 

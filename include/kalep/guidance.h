@@ -1,8 +1,9 @@
 /*
  * What the controller advises to its alarms, its maintenance data and its remote diagnosis.
  *
- * What isn't explained here is up to the controller. All but the remote diagnosis answers RC_NO_OPTION where
- * the controller lacks the option. A text that fills its field has no terminator.
+ * All calls work on the handle's path (cnc_setpath). What isn't explained here is up to the controller. All
+ * but the remote diagnosis answers RC_NO_OPTION where the controller lacks the option. A text that fills its
+ * field has no terminator.
  */
 #ifndef KALEP_GUIDANCE_H
 #define KALEP_GUIDANCE_H
@@ -167,7 +168,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdg_rdsysinfo(uint16_t handle, int16_t a, vo
 /* ---- Maintenance data --------------------------------------------------------------------------------- */
 
 /* They are locked by a password of up to 16 characters; what follows isn't sent. `selector` tells which data
- * are meant. After RC_DATA, the detail error (cnc_getdtailerr) often has the controller's reason. */
+ * are meant. Freeing the handle doesn't lock them again. After RC_DATA, the detail error (cnc_getdtailerr)
+ * often has the controller's reason. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdd_unlock(uint16_t handle, int16_t selector, const char* password);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdd_lock(uint16_t handle, int16_t selector);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mdd_setpassword(uint16_t handle, int16_t selector, const char* password);

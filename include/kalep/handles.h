@@ -31,8 +31,9 @@
  *   RC_BUSY              others have been in the way for some seconds: try again
  *   RC_BAD_HANDLE        the process has 1024 handles already
  *
- * The first handle asks the controller what it has. What a busy controller didn't tell counts as missing,
- * mostly with RC_NO_OPTION, until you open another handle: this asks again, for all of them. */
+ * The first handle asks the controller what it has. If the controller hangs then, this call and all others of
+ * the process wait, without a limit. What a busy controller didn't tell counts as missing, mostly with
+ * RC_NO_OPTION, until you open another handle: this asks again, for all of them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl2(int32_t node, uint16_t* handle);
 
 /* The same for node 0. */
@@ -79,8 +80,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
 
 /* A call waits for the controller's answer as long as the simulator lives, and before that for other programs
  * that are in its way, for instance with an open transfer (programs.h). RC_BUSY: they still are, or the
- * controller is busy. The request was not carried out: pause, and try again. Long lists are written in
- * several requests: when one fails, the controller may have taken a part, even if a count says 0.
+ * controller is busy. The request was not carried out: pause, and try again. What this thread has open
+ * itself, such as a transfer, stays in the way until you end it. Long lists are written in several requests:
+ * when one fails, the controller may have taken a part, even if a count says 0.
  *
  * This limits each request to 5 seconds:
  *
@@ -90,7 +92,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
  *
  * When one takes longer, the call answers RC_TIMEOUT, within 2 more seconds. The controller may have carried
  * it out all the same: look before you repeat it. Don't leave the seconds at 0: they stand for some 10, after
- * which the answer is RC_BUSY and may mean the same. cnc_pdf_copy and cnc_copyprog have no limit. */
+ * which the answer is RC_BUSY and may mean the same. cnc_pdf_copy and cnc_copyprog have no limit.
+ *
+ * Many reads don't ask the controller: when it hangs, they answer RC_OK with old values. To notice that, call
+ * one that asks, such as cnc_rdtimer (status.h), with this limit. */
 
 /* ---- Library options ---------------------------------------------------------------------------------- */
 
@@ -102,7 +107,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
  *      6   the language of texts whose letters share their codes: 8 Cyrillic, 16 Turkish, 32 Chinese,
  *          64 Central European, 128 Nordic
  *     10   names of programs with leading zeros (program_folders.h)
- *     11   cnc_getfigure: all decimal places of the controller, also where positions come with one less
+ *     11   cnc_getfigure: all decimal places of the controller, also where positions come with one less;
+ *          it can also make values of cnc_get_safetysts ten times smaller
  *     12   cnc_wrintchk: values with the decimal places of machine positions
  *     13   cnc_workzero: leaves the parameters of the work zeros alone
  *     14   cnc_cexesramsize: another size that the controller keeps
@@ -120,6 +126,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
  *    256   cnc_rdexecprog: begins a block earlier, and marks the running one with ">" and others with " "
  *   1024   other machine positions, of axes that have them
  *   4096   cnc_rdaxisdata: the second names of axes
+ *
+ * With LIBOPT_WIDE_TEXT, texts that come in code pages (kalep.h) begin in 932. In them, the bytes 1 to 8
+ * change to 932, 54936, 950, 949, 1250, 1251, 1252 and 1254, in this order.
  *
  * What the rest changes, also names without a comment, is up to the controller. */
 enum {
@@ -144,7 +153,7 @@ enum {
     LIBOPT_QUEUE_FLAG_BIT2 = 62,
     LIBOPT_ALARM_HISTORY_LIVE = 65, /* read alarms without stopping their history, where the machine allows */
     LIBOPT_HISTORY_REQUEST_FLAG = 66,
-    LIBOPT_WIDE_TEXT = 69 /* texts carry their code pages; functions with UTF-16 set it, and leave it at 0 */
+    LIBOPT_WIDE_TEXT = 69 /* texts tell their code pages; functions with UTF-16 set it, and leave it at 0 */
 };
 
 /* `size` is 4. RC_ATTRIBUTE for a number that is no option, RC_NO_OPTION where the controller lacks what the

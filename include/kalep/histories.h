@@ -9,6 +9,9 @@
  * handle. Else they stay stopped until another handle stops and starts them. If one does so while you read,
  * records may move to other numbers, and no result tells it.
  *
+ * Where paths have histories of their own, stop, read and start them on one path after the other
+ * (cnc_setpath): a start on another path may leave them stopped.
+ *
  * On older controllers, reading messages or alarms waits while another program transfers; only
  * cnc_rdalmhistry5 doesn't. LIBOPT_REQUEST_TIMING limits that (handles.h).
  *
@@ -184,7 +187,9 @@ typedef struct {
  * `records` in bytes, then the bytes written. RC_NUMBER when there is no record `start`, RC_LENGTH when it
  * finds no room.
  *
- * cnc_rdophistry3 knows only the types 0 to 3, 13 and 14: RC_SYSTEM when it comes to another one. */
+ * cnc_rdophistry3 knows only the types 0 to 3, 13 and 14: RC_SYSTEM when it comes to another one. On older
+ * controllers, cnc_rdophistry4 can answer that, too: read the records one by one then, and leave out those
+ * that fail. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry3(uint16_t handle, uint16_t start, uint16_t* end,
                                                 uint16_t* length, void* records);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdophistry4(uint16_t handle, uint16_t start, uint16_t* end,
@@ -266,7 +271,7 @@ typedef struct {
 } AlarmHistoryRecord5;
 
 /* With LIBOPT_ALARM_HISTORY_LIVE and bit 1 of parameter 24362, this function and cnc_rdalmhisno need no
- * stop. */
+ * stop. RC_SYSTEM when it comes to a record that the library doesn't know: use cnc_rdalmhistry4 then. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhistry5(uint16_t handle, uint16_t first, uint16_t last,
                                                  uint16_t length, void* buffer);
 

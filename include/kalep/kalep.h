@@ -11,8 +11,10 @@
  * codes and fields of this library. Where no header explains one, compare it with what the controller's
  * screens show, and don't guess what you write.
  *
- * Alarms, operator messages, histories and guidance come in the ANSI code page of the PC, or in UTF-16. In
- * most other texts, and in all that you write, letters beyond ASCII have the controller's own codes.
+ * Alarms, operator messages, histories and guidance come in the code pages of their languages, which can be
+ * others than the PC's: LIBOPT_WIDE_TEXT tells them (handles.h). Some of these functions have a twin that
+ * gives UTF-16: its name ends in _w. In most other texts, and in all that you write, letters beyond ASCII
+ * have the controller's own codes.
  */
 #ifndef KALEP_KALEP_H
 #define KALEP_KALEP_H
@@ -62,7 +64,7 @@
 #include <kalep/servo.h>          /* monitors, identification and torque of servos and spindles */
 #include <kalep/servo_bus.h>      /* the buses to the amplifiers */
 #include <kalep/signal_history.h> /* how signals changed */
-#include <kalep/waves.h>          /* the waveform diagnosis */
+#include <kalep/waves.h>          /* the waveform diagnosis: samples of axes and PMC signals */
 
 /* ---- The PMC ------------------------------------------------------------------------------------------ */
 
@@ -88,7 +90,7 @@
 #include <kalep/protection.h>       /* who may operate the controller */
 #include <kalep/punch_tools.h>      /* tools and zones of punch presses */
 #include <kalep/robot.h>            /* the link to a robot */
-#include <kalep/simulation.h>       /* of a program, without moving the machine */
+#include <kalep/simulation.h>       /* of machining, inside the controller */
 #include <kalep/tuning.h>           /* cutting conditions, fine surface setting */
 
 /* ---- Boards ------------------------------------------------------------------------------------------- */

@@ -75,7 +75,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagingmode(uint16_t handle, uint16_t* mode
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagingtime(uint16_t handle, uint16_t* time);
 
 /* Where the nozzle is, from the origin of the machine. The arguments are those of cnc_machine (positions.h),
- * but `status` isn't written, and positions are never halved or doubled. */
+ * but `status` isn't written, and positions are never halved or doubled. To learn their decimal places,
+ * compare them with the controller's screen. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlnzlmcn(uint16_t handle, int16_t axis, int16_t length,
                                               AxisPositionRecord* positions);
 
@@ -179,7 +180,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendamsr(uint16_t handle, uint16_t start
 
 /* They are parameters of the controller. Reads set the mask to the items that they fill, bit 0 for item1; the
  * others are 0. Writes take the items of the mask, one after the other, until one is refused: RC_DATA, and
- * `error` of cnc_getdtailerr is 1 for item1 and so on. A read that fails is RC_DATA, too. */
+ * `error` of cnc_getdtailerr is 1 for item1 and so on. A read that fails is RC_DATA, too, and so is every
+ * call while the controller locks its parameters (cnc_svr_protcancel). */
 
 /* The duty of the power. */
 typedef struct {
@@ -226,8 +228,9 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlagslt(uint16_t handle, LaserGasSelectRecord* gas);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlagslt(uint16_t handle, const LaserGasSelectRecord* gas);
 
-/* The displacement sensor, which needs no laser unit. A write takes `value` and `decimals` when bit 0 of the
- * mask is set, within the limits in parameters 15531 and 15532; `sensor` is 0xFF afterwards. */
+/* The displacement sensor, which needs no laser unit. Its value can be in mm or inches (ParamRealValue in
+ * params.h). A write takes `value` and `decimals` when bit 0 of the mask is set, within the limits in
+ * parameters 15531 and 15532; `sensor` is 0xFF afterwards. */
 typedef struct {
     uint16_t mask;
     uint16_t reserved;

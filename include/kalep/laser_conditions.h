@@ -134,7 +134,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrpscdslop(uint16_t handle, int16_t first, i
 /* ---- Power control ------------------------------------------------------------------------------------ */
 
 /* On an inch path, the feeds of both records are in mm if bit 6 of parameter 15096 is 1, and bit 6 of 15454
- * equals (bit 3 of 9980 | bit 7 of 16242). */
+ * equals (bit 3 of 9980 | bit 7 of 16242). Reads answer RC_DATA while the controller locks its parameters
+ * (cnc_svr_protcancel). */
 
 typedef struct {
     uint16_t mask;

@@ -63,7 +63,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_backuplrn(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_restorlrn(uint16_t handle);
 
 /* It punches the current data out to a device or file, named as for cnc_punch_data (devices.h), and reads
- * them in again. The transfer goes on after the call; cnc_stoplrntrns stops it. cnc_statlrntrns tells its
+ * them in again. The transfer may go on after the call; cnc_stoplrntrns stops it. cnc_statlrntrns tells its
  * state only by its result, in codes of the controller: RC_OK needn't mean that all has been transferred. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punchlrncrnt(uint16_t handle, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_readlrncrnt(uint16_t handle, const char* device);

@@ -140,8 +140,8 @@ typedef struct {
 } SafetyStsRecord;
 
 /* Two safety values of each servo axis (`type` 1) or spindle (2) of the path. `kind` is 1 to 3; spindles only
- * have 1. `count` is the room, then the records written. The values are whole numbers, but for some
- * axes, with kind 1, 12.345 instead of 12345. The controller decides for which, and nothing tells. */
+ * have 1. `count` is the room, then the records written. The values are whole numbers, but for some axes,
+ * with kind 1, 12.345 instead of 12345. The controller decides for which, and nothing tells. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_get_safetysts(uint16_t handle, int16_t kind, int16_t type, int16_t* count,
                                                   SafetyStsRecord* values);
 
@@ -225,9 +225,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdrstrmcode(uint16_t handle, uint32_t, uint3
 /* The check's data of the path: entries from 1 on, with 8 values each on a lathe's path and 6 on others.
  * `type` is one of the values, from 0 on, or -1 for all. RC_NOT_AVAILABLE on a controller with one path.
  *
- * A write takes them in units of the last decimal place of their axes: in turn those whose parameter 1022 is
- * 1 and 3 on a lathe's path, and 1, 2 and 3 on others. A read doesn't tell how many places the controller has
- * given: compare with its screen before you write such values back. */
+ * A write takes each value with the decimal places of its axis. The values belong in turn to the axes whose
+ * parameter 1022 is 1 and 3 on a lathe's path, and 1, 2 and 3 on others; `decimals` of cnc_getfigure (axes.h)
+ * tells the places while library option 11 is 1. They can change when programs go from mm to inches or back
+ * (axis_data.h): ask before each write, and don't write back values from before such a change. A read doesn't
+ * tell how many places the controller has given: compare with its screen before you write values back. */
 typedef struct {
     int16_t first; /* entry */
     int16_t type;

@@ -44,8 +44,9 @@ typedef struct {
 } MachineManagerRecord;
 
 /* cnc_kmmgetstart sends 2 `words`. From then on the controller provides data until cnc_kmmgetend; freeing the
- * handle doesn't end that. cnc_kmmget reads what is there, whatever `unit` says: another program may have
- * started other data. While they change, a read can mix old and new ones. */
+ * handle doesn't end that. cnc_kmmget reads what is there, whatever `unit` says: that can still be data from
+ * before the start, or those of another program, and no result tells which. While they change, a read can mix
+ * old and new ones. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmgetstart(uint16_t handle, int32_t unit, int32_t a, int32_t b,
                                                 const uint32_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmmget(uint16_t handle, int32_t unit, int32_t a, int32_t kind,

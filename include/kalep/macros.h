@@ -1,9 +1,12 @@
 /*
  * Macro variables: custom macros, P-code macros and real-time macros.
  *
- * Everything here speaks of the handle's path (cnc_setpath). `count` is the room or the values given, then
- * those that were read or written: fewer where a block of variables ends, as with #499, though with RC_OK.
- * RC_NUMBER for one that the path doesn't have; others can follow behind it (cnc_rdmacroinfo).
+ * Everything here speaks of the handle's path (cnc_setpath), but paths can share common variables: then a
+ * write changes them for the other paths, too.
+ *
+ * `count` is the room or the values given, then those that were read or written: fewer where a block of
+ * variables ends, as with #499, though with RC_OK. RC_NUMBER for one that the path doesn't have; others can
+ * follow behind it (cnc_rdmacroinfo).
  */
 #ifndef KALEP_MACROS_H
 #define KALEP_MACROS_H
@@ -36,8 +39,9 @@ typedef struct {
     MacroEntry values[5]; /* or as many as there are */
 } MacroRangeRecord;
 
-/* `length` is 10. On most machines, local variables (below #100) can be written only by cnc_wrmacror2, and
- * not where bit 3 of parameter 24306 is 1. From #32768 on, use cnc_rdmacror2 and cnc_wrmacror2. */
+/* `length` is 10. On most machines, only cnc_wrmacror2 writes local variables (below #100). Where bit 3 of
+ * parameter 24306 is 1, it refuses #1 to #33, and these can read as empty, whatever they hold. From #32768
+ * on, use cnc_rdmacror2 and cnc_wrmacror2. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacro(uint16_t handle, int16_t number, int16_t length,
                                             MacroRecord* macro);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro(uint16_t handle, int16_t number, int16_t length, int32_t value,
@@ -68,8 +72,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror2(uint16_t handle, uint32_t start, u
                                               const double* values);
 
 /* With their names, which end with a NUL when they are shorter than their field. cnc_rdmacror3 needs another
- * call from #550 on, or names are missing there. Where bits 1 and 2 of parameter 9847 are both 0, it gives
- * only those of #500 to #549, and cnc_rdmacror4 none. */
+ * call from #550 on, or names are missing there. Where bits 1 and 2 of parameter 9847 are both 0, it tells
+ * only the names of #500 to #549, and cnc_rdmacror4 none. */
 typedef struct {
     double value;
     char name[32];

@@ -31,9 +31,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpm_item(uint16_t handle, int16_t first, in
                                               MaintItemRecord* items);
 
 /* Writes what `kind` names: 1 the names, 3 the second value, 4 the third one, 65535 everything; 0 clears the
- * items, whatever `items` holds, but not with NULL. RC_DATA for a name that is empty or too long, or when the
- * second or the third value is negative: the detail words (cnc_getdtailerr) are its kind and the number of
- * the item. Nothing is written then. */
+ * items, whatever `items` holds, but not with NULL. RC_DATA for a name that is too long or empty (cleared
+ * items have empty ones), or when the second or the third value is negative: the detail words
+ * (cnc_getdtailerr) are its kind and the number of the item. Nothing is written then. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpm_item(uint16_t handle, int16_t first, uint16_t kind, int16_t count,
                                               const MaintItemRecord* items);
 

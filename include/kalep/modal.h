@@ -41,7 +41,8 @@ typedef struct {
  * no `flags`. With -2, M, S and T can be 0 that 106 to 108 tell. cnc_rdgcode tells the names of G codes.
  *
  * An axis without bit 7 in `flags` has no value. Others have as many decimal places as cnc_getfigure tells
- * with library option 11, whatever `decimals` is. */
+ * with library option 11, whatever `decimals` is. A value of more than 9 digits comes without its last ones,
+ * and looks smaller than it is: cnc_rdcommand64 gives it whole. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_modal(uint16_t handle, int16_t type, int16_t block, ModalRecord* modal);
 
 /* The same for the program that is edited in the background. Type -5 is -1 there. */
@@ -94,16 +95,16 @@ typedef struct {
 
 /* The values of addresses. `type`:
  *
- *   -1          all, commanded or not
+ *   -1          all of the block, commanded or not
  *   0 to 25     the letter A to Z; 26 to 29 the second to the fifth M code, 30 the address with two letters;
  *               RC_NUMBER when there is none
- *   -2          only those that stay in force
+ *   -2          those that stay in force, which can be 0 or missing in -1
  *   100 to 130  one of those, counted like 0 to 30; `count` is 0 when there is none
  *   -3          the axes that are commanded
  *   200 ...     one axis, from the first one on; `count` is 0 when it isn't commanded
  *
- * While bit 0 of parameter 3401 is 0, an axis's value without bit 4 in `flags` is in units of the axis's last
- * decimal place, whatever `decimals` tells. */
+ * While bit 0 of parameter 3401 is 0, an axis without bit 4 in `flags` is commanded in units of its last
+ * decimal place: 1000 means 1.000 where it has three. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand(uint16_t handle, int16_t type, int16_t block, int16_t* count,
                                               CommandRecord* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand64(uint16_t handle, int16_t type, int16_t block, int16_t* count,

@@ -1,10 +1,12 @@
 /*
  * Tool offsets, work zero offsets and the shift of the work coordinates.
  *
- * Everything here speaks of the handle's path (cnc_setpath). `axis` is the number of an axis in the path,
- * from 1, or -1 for all. `length` is that of the record in bytes: RC_LENGTH when the values don't fit. They
- * travel in pieces: those before a failure have been read or written. Whether a write is refused while a
- * program runs, or takes effect at once, is up to the controller.
+ * Everything here speaks of the handle's path (cnc_setpath), but paths can share tool offsets: then a write
+ * changes them for the other paths, too.
+ *
+ * `axis` is the number of an axis in the path, from 1, or -1 for all. `length` is that of the record in
+ * bytes: RC_LENGTH when the values don't fit. They travel in pieces: those before a failure have been read or
+ * written. Whether a write is refused while a program runs, or takes effect at once, is up to the controller.
  *
  * Values are whole numbers in units of their last decimal place. cnc_getfigure tells how many places there
  * are: with type 1 for tool offsets, with type 0 for the others. They are mm, inches or degrees as absolute
@@ -12,10 +14,11 @@
  * to inches, 25.400 mm become 2.5400 inches. Reads don't halve or double them as they do positions
  * (positions.h); whether the controller does so in a write is up to it.
  *
- * To write work offsets and shifts back, read them with the functions that have a 64 in their names, and
- * round. Other reads can be one unit too small in inches. On some machines they leave out the last decimal
- * place, except for background editing, but writes expect it: 1.5 mm would become 0.15. So call cnc_getfigure
- * with library option 11 at 1 for the places of a write, and at 0 for those of such reads.
+ * Writes of tool offsets expect the decimal places that reads give. To write work offsets and shifts back,
+ * read them with the functions that have a 64 in their names, and round: `decimals` are the places that a
+ * write expects. Other reads of them can be one unit too small in inches. On some machines they leave out the
+ * last decimal place, except for background editing, but writes expect it: 1.5 mm would become 0.15. So call
+ * cnc_getfigure with library option 11 at 1 for the places of a write, and at 0 for those of such reads.
  */
 #ifndef KALEP_OFFSETS_H
 #define KALEP_OFFSETS_H
@@ -25,7 +28,7 @@
 /* A value with decimal places of its own. Not every controller takes it in a write: RC_NO_OPTION. */
 typedef struct {
     double value;     /* in units of its last decimal place */
-    int32_t decimals; /* -1: as many as the axis has */
+    int32_t decimals; /* -1 in a write: as many as the axis has */
     int32_t reserved;
 } AxisOffset64;
 
@@ -261,8 +264,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wr_anmtlradius(uint16_t handle, uint16_t kin
  * many there are. Which system each of them moves, only the controller's own screen shows: compare its values
  * with those that you read. On some controllers there are as many alternative offsets, from 10000 on. */
 
-/* With axis -1, one offset has a value for each axis of the path; the whole record is always long enough. A
- * write leaves other axes alone, here and below. */
+/* One offset: its value for one axis in data[0], or with axis -1 those for all axes of the path. The whole
+ * record is always long enough. A write leaves other axes alone, here and below. */
 typedef struct {
     int16_t number;
     int16_t axis;

@@ -3,7 +3,9 @@
  * mode, overrides, jog and handle selections and the like), and up to 16 general switches with names of their
  * own.
  *
- * Bit n of a mask selects signal or switch n. Only those that it selects are written to the controller.
+ * Bit n of a mask selects signal or switch n. Only those that it selects are written: leave out what you
+ * don't change, for others may have changed it since you read it. What you write stays when the handle is
+ * freed or your program ends, also a jog selection: take it back before.
  */
 #ifndef KALEP_PANEL_H
 #define KALEP_PANEL_H
@@ -35,7 +37,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlsgnl(uint16_t handle, int16_t mask, co
 /* ---- General switches --------------------------------------------------------------------------------- */
 
 /* RC_NO_OPTION on paths without them. `reserved` is not used. Reading stores the mask in the record, and
- * clears the switches and names there that it doesn't select. Writing takes the mask from the record. */
+ * clears the switches and names there that it doesn't select. Writing takes the mask from the record: set it
+ * to those that you change. */
 
 typedef struct {
     int16_t reserved;

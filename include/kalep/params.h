@@ -16,8 +16,9 @@
 /* ---- Values ------------------------------------------------------------------------------------------- */
 
 /* 12.345 is the value 12345 with 3 decimals; long values can come with fewer. Lengths are in mm or inches,
- * some as the machine is, others as the path's programs are: don't write them back when that has changed
- * since they were read. */
+ * some as the machine is, others as the path's programs are: don't write them back when one of the two has
+ * changed since they were read (axis_data.h tells both). Some lose digits in inches: save them while programs
+ * are in mm. */
 typedef struct {
     int32_t value;
     int32_t decimals;
@@ -122,7 +123,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcdslctprmm(uint16_t handle, int16_t type, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_cdautoset(uint16_t handle, int16_t kind, int16_t value);
 
 /* As many numbers as you like, each with all its values and what it is. One that can't be read has type -1,
- * and the result is RC_OK all the same. With LIBOPT_AXIS_LIMIT_8, -1 is all that `type` tells. */
+ * and the result is RC_OK all the same. With LIBOPT_AXIS_LIMIT_8, -1 is all that `type` tells. Kinds 5 and
+ * 7 come as 0, except those of parameters with LIBOPT_PARAM_COMMON. */
 typedef struct {
     uint32_t number;
     int16_t type; /* PARAM_TYPE_..., of a diagnosis DIAG_TYPE_... */
@@ -141,7 +143,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddiag_ext(uint16_t handle, const uint32_t* 
 
 /* Some controllers keep real values with more digits than 32 bits hold. All others answer RC_NO_OPTION. */
 typedef struct {
-    double value; /* in units of its last decimal place */
+    double value; /* in units of its last decimal place; can have a fraction */
     int32_t decimals;
     int32_t reserved;
 } ParamReal64Value;
@@ -199,8 +201,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparamm(uint16_t handle, int32_t count, c
 /* ---- Writing ------------------------------------------------------------------------------------------ */
 
 /* One number, in the record in which it is read. `length` is exactly 4 and what the values take: 6 for one
- * word. With axis -1, there is a value for each axis that cnc_absolute would report, or for each spindle;
- * axes beyond them keep their values. Negative `decimals` are the parameter's own. `common` is as above. */
+ * word. With axis -1, there is a value for each axis or each spindle of the path. Where that is RC_LENGTH,
+ * the controller wants max_axes values (cnc_sysinfo), also for spindles. Negative `decimals` are the
+ * parameter's own. `common` is as above. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam(uint16_t handle, int16_t length, const ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam3(uint16_t handle, int16_t length, int16_t common,
                                              const ParamDataRecord* record);
@@ -220,7 +223,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrparas3(uint16_t handle, int16_t length, in
                                              const void* list);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrsets(uint16_t handle, int16_t length, const void* list);
 
-/* A guidance parameter, by its own number: 0, or 100 to 1399. */
+/* As cnc_wrparam3, for a guidance parameter by its own number: 0, or 100 to 1399. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrglvnparam(uint16_t handle, int16_t length, int16_t common,
                                                 const ParamDataRecord* record);
 

@@ -14,11 +14,11 @@
  *
  * RC_DATA: the PMC can't work with a group, and none is written. The first detail of pmc_getdtailerr is 2 for
  * its type, 3 for its end and 4 for its address, the second one is its number, counted as in the function.
- * Only some PMCs have floats and doubles: item 0x8000C of pmc_read_setting, a byte, is above 0 there. */
+ * Only some PMCs have floats and doubles: item 0x8000C of pmc_read_setting, with type 0, isn't 0 there. */
 typedef struct {
     uint8_t parameter; /* the table parameter: 8 bits */
     uint8_t type;      /* 0 bytes, 1 words, 2 double words, 3 bits, 4 floats, 5 doubles */
-    uint16_t size;     /* bytes */
+    uint16_t size;     /* bytes of the whole group */
     uint16_t address;  /* number of its first byte in D */
     uint8_t reserved[2];
 } PmcDataGroup;
@@ -100,10 +100,11 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  * `length` is the room for text, then how much has come. A read brings whole lines: RC_LENGTH when not even
  * one has room, RC_END_OF_DATA behind the last one.
  *
- * A write, too, has its start and its end. Best give it all of the text in one call, else whole lines.
- * `length` becomes how much it has taken: less than given is a failure, even with RC_OK. After the closing
- * "%", another call is RC_END_OF_DATA. First check that this "%" is the last character of the text, as a read
- * leaves it: to write a text that was cut off is no error.
+ * A write, too, has its start and its end. Its text needs the first two lines of a read; others can be
+ * missing. Best give it all of the text in one call, else whole lines. `length` becomes how much it has
+ * taken: less than given is a failure, even with RC_OK. After the closing "%", another call is
+ * RC_END_OF_DATA. First check that this "%" is the last character of the text, as a read leaves it: to write
+ * a text that was cut off is no error.
  *
  * RC_BUSY: the handle has an open text; either end closes it. RC_PATH: its path is another than at the start.
  * After any other failure, end the text and begin again, or lines may be missing.
@@ -118,6 +119,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  * From 630000 and 635000 on, each group has four lines, and is written with the last. Of D the text has only
  * what lies in groups; lines for other bytes change nothing. E is in it only on the path of unit type 1 while
  * K906.3 is 0, and only what lies in groups while K906.7 is 1. A backup needs D and E, too (pmc_rdpmcrng).
+ * Write these back last, once all of the text has been taken: while the PMC refuses the text, pmc_wrpmcrng
+ * still writes.
  *
  * RC_DATA: a line was refused; those before it are written. The first detail of pmc_getdtailerr tells why,
  * the second one which line of the whole text it is, counted from 0. pmc_wrprmend tells both again. Reasons:

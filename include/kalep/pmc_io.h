@@ -12,8 +12,9 @@
 /* ---- Assignment of devices ---------------------------------------------------------------------------- */
 
 /* Every byte of the PMC has a record. `object` is for PMC_IO_ASSIGNMENT (pmc_permissions.h); 0 reads without
- * one. `first` is the address of a byte (pmc_signals.h). A write takes at most 39 records, else RC_SYSTEM.
- * Only the PMC knows what pmc_check_io_assignment_empty answers, and where deletions without `count` end. */
+ * one. `first` is the address of a byte (pmc_signals.h); that of the next byte is 8 more. A write takes at
+ * most 39 records, else RC_SYSTEM. Only the PMC knows what pmc_check_io_assignment_empty answers, and where
+ * deletions without `count` end. */
 typedef struct {
     uint8_t bytes[12];
 } PmcIoAssignment;
@@ -89,8 +90,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_actual_io_assignment_data_by_address(ui
 /* ---- The chain of devices ----------------------------------------------------------------------------- */
 
 /* There is one chain for all paths. It has channels, a channel has groups, and a group up to 255 slots, all
- * counted from 0. `object` is for PMC_IO_CHAIN; 0 reads without one. `count` is the items wanted, then those
- * that were read. Negative arguments are RC_NUMBER; for what isn't there, the result is up to the PMC. */
+ * counted from 0. `object` is for PMC_IO_CHAIN; 0 reads without one. `count` is the room for items, then how
+ * many were read: if that is less, no more follow. Negative arguments are RC_NUMBER; for what isn't there,
+ * the result is up to the PMC. */
 
 /* Texts are cut to `size` bytes, with their terminator; 480 are always enough. RC_SYSTEM may mean that there
  * is none. pmc_rdioconfigtitle reads the title with `object` 0. */

@@ -20,8 +20,9 @@
  *     8                there are too many permissions
  *
  * Most functions that only read take 0, too, for the object of the path and program that the handle
- * addresses. With 0, RC_REJECTED means that somebody is changing it: read it again. RC_DATA: there is none.
- * Changes between two calls go unnoticed with 0: to read a list in several, use an object wanted with 3.
+ * addresses. With 0, RC_REJECTED means that somebody is changing it: read it again later or, if it is you,
+ * with your own object. RC_DATA: there is none. Changes between two calls go unnoticed with 0: to read a list
+ * in several, use an object wanted with 3.
  */
 #ifndef KALEP_PMC_PERMISSIONS_H
 #define KALEP_PMC_PERMISSIONS_H
@@ -48,11 +49,13 @@ enum {
 
     /* There is one for all paths. */
     PMC_ALL_SYMBOLS = 8,
-    PMC_CROSS_REFERENCE = 162, /* this and the next three are tasks of the PMC, too */
+    PMC_IO_CHAIN = 181,
+
+    /* Tasks of the PMC, for all paths. The handles of a process share them: run one of each at a time. */
+    PMC_CROSS_REFERENCE = 162,
     PMC_SUBPROGRAM_LIST = 163,
     PMC_SYMBOL_SEARCH = 164,
-    PMC_MULTIPLE_CHECK = 165,
-    PMC_IO_CHAIN = 181
+    PMC_MULTIPLE_CHECK = 165
 };
 
 /* ---- Requests ----------------------------------------------------------------------------------------- */

@@ -19,8 +19,9 @@
  * RC_OK: it has begun; only pmc_get_transfer_status tells how it ends. `answer`, a word of the PMC, may be
  * NULL. Counts and statuses of files come at once, but the PMC may have to read the directory before.
  *
- * A transfer works on the addressed path, or on that of `object`, unless this is 0. Which permission this has
- * to be, only the PMC knows. Freeing the handle doesn't end a transfer. A file's `number` counts from 1. */
+ * A transfer works on the addressed path, or on that of `object`, unless this is 0. Only the PMC knows which
+ * permission this has to be. Keep it until the transfer has ended; freeing the handle doesn't end one. A
+ * file's `number` counts from 1. */
 typedef struct {
     uint8_t data[32];
 } PmcFileStatus;
@@ -139,7 +140,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_abort_auto_trace_output(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_default_filename(uint16_t handle, uint32_t value1, uint32_t value2,
                                                          uint32_t value3, uint32_t* answer);
 
-/* Lists of files. Which one `value` means, the PMC knows. */
+/* Lists of files. Which one `value` means, the PMC knows. A list has ended when `more` comes back as 0. If
+ * only `count` is 0, try again for some seconds, but not for ever. */
 typedef struct {
     uint32_t word;
     uint8_t bytes[4];
@@ -149,8 +151,8 @@ typedef struct {
 
 typedef struct {
     uint32_t first; /* the first file wanted, from 0 or 1 on as the PMC counts; to go on, add `count` */
-    uint32_t count; /* the room for files, at least 1, then those that were read */
-    uint8_t more;   /* 0 at first, then as it came. The list has ended when this or `count` is 0 */
+    uint32_t count; /* the room for files, at least 1, then those that were read: set it for each call */
+    uint8_t more;   /* 0 at first, then as it came */
     PmcFileInfo* files;
 } PmcFileInfoList;
 
@@ -193,8 +195,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_resume_end_process(uint16_t handle, uint32_t
 
 /* ---- Cross references and checks ---------------------------------------------------------------------- */
 
-/* Tasks of the PMC: start one, follow its status, read what it has found. `task` is an object wanted with
- * 12. */
+/* Tasks of the PMC: start one, follow its status, read what it has found. All of this needs the same `task`,
+ * an object wanted with 12. */
 
 /* Where an address or an instruction is used in a program. `task` is for PMC_CROSS_REFERENCE, `program` an
  * object to read, for PMC_SEQUENCE_PROGRAM. A result without places is RC_OK and writes nothing: set `count`
@@ -234,8 +236,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_instruction_result(uint16_t handle,
                                                                 uint8_t* bytes);
 
 /* Coils that are written, or instructions that are used, more than once; functions with a 2 start another
- * variant. `task` is for PMC_MULTIPLE_CHECK. No status tells when the results are complete. Read them, then
- * end the check with pmc_abort_multiple_write_check. `negate` 1 changes the sign of the value before it. */
+ * variant. `task` is for PMC_MULTIPLE_CHECK. The results are RC_NOT_READY while the PMC is still looking:
+ * pause, and read again. When you have them, or give up, end the check with pmc_abort_multiple_write_check.
+ * `negate` 1 changes the sign of the value before it. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_coil_check(uint16_t handle, uint32_t task, uint32_t value1,
                                                               uint16_t value2, uint32_t value3,
                                                               int32_t value4, uint8_t negate);

@@ -12,7 +12,8 @@
  *         printf("X0.0 is %d", x.data.bytes[0] & 1);
  *
  * Everything here speaks of the PMC path that the handle addresses (pmc.h), unless it takes another. The PMC
- * works on meanwhile: the values of a range may be of different moments.
+ * works on meanwhile: the values of a range may be of different moments. When the controller hangs, its
+ * signals no longer change, but reads and writes are still RC_OK: handles.h tells how to notice that.
  */
 #ifndef KALEP_PMC_SIGNALS_H
 #define KALEP_PMC_SIGNALS_H
@@ -169,7 +170,7 @@ KALEP_EXPORT int16_t pmc_get_pmc_address_info(uint32_t path, uint32_t letter, ui
                                               uint32_t* address, uint32_t* size, uint32_t* first,
                                               uint32_t* attribute);
 
-/* Where bytes of an area stand in the simulator's process. RC_NUMBER when they can't be had. */
+/* Where bytes of an area (PMC_X ...) stand in the simulator's process. RC_NUMBER when they can't be had. */
 typedef struct {
     uint32_t flags; /* bit 31: found, bit 30: may be written; bits 0 to 15: `length` */
     uint32_t address;
@@ -265,8 +266,11 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_address_attribute(uint16_t handle, u
 
 /* ---- Values ------------------------------------------------------------------------------------------- */
 /*
- * Single values by their addresses, the lowest byte first. All bytes of a value must lie in one area. Writes
- * go to protected areas, too: nothing refuses them. A bit is 0 or 1; whatever is not 0 sets it.
+ * Single values by their addresses, the lowest byte first. All bytes of a value must lie in one area. A bit
+ * is 0 or 1; whatever is not 0 sets it.
+ *
+ * Writes go to protected areas, too: ask pmc_is_writable_pmc_address before. A write to X changes only the
+ * PMC's own copy of an input: to change what the machine sends, use pmc_force_status_bit.
  */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_pmc_address_uint32(uint16_t handle, uint32_t address,
                                                             uint32_t* value);
@@ -326,14 +330,16 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_set_override(uint16_t handle, uint32_t objec
                                                  uint8_t mask);
 KALEP_EXPORT int16_t KALEP_CALL pmc_reset_override(uint16_t handle, uint32_t object, uint32_t address,
                                                    uint8_t mask);
-/* On the path that the handle addresses. */
+/* All bits of the path that the handle addresses, whoever has overridden them. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_reset_all_override(uint16_t handle, uint32_t object);
 
 /* The overridden bits of so many bytes. The call fails when one of the bytes can't be overridden. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_override_status(uint16_t handle, uint32_t address, uint32_t count,
                                                         uint8_t* masks);
 
-/* Change a bit or a byte, of any letter: overridden bits in the override, others in the signal itself. */
+/* Change a bit or a byte, of any letter. Overridden bits stay overridden, with the new value. Other inputs
+ * change as if the machine had sent it. All else, also an input that can't be overridden, is written like the
+ * values above. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_force_status_bit(uint16_t handle, uint32_t address, uint8_t value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_force_status_byte(uint16_t handle, uint32_t address, uint8_t value);
 

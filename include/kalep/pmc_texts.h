@@ -68,7 +68,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_comment_set(uint16_t handle, uint32_t
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_comment(uint16_t handle, uint32_t object, uint32_t* set);
 
 /* An entry of the table. A read cuts no text: bring buffers that are long enough. A write takes at most 472
- * bytes for all texts together, with their terminators; what the entry gets for a NULL, the PMC knows. */
+ * bytes for all texts together, with their terminators. What becomes of texts that are missing there, only
+ * the PMC knows: to keep a text, write it, too. */
 typedef struct {
     uint32_t address;
     uint16_t kind;         /* 0 or 1 */
@@ -199,8 +200,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_all_associated_symcmts(uint16_t handle, 
 
 /* ---- Messages ----------------------------------------------------------------------------------------- */
 
-/* The messages that the sequence program raises. `object` is for PMC_MESSAGES; 0 reads those of the addressed
- * path. The maximum size is the room that the longest one needs. */
+/* The messages that sequence programs raise. All programs of a path share them. `object` is for PMC_MESSAGES;
+ * 0 reads those of the addressed path. The maximum size is the room that the longest one needs. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_message_entry_count(uint16_t handle, uint32_t object,
                                                             uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_message_data_size(uint16_t handle, uint32_t object, uint32_t* size);
@@ -224,6 +225,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_delete_all_message_data(uint16_t handle, uin
  * With the title of the messages come two values, which may be NULL. pmc_rdmessagetitle reads the title with
  * `value3` 0x80000000. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdmessagetitle(uint16_t handle, int32_t size, char* title);
+/* If this stays RC_SYSTEM, the next function may still read the title. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_title(uint16_t handle, uint32_t object, char* title,
                                                        int32_t size, uint32_t* value1, uint32_t* value2);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_title2(uint16_t handle, uint32_t object, char* title,

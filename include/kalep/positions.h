@@ -4,8 +4,9 @@
  *     AxisPositionRecord positions;
  *     if (cnc_absolute(handle, -1, sizeof positions, &positions) == RC_OK) ...
  *
- * `axis` is the number of an axis in the path, from 1, or -1 for all: RC_ATTRIBUTE for one that the path
- * doesn't have. `length` is the room at `positions` in bytes: RC_LENGTH when the values don't fit.
+ * `axis` is the number of an axis in the path, from 1, or -1 for all. cnc_axisnum (axes.h) tells how many
+ * there are: for a higher number, some controllers answer RC_ATTRIBUTE, others RC_OK and the position 0.
+ * `length` is the room at `positions` in bytes: RC_LENGTH when the values don't fit.
  *
  * Positions are whole numbers in units of their last decimal place: 12345 with three places is 12.345.
  * cnc_getfigure (axes.h) tells how many places there are, `unit` of cnc_rdaxisdata (axis_data.h) whether they
@@ -141,8 +142,8 @@ typedef struct {
     int32_t dgt;  /* digits */
 } ExDigitPositionRecord;
 
-/* Write a record for each axis of the path (cnc_axisnum). RC_NO_OPTION on controllers that don't have these
- * positions. */
+/* Write a record for each axis of the path (cnc_axisnum). RC_NO_OPTION or RC_UNKNOWN on controllers that
+ * don't have these positions. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_absolute2_exdgt(uint16_t handle, ExDigitPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_relative2_exdgt(uint16_t handle, ExDigitPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine_exdgt(uint16_t handle, ExDigitPositionRecord* positions);

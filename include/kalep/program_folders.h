@@ -1,10 +1,12 @@
 /*
  * The controller's programs and the folders in which they lie.
  *
- * Everything here speaks of the handle's path (cnc_setpath). A program is named by its path, as in
- * "//DRIVE/FOLDER/O1234", or by its number from 1 on; "MDI" and 0xFFFFFFFF are the program of the MDI mode. A
- * path has at most 244 characters, that of a folder 212. With RC_DATA, `error` of cnc_getdtailerr tells what
- * was wrong: mostly 1 or 2 is a name or number, but of two paths either can be meant.
+ * Everything here speaks of the handle's path (cnc_setpath). Each path can have its own programs.
+ *
+ * A program is named by its path, as in "//DRIVE/FOLDER/O1234", or by its number from 1 on; "MDI" and
+ * 0xFFFFFFFF are the program of the MDI mode. A folder is named as in "//DRIVE/FOLDER/". A path has at most
+ * 244 characters, that of a folder 212. With RC_DATA, `error` of cnc_getdtailerr tells what was wrong: mostly
+ * 1 or 2 is a name or number, but of two paths either can be meant.
  *
  * Functions with numbers of 16 bits cut those above 32767, which can mean another program then. Where
  * cnc_progdigit tells 8 digits, use the functions with "o8" in their names.
@@ -127,8 +129,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_renameprog(uint16_t handle, uint32_t number,
 /* Condenses the memory of a program with type 1, of all programs with type 2. Type 0 does nothing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_condense(uint16_t handle, int16_t type, uint32_t number);
 
-/* Starts to save the programs. Poll the end until it no longer answers RC_BUSY; `outcome` is the result of
- * the save then. RC_REJECTED when the handle has not collected its last save. */
+/* Has the controller save its programs; where is up to it. To copy them to the PC, see programs.h. Poll the
+ * end until it no longer answers RC_BUSY; `outcome` is the result of the save then. RC_REJECTED when the
+ * handle has not collected its last save. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_saveprog_start(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_saveprog_end(uint16_t handle, int16_t* outcome);
 
@@ -167,19 +170,22 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_del_scrlwaitmcode(uint16_t handle);
 
 /* ---- Locks -------------------------------------------------------------------------------------------- */
 
-/* Others can't edit a locked program. What a lock for execution (cnc_setpdf_pglockexec) prevents is up to the
- * controller. Locks stay when the handle is freed. Lock without a time-out (LIBOPT_REQUEST_TIMING 0): after
- * one, the library unlocks the program, which may undo the lock of somebody else. */
+/* Other users of the controller can't edit a locked program. But it can't tell the programs on the PC apart:
+ * whether all of them still can, or not even yours, is up to it, as is what a lock for execution
+ * (cnc_setpdf_pglockexec) prevents. Locks stay when the handle is freed. Lock without a time-out
+ * (LIBOPT_REQUEST_TIMING 0): after one, the library unlocks the program, which may undo the lock of somebody
+ * else. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglock(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglockexec(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetpdf_pglock(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpglock(uint16_t handle, uint32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetpglock(uint16_t handle, uint32_t number);
 
-/* Which programs are locked, 12 at most: there must be room for all. `count` tells how many are written. */
+/* The first 12 of the programs that are locked. There must be room for 12 paths; `count` tells how many are
+ * written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_pglockstat(uint16_t handle, int32_t* count, char (*paths)[256]);
 
-/* `count` is the room for numbers, at least 4, then those that were read. */
+/* The same by numbers. `count` is the room for them, at least 4, then those that were read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpglockstat(uint16_t handle, int32_t* count, uint32_t* numbers);
 
 /* ---- Folders ------------------------------------------------------------------------------------------ */
@@ -266,14 +272,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_attr(uint16_t handle, const char* path
                                                const ProgramAttributeRecord* attribute);
 
 /* Adds an empty program; the second form for background editing. RC_DATA with detail 4 when there is one of
- * this name, also from cnc_pdf_rename, cnc_pdf_copy and cnc_pdf_move. */
+ * this name, also from cnc_pdf_rename, cnc_pdf_copy and cnc_pdf_move. Whether the path of a folder makes a
+ * folder is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_add(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_add_bgedt(uint16_t handle, const char* path);
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_del(uint16_t handle, const char* path);
 
-/* Deletes all programs in a folder; whether in its subfolders, too, is up to the controller. `kind` is not
- * used. RC_BUSY can be a refusal, as for cnc_delall. */
+/* Deletes all programs in a folder; whether in its subfolders, too, is up to the controller. An empty
+ * `folder` may mean all programs of the path. `kind` is not used. RC_BUSY can be a refusal, as for
+ * cnc_delall. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_delall(uint16_t handle, uint16_t kind, const char* folder);
 
 /* The new name has at most 32 characters, and no folder. */
@@ -359,16 +367,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_usb_load_end(uint16_t handle);
 
 /* ---- The memory card as a program folder -------------------------------------------------------------- */
 
-/* Programs on the card have paths that begin with "//MEMCARD/". Transfers (programs.h) look for them in the
- * card's image with bit 0 or 1 of parameter 300, or with bit 2 of 301 and bit 3 of 9968; else they ask the
- * controller for them. */
+/* The controller can run programs from the card. Their paths begin with "//MEMCARD/". Transfers (programs.h)
+ * look for them in the card's image with bit 0 or 1 of parameter 300, or with bit 2 of 301 and bit 3 of 9968;
+ * else they ask the controller for them. */
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_mount(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_unmount(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_mountchk(uint16_t handle, uint8_t* mounted); /* 0: it is not */
 
 /* Makes the place for programs on a card: `size` is 63 to 1000, on some controllers only 63; `count` is 2 to
- * 2048. */
+ * 2048. It may delete what is on the card. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_create(uint16_t handle, int32_t size, int32_t count);
 
 /* Tells the controller that the entry of a program has changed. Transfers do this themselves; no function

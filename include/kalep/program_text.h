@@ -12,8 +12,10 @@
 
 /* ---- Lines and characters ----------------------------------------------------------------------------- */
 
-/* How lines and columns are counted, and whether a text that is written replaces what stands there, is up to
- * the controller. Texts consist of lines that end with "\n"; a "%" outside of comments ends the program.
+/* How lines and columns are counted, whether a text that is written replaces what stands there, and whether a
+ * program can be changed while it runs, is up to the controller. Lines move when others edit the program: see
+ * the locks of program_folders.h, and read a line again right before you change it. Texts consist of lines
+ * that end with "\n"; a "%" outside of comments ends the program.
  *
  * Reading starts at `line`. `lines` tells how many are wanted, then how many came; `length` is the room for
  * the text, then its length. It has no terminator. A last line that doesn't fit is cut, and not counted: read
@@ -153,7 +155,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdblkcount(uint16_t handle, int32_t* count);
 
 /* ---- Its text around the running block ---------------------------------------------------------------- */
 
-/* The running block and those that follow, each in a line. `length` is the room for the text and its
+/* The running block and those to run next, each in a line. `length` is the room for the text and its
  * terminator, then the text's length; `blocks` tells how many came, of which the last one may be cut. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog(uint16_t handle, uint16_t* length, int16_t* blocks,
                                                char* text);
@@ -178,7 +180,8 @@ typedef struct {
     ExecProgPart b;
 } ExecProgRecord3;
 
-/* The same text, but some controllers divide it. `parts` is 0 for b alone, 1 for a alone, 2 for b, then a. */
+/* The same text, but some controllers divide it. `parts` is 0 for b alone, from the running block on; 1 for a
+ * alone; 2 for b, then a. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog3(uint16_t handle, int16_t* parts, ExecProgRecord3* program);
 
 /* ---- Machining times ---------------------------------------------------------------------------------- */
@@ -226,7 +229,8 @@ typedef struct {
 } ScheduleRecord;
 
 /* The entries `first` to `last` of the path's schedule, from 1 to 20. RC_OK also when `first` is above `last`
- * and nothing is done. `entries` is an array of 20, of which only these are touched; `size` isn't read. */
+ * and nothing is done. `entries` is an array of 20: entry n is entries[n - 1], whatever `first` is. Others
+ * aren't touched. `size` isn't read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdscdldat(uint16_t handle, uint16_t first, uint16_t last, uint16_t size,
                                               ScheduleRecord* entries);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrscdldat(uint16_t handle, uint16_t first, uint16_t last, uint16_t size,
@@ -272,13 +276,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprgstat(uint16_t handle, uint16_t* stat
 /* ---- Searching ---------------------------------------------------------------------------------------- */
 
 /* Searches a program for a word, from `line` on, forward (`direction` 0) or backward (1). `kind` is 0, 1, 2
- * or 5; a word has at most 127 characters, or 240 with kind 5. `count` must not be 0. RC_DATA tells in the
- * detail word what was wrong: 3 the kind, 4 the direction, 5 the count, 6 the word.
+ * or 5; a word has at most 127 characters, or 240 with kind 5. `count` must not be 0. With RC_DATA, `error`
+ * of cnc_getdtailerr tells what was wrong: 3 the kind, 4 the direction, 5 the count, 6 the word.
  *
  * cnc_searchresult gives the controller's answer to the last search, whoever began it. Whether it is a line,
- * and what tells that nothing was found, is up to the controller: look at the text before you change it. With
- * LIBOPT_ASYNC_SEARCHWORD, a long search goes on after the call: cnc_searchresult is RC_BUSY until it ends,
- * and tells a failure once. Always call it then: before, all who write or read programs get RC_BUSY. */
+ * and which result or value tells that nothing was found, is up to the controller: look at the text before
+ * you change it. With LIBOPT_ASYNC_SEARCHWORD, a long search goes on after the call: cnc_searchresult is
+ * RC_BUSY until it ends, and tells a failure once. Always call it then: before, all who write or read
+ * programs get RC_BUSY. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchword(uint16_t handle, uint32_t program, uint32_t line,
                                                uint32_t kind, int16_t direction, uint32_t count,
                                                const char* word);
@@ -300,10 +305,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchword_bgedt(uint16_t handle, const 
                                                          const char* word);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchresult_bgedt(uint16_t handle, uint32_t* result);
 
-/* The same, with the program locked for execution (cnc_setpdf_pglockexec) until the call returns. Numbers
- * mean programs in the current folder (cnc_rdpdf_curdir, kind 2); the MDI program can only be searched in MDI
- * mode, and isn't locked. Result 8: it could not be locked. A process that is killed during the call leaves
- * it locked, until cnc_resetpdf_pglock. */
+/* The same, with the program locked for execution (cnc_setpdf_pglockexec) until the call returns. A lock that
+ * you had set may be gone then, too: set it again. Numbers mean programs in the current folder
+ * (cnc_rdpdf_curdir, kind 2); the MDI program can only be searched in MDI mode, and isn't locked. Result 8:
+ * it could not be locked. A process that is killed during the call leaves it locked, until
+ * cnc_resetpdf_pglock. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchword2(uint16_t handle, uint32_t program, uint32_t line,
                                                 uint32_t kind, int16_t direction, uint32_t count,
                                                 const char* word);

@@ -22,13 +22,13 @@
  * above, even RC_BUSY, don't repeat it: the transfer has failed. cnc_dwnend3 makes a whole program of the
  * half that has come, and answers RC_OK: to give up a download, call cnc_upend3, which drops it.
  *
- * Programs travel as lines between two "%", and each begins with its number: "%\nO12\nG0X0\nM30\n%". What
- * follows the closing "%" is lost. Their bytes are not converted: letters beyond ASCII have the controller's
- * codes, not those of the PC.
+ * Programs travel as lines between two "%": "%\nO12\nG0X0\nM30\n%". Each begins with its number, which may
+ * come back with zeros, as in O0012; on the memory card, a name can stand there instead, as in <SHAFT>. What
+ * follows the closing "%" is lost. Letters beyond ASCII have the controller's codes, not those of the PC.
  *
  * A data type tells what is moved: 0 programs, 2 parameters; the others are up to the controller.
- * RC_ATTRIBUTE when it has no such data, RC_PROTECTED for parameters that are protected, RC_DATA for a
- * program that is not there. RC_NOT_AVAILABLE for a segment or an end without a transfer.
+ * RC_ATTRIBUTE when it has no such data, RC_PROTECTED for parameters that are protected, RC_DATA or RC_NUMBER
+ * for a program that is not there. RC_NOT_AVAILABLE for a segment or an end without a transfer.
  *
  * Until the end, other threads and programs wait when they start a transfer, on some controllers also when
  * they write anything else, or read programs, alarm histories, guidance and some other data, as long as their
@@ -71,18 +71,19 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upend4(uint16_t handle);
 
 /* ---- Downloads: to the controller --------------------------------------------------------------------- */
 
-/* Starts a download. Whether it replaces programs of the same numbers is up to the controller. Type 57 is
- * programs, too, but the controller holds the path until the end, unless bit 6 of parameter 11355 is 1. Don't
- * end it by cnc_dwnend3m, which leaves the path held. */
+/* Starts a download. Into which folder (cnc_dwnstart4 names one), and whether it replaces programs of the
+ * same numbers, is up to the controller. Type 57 is programs, too, but the controller holds the path until
+ * the end, unless bit 6 of parameter 11355 is 1. Don't end it by cnc_dwnend3m, which leaves the path held. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3(uint16_t handle, int16_t type);
 
-/* Starts a download by a name of at most 240 characters, or into a folder. NULL: into the current one
- * (cnc_rdpdf_curdir, kind 2). Types are as for cnc_upstart4.
+/* Starts a download into a folder, "//DRIVE/FOLDER/", or with NULL into the current one (cnc_rdpdf_curdir,
+ * kind 2). With a program's name behind the folder, the controller may still go by the number in the text,
+ * and replace that program. Otherwise, types and names are as for cnc_upstart4.
  *
  * The memory card takes programs for a folder only, "//MEMCARD/PARTS/". One of the same name is replaced only
  * while bit 2 of parameter 3201 is 1, and the main program never: a segment or the end answers RC_DATA. When
- * a download is broken off, the card keeps nothing of it, but half a program when the thread or the program
- * that sent it has ended in the middle. In either case, the old one may be gone.
+ * a download of several programs is broken off, the first ones may be on the card. Half a program is deleted,
+ * unless the thread or the process that sent it has ended. The one that it was to replace may be gone.
  *
  * With library option 58, the detail error says what is wrong with the card: 100 the path is too long, 101 it
  * isn't mounted (cnc_mcdp_mount), 102 a program's name follows the folder, 103 its image isn't found, 104 or
@@ -147,8 +148,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_put(uint16_t handle, uint32_t* c
 KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_putend(uint16_t handle);
 
 /* ---- Older functions ---------------------------------------------------------------------------------- */
-/* For programs only. The starts hide why they are refused: RC_BUSY can be RC_MODE or RC_REJECTED, so don't
- * try for ever, and RC_SYSTEM can be any other refusal but RC_DATA. */
+/* For programs only. A start answers RC_BUSY also when it is refused: try again only while `error` of
+ * cnc_getdtailerr is 1. It is 4 in a wrong mode, else 2 or 3. RC_SYSTEM can be a refusal, too. */
 
 /* The program of this number; -9999: all programs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart(uint16_t handle, int16_t number);
@@ -165,7 +166,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart(uint16_t handle);
 
 /* Sends all of a segment, at most 256 bytes. While the controller takes none of it, cnc_cdownload answers
  * RC_NOT_READY and cnc_download waits. For the rest of a segment both wait, whatever the handle's time-out.
- * cnc_upend drops a download. */
+ * RC_END_OF_DATA is no failure, as for cnc_download3. cnc_upend drops a download. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_download(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_cdownload(uint16_t handle, const void* data, int16_t count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend(uint16_t handle);
@@ -178,7 +179,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
 
 /* ---- DNC operation ------------------------------------------------------------------------------------ */
 /* The path runs a program whose text comes while it runs. The controller has to wait for it; once started,
- * the handle keeps its path until the end.
+ * the handle keeps its path until the end. Whether the text needs its "%" is up to the controller. For files
+ * that the controller reads itself, see cnc_pdf_dncset (program_folders.h) and cnc_wrdsdncfile
+ * (data_server.h).
  *
  *     char program[64];
  *     if (cnc_dncstart2(handle, program) == RC_OK) {
@@ -188,7 +191,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
  */
 
 /* Tells which program the controller wants: a path of at most 64 characters, without a zero behind the
- * longest. RC_REJECTED while it does not wait.
+ * longest. cnc_rddncdgndt2 tells it without a start. RC_REJECTED while the controller does not wait.
  *
  * Only one path of a controller can be fed at a time, beside uploads and downloads. While another thread or
  * program feeds, the call waits for its end, or for the handle's time-out: RC_BUSY. In the thread that feeds,
@@ -199,16 +202,21 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
  * operator has begun a new one by then, it ends that, and he has to begin again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncstart2(uint16_t handle, char* program);
 
-/* Sends text. `count` is the bytes offered, then the bytes taken. RC_NOT_READY until the machine has read on,
- * RC_END_OF_DATA when the controller has ended the operation. Only RC_OK changes `count`. */
+/* Sends text. `count` is the bytes offered, then the bytes taken. Offer all that you have: small pieces leave
+ * the machine little to run on. RC_NOT_READY until it has read on: pause before you try again. RC_END_OF_DATA
+ * when the operation is over, also when the operator has reset the path and begun another: end yours with
+ * -32768, and let him begin again. Only RC_OK changes `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dnc2(uint16_t handle, uint32_t* count, const void* text);
 
 /* Ends the operation, without waiting for the machine. `code` tells it why: -1 when the text is complete,
- * -32768 when it breaks off; also -514, -516 and -517. Others answer RC_DATA and end nothing. */
+ * -32768 when it breaks off; also -514, -516 and -517. Others answer RC_DATA and end nothing.
+ *
+ * Whether the machine still runs what it has not read by then is up to the controller. To be sure, wait
+ * first: cnc_rddncdgndt tells when it has read all (`read_index` is `write_index`), or has aborted. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncend2(uint16_t handle, int16_t code);
 
 typedef struct {
-    uint16_t state;       /* 0: no operation, 1: it waits or runs; else the code of the end */
+    uint16_t state;       /* 0: no operation, from 0x8000 on: the code of the end; else it waits or runs */
     uint16_t abort_state; /* from 0x8000 on: aborted by the controller */
     char program[16];     /* cut to 16 characters, then without a zero */
     uint16_t read_index;  /* places in the ring through which the text goes */

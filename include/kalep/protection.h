@@ -10,7 +10,8 @@
 
 /* ---- Operation levels --------------------------------------------------------------------------------- */
 
-/* The level that holds now. pswinp enters a password, of which 8 characters count, and pswcan cancels it. */
+/* The level that holds now. pswinp enters a password, of which 8 characters count, and pswcan cancels it:
+ * freeing the handle doesn't. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdope_lvl(uint16_t handle, int16_t* level);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prot_pswinp(uint16_t handle, const char* password);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prot_pswcan(uint16_t handle);

@@ -2,8 +2,10 @@
  * Tools and zones of punch presses, and of laser machines with the punch function.
  *
  * All calls work on the handle's path. They answer RC_NOT_AVAILABLE on other machines and RC_NO_OPTION where
- * the path lacks the function, on laser machines also where bit 0 of parameter 16242 is 0. The items of tools
- * go by numbers; what they mean is up to the controller.
+ * the path lacks the function, on laser machines also where bit 0 of parameter 16242 is 0.
+ *
+ * The number of a tool is its place in the controller's table: programs may call it by another one. What its
+ * items mean is up to the controller.
  */
 #ifndef KALEP_PUNCH_TOOLS_H
 #define KALEP_PUNCH_TOOLS_H
@@ -135,12 +137,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd2punchtl_ex(uint16_t handle, PunchToolItem
 
 /* Counted from 1, there are 4 safety zones, or 8 with bit 4 of parameter 16503, and 12 tool zones, or 16 with
  * bit 5. `count` is how many are wanted, then how many were read or written: 0, with RC_NUMBER or RC_LENGTH,
- * when one of them doesn't exist. Values are in the decimal places of their parameters, which cnc_rdparam
- * tells. When one can't be written, the detail errors are its place in the zone, from 1 on, and the number of
- * the zone.
+ * when one of them doesn't exist. When a value can't be written, the detail errors are its place in the zone,
+ * from 1 on, and the number of the zone.
  *
- * Zones are parameters of the controller (between 16505 and 16558, and between 16930 and 16953). With this
- * library option (cnc_setlibopt), calls read and write them where it uses them; only cnc_rdtoolzone and the
+ * Zones are parameters of the controller (between 16505 and 16558, and between 16930 and 16953). Values have
+ * the decimal places of these, which cnc_rdparam tells, and are in mm or inches as they are (ParamRealValue
+ * in params.h). Both can change: look before each write.
+ *
+ * With this library option (cnc_setlibopt), calls use the controller's own tables of zones instead. What the
+ * values are there, with their unit and decimal places, is up to the controller. Only cnc_rdtoolzone and the
  * selection of a zone keep to the parameters. */
 enum { LIBOPT_ZONE_DIRECT = 22 };
 

@@ -2,8 +2,12 @@
  * Going on with a program that was stopped, at a block of the operator's choice or at a point that the
  * controller has stored, and codes that the operator has run ahead of it (overstore).
  *
- * Functions answer RC_NO_OPTION where the controller lacks the option. cnc_statinfo2 (status.h) tells
- * whether a restart waits for a confirmation, which cnc_confirm_restart (program_folders.h) gives.
+ * Functions ask the handle's path (cnc_setpath), and answer RC_NO_OPTION where the controller lacks the
+ * option. cnc_statinfo2 (status.h) tells whether a restart waits for a confirmation, which
+ * cnc_confirm_restart (program_folders.h) gives.
+ *
+ * A search may go on after its call. Freeing the handle takes nothing back that you have set, such as an axis
+ * that is left out, or the codes of the overstore.
  */
 #ifndef KALEP_RESTART_H
 #define KALEP_RESTART_H
@@ -125,7 +129,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdmodal(uint16_t handle, int16_t point
                                                   uint16_t* value_count, GCodeRecord* gcodes,
                                                   CommandRecord* values);
 
-/* Create a point, select one, and search one; what `value` is for the search is up to the controller. */
+/* Create a point, select one, and search one; what `value` is for the search is up to the controller. Read a
+ * point (cnc_rstrt_rdpnt) before you select it: its place in the list may not be its number. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_createpnt(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_selectpnt(uint16_t handle, int16_t point);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_search(uint16_t handle, int16_t value);

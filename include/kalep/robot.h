@@ -78,7 +78,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrgroup(uint16_t handle, uint16_t group,
                                                  const RoboGroupRecord* data);
 
-/* No path may run a program (RC_REJECTED), and all must be in the mode 1 or 3 of cnc_statinfo (RC_MODE). */
+/* No path may run a program (RC_REJECTED), and all must be in the mode 1 or 3 of cnc_statinfo (RC_MODE).
+ * Don't rely on RC_REJECTED: a program that runs or is held can go unnoticed. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_selectgroup(uint16_t handle, uint16_t group);
 
 /* ---- Alarm messages ----------------------------------------------------------------------------------- */

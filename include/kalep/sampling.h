@@ -4,7 +4,7 @@
  * Up to eight channels are declared first, then a sampling is started, read while it runs, and ended:
  *
  *     cnc_sdsetchnl(handle, 2, channels);
- *     cnc_sdstartsmpl(handle, 1, 0, words);
+ *     cnc_sdstartsmpl(handle, 1, value, words);
  *     do {
  *         result = cnc_sdreadsmpl(handle, &status, 100, buffers);
  *         if (result == RC_OK) use(buffers);
@@ -12,8 +12,9 @@
  *     cnc_sdcancelsmpl(handle);
  *
  * The controller has one set of channels, which stays after a sampling. Whoever declares channels replaces
- * those of all other handles and programs, whose starts don't always notice it: declare yours again before
- * each start. Don't declare others while your sampling runs: its samples would be taken for theirs.
+ * those of all other handles and programs: declare yours again before each start, with the handle that
+ * starts. Don't declare channels while a sampling runs, whoever started it: its samples may be wrong then,
+ * and nothing tells.
  *
  * One sampling runs at a time. Only the handle that started it reads it and ends it, at the latest when it is
  * freed. Until then, other threads and programs wait when they start one, also with cnc_stpossmpl;
@@ -36,7 +37,7 @@
  * `mode` into 0xF000. */
 enum { SD_CHANNEL_USED = 0x0400, SD_CHANNEL_RATE = 0x000F };
 
-/* Axes and spindles are numbered over all paths of the controller. */
+/* Axes (cnc_rdabsaxis in axes.h) and spindles are numbered over all paths of the controller. */
 typedef struct {
     int8_t number; /* 1 to 8 */
     int8_t signal; /* a servo axis from 1 on, a spindle from -1 down, or a code of another signal */
@@ -64,8 +65,8 @@ typedef struct {
 } SdChannel2;
 
 /* Declare 1 to 8 channels. The `words` of a start and the `buffers` of a read have their order, whatever
- * their numbers. RC_UNKNOWN when the controller doesn't tell how fast it samples, or parts are missing.
- * RC_DATA with detail 24 (cnc_getdtailerr) for too many parts, 26 for a second channel with signal -127. */
+ * their numbers. RC_UNKNOWN when parameter 9800 is missing or 0, or a channel lacks its parts. RC_DATA with
+ * detail 24 (cnc_getdtailerr) for too many parts, 26 for a second channel with signal -127. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdsetchnl(uint16_t handle, int16_t count, const SdChannel* channels);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdsetchnl2(uint16_t handle, int16_t count, const SdChannel2* channels);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdclrchnl(uint16_t handle); /* there are none afterwards */
@@ -81,8 +82,9 @@ typedef struct {
 } SdStart2Params;
 
 /* Start a sampling. RC_DATA or RC_REJECTED: there are no channels, or others than the handle has declared.
- * RC_BUSY while another handle of the thread has a sampling. `words` gets how many samples of each of the
- * eight channels come at a time. With the other starts, reckon it from the rates (SD_CHANNEL_RATE). */
+ * RC_BUSY while another handle of the thread has a sampling. What `value` means is up to the controller, most
+ * likely a period. `words` gets how many samples of each of the eight channels come at a time. With the other
+ * starts, reckon it from the rates (SD_CHANNEL_RATE). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmpl(uint16_t handle, int16_t path, int32_t value, int16_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmpl2(uint16_t handle, int16_t path, int16_t second,
                                                  const SdStart2Params* params);
@@ -103,10 +105,10 @@ typedef struct {
 } SdReadBuffer;
 
 /* Reads a sampling of cnc_sdstartsmpl or cnc_sdstartsmplb: up to `count` times as many samples as come at a
- * time. It may wait for them, whatever the handle's time-out. `buffers` has an element with room for them for
- * each declared channel, up to the last one in use. `status`: 1: more comes; 0xFFFF: nothing is there yet; 0:
- * no more comes, also when the controller has broken off, so count the samples. RC_NOT_READY: all has been
- * read. RC_REJECTED: the handle has no such sampling. */
+ * time. It may wait for them, whatever the handle's time-out: cnc_sdclrocp from another thread ends that.
+ * `buffers` has an element with room for them for each declared channel, up to the last one in use. `status`:
+ * 1: more comes; 0xFFFF: nothing is there yet; 0: no more comes, also when the controller has broken off, so
+ * count the samples. RC_NOT_READY: all has been read. RC_REJECTED: the handle has no such sampling. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl(uint16_t handle, uint16_t* status, int32_t count,
                                                const SdReadBuffer* buffers);
 /* The same for cnc_sdstartsmpl2, but it always waits for samples. `status` is a word of the controller about
@@ -126,7 +128,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdread1shot(uint16_t handle, uint16_t* value
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartocp(uint16_t handle, uint32_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdendocp(uint16_t handle);
 /* Also ends the program's sampling, whichever thread started it: its reader gets RC_REJECTED. Nobody can
- * start a new one before that thread has made another call, or has ended. */
+ * start a new one before that thread has made another call, or has ended. While the controller hangs, this
+ * takes a handle with a time-out (handles.h). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdclrocp(uint16_t handle);
 
 /* ---- Amplifiers --------------------------------------------------------------------------------------- */
@@ -140,7 +143,7 @@ typedef struct {
 /* In codes of the controller. `count` is the room in `records`, then those that were read: at most 8. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtiroinfo(uint16_t handle, int16_t* count, SdTiroInfo* records);
 
-/* ---- Channels by what they show ----------------------------------------------------------------------- */
+/* ---- Channels with other numbers for their data ------------------------------------------------------- */
 /* cnc_sdtendsmpl2 does what cnc_sdendsmpl2 does, and so on. Only declarations and reads differ: data are
  * named by kinds of their own, and all channels take the same number of samples. */
 

@@ -22,8 +22,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvtcmd(uint16_t handle, int16_t* torques)
 
 /* Type 0: speed, 1: load meter, 2: load torque; of one axis or spindle, from 1, or of all of the path with
  * -1. `count` is the room in `values`, then how many were read: 0, with RC_OK, when the path has no such
- * axis. Speeds of spindles come without their decimal point: class 3, type 2 of cnc_rdaxisdata tells how many
- * places they have (axis_data.h). */
+ * axis. The load meter of an axis can be negative. Speeds of spindles come without their decimal point: class
+ * 3, type 2 of cnc_rdaxisdata tells how many places they have (axis_data.h). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsvmonitor(uint16_t handle, int16_t type, int16_t axis, int16_t* count,
                                                 int32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspmonitor(uint16_t handle, int16_t type, int16_t spindle,
@@ -106,7 +106,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_clrfromsvspid(uint16_t handle); /* forgets a
 typedef struct {
     int16_t type;     /* 0: axes, 1: spindles */
     int16_t axis;     /* from 1, or -1 for all */
-    int16_t data[96]; /* one value, or one for each axis of the path */
+    int16_t data[96]; /* one value; with -1, one for each axis of the path */
 } TorqueDataRecord;
 
 /* The lower 16 bits of the load torque; 0, with RC_OK, where there is no servo or spindle. The monitors above
@@ -116,7 +116,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_loadtorq(uint16_t handle, int16_t type, int1
                                              TorqueDataRecord* torques);
 
 /* Limits the torque of one axis or of all, never of spindles: `type` is not read. `length` is that of the
- * record in bytes. When one of the limits is refused, those before it hold. */
+ * record in bytes. When one of the limits is refused, those before it hold. Freeing the handle lifts none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtrqlimit(uint16_t handle, int16_t length,
                                                const TorqueDataRecord* limits);
 
@@ -247,8 +247,8 @@ enum {
     SVDT_FAILED = 0,
     SVDT_READ = 1,
     SVDT_WRITTEN = 2,
-    SVDT_END_OF_DATA = 3,  /* nothing follows what was read now, also when the controller broke off */
-    SVDT_ENDED_EARLIER = 4 /* the controller takes no more */
+    SVDT_END_OF_DATA = 3,  /* nothing follows what was read now; cnc_svdtendrd fails if it was broken off */
+    SVDT_ENDED_EARLIER = 4 /* the controller takes no more; cnc_svdtendwr tells what became of the data */
 };
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtstartrd(uint16_t handle, int16_t number);
@@ -257,8 +257,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_svdtrddata(uint16_t handle, uint16_t* status
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtendrd(uint16_t handle);
 
 /* The first cnc_svdtendwr tells the controller that the data are complete, even after a half, and answers
- * RC_BUSY. The next one tells what became of them. To give up instead, call cnc_upend3 (programs.h), then
- * cnc_svdtstopexec. */
+ * RC_BUSY. Call it again until the result is another one, which tells what became of them. To give up
+ * instead, call cnc_upend3 (programs.h), then cnc_svdtstopexec. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtstartwr(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtwrdata(uint16_t handle, uint16_t* status, int32_t* size,
                                                const void* buffer);

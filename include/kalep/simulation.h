@@ -1,6 +1,6 @@
 /*
- * Simulations, which the controller runs without moving the machine: an animation, whose elements callers
- * draw, and one of the machining.
+ * Two simulations of machining, which run inside the controller. One is an animation: callers read its
+ * elements, and draw them.
  *
  *     anm_simuopen(handle, 0, 1234, NULL);
  *     anm_simustart(handle);

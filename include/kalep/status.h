@@ -50,7 +50,6 @@ typedef struct {
     SysInfoExPathEntry paths[15]; /* the first path_count are written */
 } SysInfoExRecord;
 
-/* RC_UNKNOWN when the library doesn't know the controller's model. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sysinfo_ex(uint16_t handle, SysInfoExRecord* info);
 
 /* Components of the controller's software and hardware. `count` is how many are wanted, from number `start`
@@ -103,7 +102,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdlconfig2(uint16_t handle, void* record);
 /* ---- Status ------------------------------------------------------------------------------------------- */
 
 /* What the path does, in codes of this library. Compare those that aren't told here with what the
- * controller's screen shows. Library options 15, 35 and 37 change some (handles.h). */
+ * controller's screen shows. A `run_state` other than 3 doesn't mean that the program has ended: it may be
+ * held, and go on later. Library options 15, 35 and 37 change some codes (handles.h). */
 typedef struct {
     int16_t state_word0;
     int16_t state_word1;
@@ -202,7 +202,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_chglang(uint16_t handle, int8_t language);
 /* Calibrates the touch panel. The value goes to the controller as it is. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_settpnlcalib(uint16_t handle, int16_t value);
 
-/* The 16 menu switches, a bit each, 1 for on. Writing changes those whose bit is 1 in `mask`. */
+/* The 16 menu switches, the first in bit 0; 1 for on. Writing changes those whose bit is 1 in `mask`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmenuswitch(uint16_t handle, uint16_t* switches);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmenuswitch(uint16_t handle, int16_t mask, int16_t switches);
 

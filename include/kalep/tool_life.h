@@ -210,7 +210,8 @@ typedef struct {
 
 /* Reads the groups from `start` on, one after the other, also those without tools. `count` is the room in
  * `groups`, then the groups read; a failure leaves it. `notice` stays 0 unless bit 4 of parameter 6805 is 1.
- * Where bit 7 of parameter 6802 is 1, it is 1 only as long as the rest is exactly info3. */
+ * Where bit 7 of parameter 6802 is 1, it is 1 only as long as the rest is exactly info3. It can also be 1 for
+ * groups whose `life` is 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtlgrp(uint16_t handle, int16_t start, int16_t* count,
                                             TlifeGroupState* groups);
 
@@ -303,8 +304,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo(uint16_t handle, int16_t length, c
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo2(uint16_t handle, int16_t length, const TlifeValueRange* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo3(uint16_t handle, int16_t length, const TlifeValueRange* range);
 
-/* Clears the counts of groups. `last` is at most the last group that there can be (cnc_rdmaxgrp); groups that
- * the controller doesn't find are passed over. */
+/* Clears the counts of groups; whether that changes the `info` of their tools is up to the controller. `last`
+ * is at most the last group that there can be (cnc_rdmaxgrp); groups that the controller doesn't find are
+ * passed over. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrcntinfo(uint16_t handle, int16_t first, int16_t last);
 
 /* Deletes a group. */

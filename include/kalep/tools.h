@@ -2,8 +2,8 @@
  * The controller's tool management.
  *
  * Tool data have numbers from 1 on. Controllers without the function answer RC_NO_OPTION. Some have edge
- * data, too: those where bit 4 of parameter 9905 and bit 3 of parameter 13210 are 1. After RC_DATA, the
- * detail error (cnc_getdtailerr) often has the controller's reason.
+ * data, too: those where cnc_rdedgeactive answers RC_OK for kind 1. After RC_DATA, the detail error
+ * (cnc_getdtailerr) often has the controller's reason.
  *
  * Calls ask the handle's path (cnc_setpath); whether paths share their tools is up to the controller. A read
  * of more entries than there are ends with the last one; RC_NUMBER only when none came. A write can end with
@@ -107,7 +107,9 @@ typedef struct {
 } MagazineDelEntry;
 
 /* The magazine table. `count` becomes the entries that were registered, deleted or read, also after a
- * failure. cnc_rdmagazine sends `entries` as its question, and writes the answer over them. */
+ * failure. cnc_rdmagazine sends `entries` as its question, and writes the answer over them. Ask for up to 160
+ * at once: a tool that moves between two calls can come twice, or not at all. cnc_wrmagazine writes over a
+ * registered entry. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_regmagazine(uint16_t handle, int16_t* count,
                                                 const MagazineEntry* entries);
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmagazine(uint16_t handle, int16_t* count,

@@ -34,7 +34,7 @@ enum {
     RC_NUMBER = 3,        /* wrong number */
     RC_ATTRIBUTE = 4,     /* wrong kind, axis or attribute */
     RC_DATA = 5,          /* wrong data, or a null pointer where a record is needed */
-    RC_NO_OPTION = 6,     /* the controller lacks the option */
+    RC_NO_OPTION = 6,     /* the controller lacks the option, or was too busy to tell (handles.h) */
     RC_PROTECTED = 7,     /* protected against the operation */
     RC_CNC_CODE_9 = 9,    /* the path has nothing of the kind, or the controller refused */
     RC_NOT_READY = 10,    /* no data yet: call again */

@@ -50,9 +50,10 @@ typedef struct {
     WaveChannel3 channels[40];
 } WaveParam3;
 
-/* Read the settings, change what you mean, and write them back. A write sets the condition and all channels;
- * 0 is a kind, too. WAVE_KIND_NONE leaves a channel as it is. But in 8 to 11 it removes the signal when the
- * channel 0 to 3 beside it has another kind; there, the letter 0 always does.
+/* All programs share the settings and the samples. Read the settings, change what you mean, and write them
+ * back. A write sets the condition and all channels; 0 is a kind, too. WAVE_KIND_NONE leaves a channel as it
+ * is. But in 8 to 11 it removes the signal when the channel 0 to 3 beside it has another kind; there, the
+ * letter 0 always does.
  *
  * What was set before a failure stays in effect. The detail error (cnc_getdtailerr) tells what was wrong: 1
  * the condition, 7 the kind of a channel, whose number is the second detail word. */
@@ -77,6 +78,7 @@ typedef struct {
     uint8_t month, day, hour, minute, second;
 } WaveTime;
 
+/* Samples of a channel, and its settings as they are now: it may have been sampled with others. */
 typedef struct {
     uint16_t channel;
     uint16_t kind;   /* as in WaveChannel3 */
@@ -91,8 +93,9 @@ typedef struct {
 } WaveData3;
 
 /* Samples of one of the channels 0 to 3 and 8 to 39 of WaveParam3, from number `start` on, counted from 0.
- * Signals are 0 or 1. `count`: those wanted, for which `data` needs the room, then those that there were.
- * RC_NOT_READY or RC_DATA when there are none, also behind the last one: don't wait for ever. */
+ * Signals are 0 or 1; of other values, the lowest 16 bits come. `count`: those wanted, for which `data` needs
+ * the room, then those that there were. RC_NOT_READY or RC_DATA when there are none, also behind the last
+ * one: don't wait for ever. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdwavedata3(uint16_t handle, int16_t channel, int32_t start,
                                                 int32_t* count, WaveData3* data);
 
