@@ -123,7 +123,7 @@ KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request,
  *     0x800A   "0:NAME;"   the same in its other form
  *     0x8003   ":NAME;"    the SRAM, only to the client; ":NAME;:0" for its second form
  *     0x8009   "0:NAME"    a file with a short name; "20000:NAME": with the value 2 for the controller
- *     others   "N:NAME"    a program, or other data of that type (programs.h)
+ *     others   "N:NAME"    the letter N, and a program or other data of that type (programs.h)
  *              "O10-O20"   programs by their numbers, only to the client; also "O10", or "O10-" to the last
  *              ""          all programs; to the controller, whatever comes
  *

@@ -26,8 +26,9 @@
 /* Opens a handle for a node, 0 to 127: one simulated controller. The variable is written on RC_OK only.
  *
  *   RC_NO_SHARED_MEMORY  no simulator runs for the node
- *   RC_SIMULATOR_GONE    no simulator runs, and the process still has handles of one that has ended; or it
- *                        has handles of another node: free them first, as it can use only one at a time
+ *   RC_SIMULATOR_GONE    the simulator is just starting or ending: try again; or none runs, and the process
+ *                        still has handles of one that has ended; or it has handles of another node: free
+ *                        them first, as it can use only one at a time
  *   RC_BUSY              others have been in the way for some seconds: try again
  *   RC_BAD_HANDLE        the process has 1024 handles already
  *
@@ -92,7 +93,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
  *
  * When one takes longer, the call answers RC_TIMEOUT, within 2 more seconds. The controller may have carried
  * it out all the same: look before you repeat it. Don't leave the seconds at 0: they stand for some 10, after
- * which the answer is RC_BUSY and may mean the same. cnc_pdf_copy and cnc_copyprog have no limit.
+ * which the answer is RC_BUSY and may mean the same. cnc_pdf_copy and cnc_copyprog have no limit. Nor has
+ * RC_NOT_READY, which a hanging controller can leave for ever: limit your own tries.
  *
  * Many reads don't ask the controller: when it hangs, they answer RC_OK with old values. To notice that, call
  * one that asks, such as cnc_rdtimer (status.h), with this limit. */

@@ -208,7 +208,8 @@ typedef struct {
 } SubfolderRecord;
 
 /* The folders in a folder. `count` is the room, then those that were read; a failure leaves it. Here and
- * below, RC_NUMBER means that there are none from `first` on, as in an empty folder. */
+ * below, RC_NUMBER means that there are none from `first` on, as in an empty folder. Entries may move when
+ * others add or delete some between two calls: list them again at the end, and compare. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_subdir(uint16_t handle, int16_t* count,
                                                  const SubfolderRequestRecord* wanted,
                                                  SubfolderRecord* folders);
@@ -217,7 +218,7 @@ typedef struct {
     char folder[212];
     int16_t first;   /* entry, from 0 */
     uint16_t option; /* not used by kind 0 */
-    uint16_t kind;   /* 0 to 2, else RC_ATTRIBUTE */
+    uint16_t kind;   /* 0: the usual list; 1 and 2 want an option of the controller's own */
 } FolderRequestRecord;
 
 typedef struct {

@@ -48,12 +48,14 @@
 /* ---- Uploads: from the controller --------------------------------------------------------------------- */
 
 /* Starts an upload. For programs, `start` and `end` are the first and the last number, or `start` is -9999
- * for all programs. Other types use neither. */
+ * for all programs: maybe only those of the current folder. A backup lists the folders (cnc_rdpdf_alldir in
+ * program_folders.h) on each path, and brings each program by its path (cnc_upstart4). Other types use
+ * neither. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart3(uint16_t handle, int16_t type, int32_t start, int32_t end);
 
 /* Starts an upload of a program, or of data of type 85, by a name of at most 240 characters; other types
- * ignore it. A program without a "/" is looked for in the current folder (cnc_rdpdf_curdir, kind 2); NULL is
- * that folder.
+ * ignore it. A program without a "/" is looked for in the current folder (cnc_rdpdf_curdir, kind 2). NULL is
+ * that folder: whether a whole folder can be brought is up to the controller.
  *
  * From the memory card, "//MEMCARD/PARTS/O12" brings a program and "//MEMCARD/PARTS/" all of a folder. Each
  * segment from there needs room for 36 bytes, and some lines get a blank at their end. */
@@ -78,7 +80,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3(uint16_t handle, int16_t type);
 
 /* Starts a download into a folder, "//DRIVE/FOLDER/", or with NULL into the current one (cnc_rdpdf_curdir,
  * kind 2). With a program's name behind the folder, the controller may still go by the number in the text,
- * and replace that program. Otherwise, types and names are as for cnc_upstart4.
+ * and replace that program. A folder that isn't there may show only at the end: RC_DATA. Otherwise, types and
+ * names are as for cnc_upstart4.
  *
  * The memory card takes programs for a folder only, "//MEMCARD/PARTS/". One of the same name is replaced only
  * while bit 2 of parameter 3201 is 1, and the main program never: a segment or the end answers RC_DATA. When
@@ -203,13 +206,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncstart2(uint16_t handle, char* program);
 
 /* Sends text. `count` is the bytes offered, then the bytes taken. Offer all that you have: small pieces leave
- * the machine little to run on. RC_NOT_READY until it has read on: pause before you try again. RC_END_OF_DATA
- * when the operation is over, also when the operator has reset the path and begun another: end yours with
- * -32768, and let him begin again. Only RC_OK changes `count`. */
+ * the machine little to run on. RC_NOT_READY until it has read on: try again after a millisecond or two.
+ *
+ * RC_END_OF_DATA when the operation is over, also when the operator has reset the path and begun another: end
+ * yours with -32768, and let him begin again. If cnc_resetcntr (restart.h) tells the same as before the
+ * start, the program has ended by itself. Only RC_OK changes `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dnc2(uint16_t handle, uint32_t* count, const void* text);
 
 /* Ends the operation, without waiting for the machine. `code` tells it why: -1 when the text is complete,
- * -32768 when it breaks off; also -514, -516 and -517. Others answer RC_DATA and end nothing.
+ * -32768 when it breaks off; also -514, -516 and -517. Others answer RC_DATA and end nothing. Break off at
+ * the end of a line: the machine may still run half a one.
  *
  * Whether the machine still runs what it has not read by then is up to the controller. To be sure, wait
  * first: cnc_rddncdgndt tells when it has read all (`read_index` is `write_index`), or has aborted. */

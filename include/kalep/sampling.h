@@ -20,7 +20,8 @@
  * freed. Until then, other threads and programs wait when they start one, also with cnc_stpossmpl;
  * LIBOPT_REQUEST_TIMING limits that (handles.h).
  *
- * What data numbers, codes of signals and the arguments of the starts mean is up to the controller.
+ * What data numbers, codes of signals and the arguments of the starts mean is up to the controller: to find
+ * the data that you want, sample a movement that you know.
  */
 #ifndef KALEP_SAMPLING_H
 #define KALEP_SAMPLING_H
