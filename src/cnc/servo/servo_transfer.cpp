@@ -29,7 +29,10 @@ bool is_last(const HandleRecord& record, const Direction& direction)
 i16 end(HandleRecord& record, u16 command)
 {
     const TransferQueue queue(record);
-    return queue.result() != RC_OK ? queue.result() : i16{ask(record, {.command = command})};
+    if (queue.result() != RC_OK) return queue.result();
+    // Nobody ends a read again that has failed for another reason.
+    return command == END_READ ? ask_patiently(record, {.command = command})
+                               : ask(record, {.command = command});
 }
 
 i16 start(HandleRecord& record, const Direction& direction, i16 number)

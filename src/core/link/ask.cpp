@@ -9,12 +9,6 @@
 namespace kalep
 {
 
-// A wrong pointer shows here, before anything is taken: others would wait while the program tells its user.
-static void touch(std::span<const std::byte> bytes)
-{
-    if (!bytes.empty()) static_cast<void>(*static_cast<const volatile std::byte*>(bytes.data()));
-}
-
 Reply ask(HandleRecord& record, const Question& question, Output answer)
 {
     if (question.data.bytes.size() > QUEUE_DATA_BYTES) return {RC_LENGTH};

@@ -100,4 +100,11 @@ struct Output {
     }
 };
 
+// A wrong pointer shows here, before anything is taken: others would wait while the program tells its user,
+// and what was taken would be lost.
+inline void touch(std::span<const std::byte> bytes)
+{
+    if (!bytes.empty()) static_cast<void>(*static_cast<const volatile std::byte*>(bytes.data()));
+}
+
 } // namespace kalep

@@ -7,6 +7,7 @@
 #include <kalep/servo.h>
 
 #include "cnc/programs/transfer/moves.h"
+#include "support/busy.h"
 #include "support/channels.h"
 #include "support/machine.h"
 
@@ -100,7 +101,10 @@ TEST_P(ServoTransfer, TellsWhenTheControllerBreaksTheDataOff)
     machine.expect(cnc_svdtrddata(h, &status, &size, buffer), "");
     EXPECT_EQ(status, SVDT_END_OF_DATA);
     EXPECT_EQ(size, 4);
-    machine.expect(cnc_svdtendrd(h), "2154()", RC_REJECTED);
+    machine.controller.on(0x2154, [busy = true](const KernelQueueEntry&) mutable {
+        return simulator::Answer{.status = std::exchange(busy, false) ? test::BUSY : u16{0}};
+    });
+    machine.expect(cnc_svdtendrd(h), "2154(); 2154()", RC_REJECTED);
 }
 
 // Another program waits for the queue. It must not begin before the controller knows of the end.

@@ -9,6 +9,7 @@
 
 #include <kalep/kalep.h>
 
+#include "cnc/programs/card.h"
 #include "cnc/programs/transfer/moves.h"
 #include "core/handle/nodes.h"
 #include "remote/client.h"
@@ -115,6 +116,31 @@ TEST(LeftCalls, EndOnlyWhatTheyHaveBegun)
     EXPECT_EQ(cnc_dnc2(handle, &count, "G0Z1"), RC_OK);
     EXPECT_EQ(download(machine, "%\nO7\n%", 100), RC_OK);
     EXPECT_EQ(machine.controller.programs, (std::map<u32, std::string>{{7, "O7\n"}}));
+}
+
+TEST(LeftCalls, LoseNothingThatHasCome)
+{
+    CardMachine machine;
+    const u16 handle = machine.handle();
+    std::string text;
+    ASSERT_EQ(cnc_upstart4(handle, 0, CARD_FOLDER.c_str()), RC_OK);
+    for (i16 result = RC_OK; result == RC_OK;) {
+        char buffer[40];
+        u32 count = sizeof buffer;
+        is_left([&] { cnc_upload4(handle, &count, NUMBER); });
+        result = cnc_upload4(handle, &count, buffer);
+        if (result == RC_OK) text.append(buffer, count);
+    }
+    EXPECT_EQ(text, "%\nO0001(ONE) \nG0 \nX12\n \nM30\nO0012\nM99\n%");
+    EXPECT_EQ(cnc_upend4(handle), RC_OK);
+
+    for (const u16 command : {0x21AA, 0x305C}) machine.controller.answer(command, {});
+    ASSERT_EQ(cnc_start_async_pdf_read(handle, "A", "B"), RC_OK);
+    machine.controller.serve();
+    EXPECT_TRUE(is_left([&] { cnc_end_async_pdf_read(handle, NUMBER); }));
+    i16 status = 77;
+    EXPECT_EQ(cnc_end_async_pdf_read(handle, &status), RC_OK);
+    EXPECT_EQ(status, RC_OK);
 }
 
 TEST(LeftCalls, ChangeNoOptions)

@@ -16,6 +16,8 @@ i16 device_transfer(HandleRecord& record, const Question& question, Step step, i
 {
     if (step == Step::whole) return ask(record, question, answer);
     if (step == Step::start) return kernel_request_async_start(record, question, answer);
+    touch(answer.bytes);
+    touch(Output(*status).bytes);
     Reply reply{};
     const i16 result = kernel_request_async_end(record, question, answer, reply);
     if (result == RC_OK) *status = reply;

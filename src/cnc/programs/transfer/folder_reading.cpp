@@ -201,12 +201,10 @@ i16 read_folder(HandleRecord& record, Text folder, Text file, u16 background, St
     Question question = folder_question(record, READ_FOLDER, background);
     if (step == Step::end) {
         const QueueOfRead queue(record, question);
-        i16 read;
-        if (i16 failed = device_transfer(record, question, step, &read)) return failed;
+        if (i16 failed = device_transfer(record, question, step, status)) return failed;
         const i16 released = release_other_paths(record);
         pay_debts(record); // the reader's, if its handle has closed
-        // Only now: a program may catch that the pointer is wrong, and go on.
-        *status = read == RC_OK ? released : read;
+        if (*status == RC_OK) *status = released;
         return RC_OK;
     }
     FolderArgument target;

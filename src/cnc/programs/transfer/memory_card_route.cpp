@@ -421,10 +421,10 @@ i16 memcard_upload_read(HandleRecord& record, u32* count, char* buffer)
     if (*count < 36 || static_cast<i32>(*count) < 0) return RC_LENGTH;
     if (card.complete) return RC_END_OF_DATA;
 
+    touch(Output(*buffer).bytes);
     char* to = buffer;
     const char* const end = buffer + *count;
-    if (!card.begun) to = std::copy_n("%\n", 2, to);
-    card.begun = true; // not before: the buffer may be wrong
+    if (!std::exchange(card.begun, true)) to = std::copy_n("%\n", 2, to);
     while (end - to >= 2 && !card.complete) {
         if (!card.image.has_program())
             if (i16 failed = open_program(record, card, card.next)) return failed;
