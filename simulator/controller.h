@@ -183,6 +183,7 @@ public:
     // Lays out the parameter tables anew: these parameters and, when it is not among them, 9968, without
     // which the library opens no node. What the library writes goes there, too.
     void set_parameters(std::vector<Parameter> parameters);
+    CncAddress parameter(u16 number) const; // where its values stand
 
     // What there is to diagnose, in ascending order. The library learns the numbers when it opens the node,
     // and asks for most values.

@@ -118,12 +118,11 @@ Answer take_values(Controller& controller, const KernelQueueEntry& entry)
         std::memcpy(&written, entry.data + sizeof written * i, sizeof written);
         const u16 row = written.number < NUMBERS ? controller.get<u16>(INDEX, 2 * written.number) : NO_ROW;
         if (row == NO_ROW) return refused(RC_NUMBER);
-        const auto offset = controller.get<u32>(DESCRIPTORS, 8 * row);
         const auto attribute = controller.get<u32>(DESCRIPTORS, 8 * row + 4);
         const u32 element = find_element(controller, attribute, written.selector);
         if (element >= count_elements(controller, attribute)) return refused(RC_ATTRIBUTE);
         const int places = (attribute & 7) == REAL ? real_decimals(attribute) - written.decimals : 0;
-        write_value(controller, BANK_MEMORY + offset - BANK_START + value_size(attribute) * element,
+        write_value(controller, controller.parameter(written.number) + value_size(attribute) * element,
                     attribute, written.value * std::pow(10.0, places));
     }
     return {};
@@ -155,6 +154,11 @@ void Controller::set_parameters(std::vector<Parameter> parameters)
     set<u32>(BANKS, 8, BANK_START, size);
     set<u32>(BANKS, 44, BANK_MEMORY);
     set<Statistics>(STATISTICS, 0, statistics[0], statistics[1]);
+}
+
+CncAddress Controller::parameter(u16 number) const
+{
+    return BANK_MEMORY + get<u32>(DESCRIPTORS, 8 * get<u16>(INDEX, 2 * number)) - BANK_START;
 }
 
 void Controller::furnish_parameters()

@@ -21,9 +21,7 @@ constexpr Answer NO_CHANNELS{.status = 3};
 
 void Sampler::furnish()
 {
-    controller_.on(0x2092, [this](const KernelQueueEntry& entry) {
-        return declare(entry, entry.data_length / (sizeof(Channel) / 4));
-    });
+    controller_.on(0x2092, [this](const KernelQueueEntry& entry) { return declare(entry, 8); });
     controller_.on(0x21A9, [this](const KernelQueueEntry& entry) { return declare(entry, entry.arg1); });
     controller_.on(0x2093, [this](const KernelQueueEntry&) {
         channels_.clear();
@@ -38,13 +36,20 @@ void Sampler::furnish()
     controller_.on(0x0073, [this](KernelQueueEntry& entry) { return send(entry, 2); });
 }
 
-Answer Sampler::declare(const KernelQueueEntry& entry, u32 count)
+Answer Sampler::declare(const KernelQueueEntry& entry, u32 most)
 {
     const u32 there = std::max<i16>(entry.data_length, 0) * 4 / sizeof(Channel);
-    channels_.resize(std::min(count, there));
+    channels_.resize(std::min(most, there));
     std::memcpy(channels_.data(), entry.data, channels_.size() * sizeof(Channel));
     std::erase_if(channels_, [](const Channel& channel) { return !channel.is_used(); });
     return {};
+}
+
+// Each rate doubles those of the one before, up to rate 4 for axes and 2 for spindles.
+u32 Sampler::words_of(const Channel& channel) const
+{
+    const u32 basic = controller_.read<u8>(controller_.parameter(9800)), rate = channel.flags & 0xF;
+    return rate <= (channel.signal >= 0 ? 4 : 2) ? basic << rate : basic;
 }
 
 // The last record is cut off behind what is left of each channel.

@@ -1,7 +1,6 @@
 // The stand-in samples the drives while time passes, and sends the samples as they come. Each sample tells
 // its channel and its place, so that none can be missed:
 //
-//     controller.sampler().rate = 4;      // in a record; the library knows it from parameter 9800
 //     controller.sampler().pauses = true; // nothing comes for now
 #pragma once
 
@@ -22,7 +21,6 @@ public:
 
     explicit Sampler(Controller& controller) : controller_(controller) {}
 
-    u8 rate = 1;
     bool pauses = false;
 
     static constexpr u16 sample(u32 channel, u32 place) { return channel << 12 | (place & 0xFFF); }
@@ -31,13 +29,15 @@ public:
 
 private:
     struct Channel {
-        u32 number, signal, total, flags, data;
+        u32 number;
+        i32 signal; // negative: no axis
+        u32 total, flags, data;
 
         bool is_used() const { return flags & 0x0400; }
     };
 
-    u32 words_of(const Channel& channel) const { return rate << (channel.flags & 0xF); }
-    Answer declare(const KernelQueueEntry& entry, u32 count);
+    u32 words_of(const Channel& channel) const; // in a record
+    Answer declare(const KernelQueueEntry& entry, u32 most);
     std::optional<Answer> send(KernelQueueEntry& entry, u32 head);
     bool add_record(u32 head); // false: that was the last one
 

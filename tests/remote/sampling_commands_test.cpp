@@ -22,7 +22,6 @@ struct SamplingMachine : Machine {
                                    {9936, simulator::BYTE, {0xFF}},
                                    {9915, simulator::BYTE, {0xFF}},
                                    {9968, simulator::BYTE, {0xFF}}});
-        controller.sampler().rate = RATE;
     }
 };
 

@@ -17,11 +17,7 @@ constexpr u32 STILL_SAMPLING = 0x20, ALL_SAMPLED = 0x10; // word B
 struct SampledMachine : Machine {
     simulator::Sampler& sampler = controller.sampler();
 
-    SampledMachine(u8 rate = 4)
-    {
-        controller.set_parameters({{9800, simulator::BYTE, {double(rate)}}});
-        sampler.rate = rate;
-    }
+    SampledMachine(u8 rate = 4) { controller.set_parameters({{9800, simulator::BYTE, {double(rate)}}}); }
     void declare(u16 h, std::vector<SdChannel> channels)
     {
         ASSERT_EQ(cnc_sdsetchnl(h, channels.size(), channels.data()), RC_OK);

@@ -13,7 +13,6 @@ struct SampledMachine : Machine {
     {
         controller.set_parameters({{9800, simulator::BYTE, {double(rate)}},
                                    {1023, simulator::BYTE | simulator::PER_AXIS, {1, 2, 0, -2, 4}}});
-        controller.sampler().rate = rate;
     }
 };
 

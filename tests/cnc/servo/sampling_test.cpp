@@ -22,7 +22,6 @@ struct Sampled : Machine {
     {
         controller.set_parameters({{9800, simulator::BYTE, {double(rate)}},
                                    {1023, simulator::BYTE | simulator::PER_AXIS, {1, 2, 3, -4, 5}}});
-        controller.sampler().rate = rate;
     }
     const SampledChannels& channels() { return record().node_work_area->sampling.channels; }
     u32 width() { return record_width(channels()); }
