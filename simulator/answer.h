@@ -1,7 +1,10 @@
 // What the stand-in answers to a request, and its PMC to a command.
 #pragma once
 
+#include <algorithm>
 #include <cstdio>
+#include <cstring>
+#include <string_view>
 #include <vector>
 
 #include "core/link/queues.h"
@@ -45,6 +48,13 @@ Answer answer_of(const std::vector<T>& items, u16 type = data_type_of<T>())
     return {.type = type,
             .length = static_cast<i16>(bytes.size() / data_item_size(type)),
             .data = {bytes.begin(), bytes.end()}};
+}
+
+// The text that came with a request, from this byte on. It ends at a zero, or with the data.
+inline std::string_view text_sent(const KernelQueueEntry& entry, i32 from = 0)
+{
+    const auto* const text = reinterpret_cast<const char*>(entry.data) + from;
+    return {text, strnlen(text, std::max(entry.data_length - from, 0))};
 }
 
 } // namespace kalep::simulator

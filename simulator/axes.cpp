@@ -117,10 +117,11 @@ bool Controller::runs(u32 path) const
 
 void Controller::store_programs()
 {
-    furnish_folders();
+    folders["//STORAGE/JOBS/"]; // in which the others lie
     for (u32 path = 0; path < axes_.size(); ++path) {
         const auto& [number, text] = PROGRAMS[path > 0];
-        const std::string& folder = current_folders_[path];
+        std::string& folder = current_folders_[path];
+        folder = "//STORAGE/JOBS/PATH" + std::to_string(path + 1) + '/';
         folders[folder][number] = text;
         select_program(path, folder + 'O' + std::to_string(number));
         set_gcode({.path = path}, 0, 1); // what all its moves have in force: G1 F1200 S500

@@ -116,8 +116,8 @@ void write_answer(KernelQueueEntry& entry, const Answer& answer)
 } // namespace
 
 Controller::Controller(const Setup& setup)
-    : node_(setup.node), axes_(setup.paths, "XZ"), unknown_(REFUSED),
-      pmc_(setup.node, setup.pmc_paths, setup.paths)
+    : node_(setup.node), axes_(setup.paths, "XZ"), current_folders_(setup.paths, "//STORAGE/"),
+      unknown_(REFUSED), pmc_(setup.node, setup.pmc_paths, setup.paths)
 {
     axes_[0] = setup.axes;
     map_areas(setup);
@@ -132,6 +132,7 @@ Controller::Controller(const Setup& setup)
     furnish_macros();
     furnish_parameters();
     furnish_programs();
+    furnish_folders();
     furnish_running_programs();
     furnish_data_server();
     furnish_tool_offsets();

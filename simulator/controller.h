@@ -204,7 +204,8 @@ public:
 
     // The path tells which program it runs, by its name in a folder, and the running block.
     void select_program(u32 path, const std::string& program);
-    // Gives each path a folder with a program, and selects this: it commands what the axes do in any case.
+    // Gives each path a folder of its own with a program, and selects this: it commands what the axes do in
+    // any case.
     void store_programs();
 
     // What a block commands. G codes are counted within their groups, and bit 7 is their flag.
@@ -254,10 +255,10 @@ public:
     void run_executor(const std::string& module);
 
     // The programs of each folder: their texts, by number. A request that names no folder means the current
-    // one of its path. Until store_programs() there is one folder, and all names lead to it.
+    // one of its path, which is "//STORAGE/" until store_programs().
     using Programs = std::map<u32, std::string>;
     std::map<std::string, Programs, std::less<>> folders;
-    Programs& programs = folders["//STORAGE/JOBS/PATH1/"];
+    Programs& programs = folders["//STORAGE/"];
 
     // Files of the data server, by their paths, and where they are streamed. The library can't find the place
     // by itself: node_work_area->data_server = DATA_SERVER.
@@ -326,7 +327,7 @@ private:
     void furnish_programs();
     void furnish_running_programs();
     void furnish_folders();
-    Programs* folder_of(u32 path, std::string_view name = {}); // that is named to a path; null: there is none
+    Programs* folder_of(u32 path, std::string_view name); // of a folder or a program; null: there is none
     std::string* find_program(u32 path, std::string_view name);
     void rewind(u32 path);
     void show_block(u32 path);
@@ -346,7 +347,7 @@ private:
     u16 node_;
     static constexpr i32 TIME_TO_CORNER = 4000;      // milliseconds, of an axis
     std::vector<std::string> axes_;                  // of the paths
-    std::map<u32, std::string> current_folders_;     // of the paths
+    std::vector<std::string> current_folders_;       // of the paths
     std::map<u32, std::string> main_programs_;       // of the paths
     std::map<u32, u32> run_times_;                   // of the paths' programs
     std::map<u32, std::array<i32, 3>> starts_;       // where these found the axes

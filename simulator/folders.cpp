@@ -1,5 +1,4 @@
 // The folders in which the controller keeps its programs, and which of them is the current one of a path.
-// They are there once programs have been stored.
 #include <algorithm>
 
 #include <kalep/program_folders.h>
@@ -20,11 +19,6 @@ constexpr u32 USUAL_ENTRIES = 4; // the option of those who name none
 
 constexpr u16 NO_SUCH_NAME = 22; // as a status
 
-std::string_view name_in(const KernelQueueEntry& request)
-{
-    return reinterpret_cast<const char*>(request.data);
-}
-
 // Those that are wanted, from one on.
 template <typename Entry>
 Answer answer_list(const std::vector<Entry>& entries, const KernelQueueEntry& request)
@@ -39,14 +33,15 @@ Answer answer_list(const std::vector<Entry>& entries, const KernelQueueEntry& re
 
 Controller::Programs* Controller::folder_of(u32 path, std::string_view name)
 {
-    if (folders.size() == 1) return &programs;
-    const auto found = folders.find(name.empty() ? current_folders_[path] : name);
+    const std::size_t program = name.rfind('/') + 1;
+    if (program < name.size() && !is_o_number_text(name.substr(program))) return nullptr;
+    const auto found = folders.find(program == 0 ? current_folders_[path] : name.substr(0, program));
     return found == folders.end() ? nullptr : &found->second;
 }
 
 std::string* Controller::find_program(u32 path, std::string_view name)
 {
-    Programs* const folder = folder_of(path, name.substr(0, name.rfind('/') + 1));
+    Programs* const folder = folder_of(path, name);
     if (!folder) return nullptr;
     const auto program = folder->find(parse_o_number(name));
     return program == folder->end() ? nullptr : &program->second;
@@ -54,8 +49,6 @@ std::string* Controller::find_program(u32 path, std::string_view name)
 
 void Controller::furnish_folders()
 {
-    for (const char* const folder : {"//STORAGE/", "//STORAGE/JOBS/"}) folders[folder];
-
     on(0x2074, [](const KernelQueueEntry& request) {
         if (request.arg1 > 0) return refused(RC_NUMBER);
         std::vector<char> name(DRIVE.begin(), DRIVE.end());
@@ -69,7 +62,7 @@ void Controller::furnish_folders()
     });
     on(0x2077, [this](const KernelQueueEntry& request) -> Answer {
         if (request.arg1 != CURRENT) return refused(RC_NOT_AVAILABLE);
-        const auto folder = folders.find(name_in(request));
+        const auto folder = folders.find(text_sent(request));
         if (folder == folders.end()) return {.status = NO_SUCH_NAME};
         current_folders_[request.path_index] = folder->first;
         return {};
@@ -89,16 +82,16 @@ void Controller::furnish_folders()
             u32 value;
             char name[36];
         };
-        if (!folders.contains(name_in(request))) return refused(RC_DATA);
+        if (!folders.contains(text_sent(request))) return refused(RC_DATA);
         std::vector<Entry> entries;
-        for (const std::string& name : subfolders_of(name_in(request)))
+        for (const std::string& name : subfolders_of(text_sent(request)))
             copy_text(name, entries.emplace_back().name);
         return answer_list(entries, request);
     });
     on(0x2079, [=, this](const KernelQueueEntry& request) {
         constexpr u16 PROGRAM = 1;
         if (request.arg3 != USUAL_ENTRIES) return refused(RC_NOT_AVAILABLE);
-        const auto folder = folders.find(name_in(request));
+        const auto folder = folders.find(text_sent(request));
         if (folder == folders.end()) return refused(RC_DATA);
         std::vector<FolderEntryRecord> entries;
         for (const std::string& name : subfolders_of(folder->first))
@@ -111,7 +104,7 @@ void Controller::furnish_folders()
     });
 
     on(0x2081, [this](const KernelQueueEntry& request) -> Answer {
-        const std::string_view program = name_in(request);
+        const std::string_view program = text_sent(request);
         if (runs(request.path_index)) return refused(RC_REJECTED);
         if (!program.starts_with("//") || !find_program(request.path_index, program))
             return {.status = NO_SUCH_NAME};

@@ -106,12 +106,6 @@ std::string lines_of(std::string_view text, u32 first, u32 count)
 
 // ---- Streams -----------------------------------------------------------------------------------------
 
-// The name that was sent, if any. The stream's text may lie there later.
-std::string_view name_sent(const KernelQueueEntry& entry)
-{
-    return {reinterpret_cast<const char*>(entry.data), static_cast<u32>(std::max<i16>(entry.data_length, 0))};
-}
-
 // Collects what comes until its sender marks the end.
 template <typename Take>
 Handler receiver(Take take)
@@ -120,7 +114,7 @@ Handler receiver(Take take)
             received = std::string()](KernelQueueEntry& entry) mutable -> std::optional<Answer> {
         const StreamState state = stream_state(entry);
         if (state == StreamState::not_yet) {
-            name = name_sent(entry);
+            name = text_sent(entry); // the stream may use its place
             received.clear();
             open_stream(entry);
         }
@@ -153,9 +147,7 @@ Handler sender(Find find, const Answer& refusal = {.status = NO_SUCH_PROGRAM})
 Handler or_card(Handler handler)
 {
     return [handler](KernelQueueEntry& entry) -> std::optional<Answer> {
-        constexpr std::string_view CARD = "//MEMCARD/";
-        const std::string_view name(reinterpret_cast<const char*>(entry.data), CARD.size());
-        if (entry.data_length < static_cast<i16>(CARD.size()) || name != CARD) return handler(entry);
+        if (!text_sent(entry).starts_with("//MEMCARD/")) return handler(entry);
         if (stream_state(entry) == StreamState::not_yet) open_stream(entry);
         if (stream_state(entry) != StreamState::ended) return {};
         return Answer{};
@@ -171,14 +163,8 @@ Handler stream_of(const std::string& data)
 
 void Controller::furnish_programs()
 {
-    for (u32 path = 0; path < axes_.size(); ++path)
-        current_folders_[path] = "//STORAGE/JOBS/PATH" + std::to_string(path + 1) + '/';
-
-    const auto name_at = [](const KernelQueueEntry& entry, u32 offset) {
-        return std::string_view(reinterpret_cast<const char*>(entry.data) + offset);
-    };
     const auto own = [this](const KernelQueueEntry& entry) -> Programs& {
-        return *folder_of(entry.path_index);
+        return folders[current_folders_[entry.path_index]];
     };
 
     const auto receive = receiver([this](u32 path, std::string_view name, std::string_view text) -> Answer {
@@ -212,7 +198,7 @@ void Controller::furnish_programs()
     for (const u16 command : {0x205D, 0x300F}) on(command, send_range);
 
     const auto send_named = sender([=, this](const KernelQueueEntry& entry) {
-        const std::string* const program = find_program(entry.path_index, name_sent(entry));
+        const std::string* const program = find_program(entry.path_index, text_sent(entry));
         return program ? "%\n" + *program + "%" : "";
     });
     for (const u16 command : {0x20ED, 0x3032}) on(command, or_card(send_named));
@@ -237,40 +223,40 @@ void Controller::furnish_programs()
         return own(entry).erase(entry.arg1) ? Answer{} : refused(RC_DATA);
     });
     on(0x200D, [=, this](const KernelQueueEntry& entry) -> Answer {
-        Programs* const folder = folder_of(entry.path_index, name_at(entry, 0));
-        if (!folder) return refused(RC_DATA);
-        folder->clear();
+        const std::string_view name = text_sent(entry);
+        const auto folder = folders.find(name.empty() ? current_folders_[entry.path_index] : name);
+        if (folder == folders.end()) return refused(RC_DATA);
+        folder->second.clear();
         return {};
     });
 
     // By names, which must end in numbers.
-    const auto folder_in = [this](const KernelQueueEntry& entry, std::string_view name) {
-        return folder_of(entry.path_index, name.substr(0, name.rfind('/') + 1));
-    };
-    on(0x207A, [=](const KernelQueueEntry& entry) -> Answer {
-        const u32 number = parse_o_number(name_at(entry, 0));
-        Programs* const folder = folder_in(entry, name_at(entry, 0));
+    on(0x207A, [this](const KernelQueueEntry& entry) -> Answer {
+        const std::string_view name = text_sent(entry);
+        const u32 number = parse_o_number(name);
+        Programs* const folder = folder_of(entry.path_index, name);
         if (!folder || number == 0) return {.status = NO_SUCH_NAME};
         const bool is_new = folder->try_emplace(number, "O" + std::to_string(number) + "\n").second;
         return {.status = is_new ? u16{0} : NAME_IS_TAKEN};
     });
-    on(0x207B, [=](const KernelQueueEntry& entry) -> Answer {
-        Programs* const folder = folder_in(entry, name_at(entry, 0));
-        const bool was_there = folder && folder->erase(parse_o_number(name_at(entry, 0)));
+    on(0x207B, [this](const KernelQueueEntry& entry) -> Answer {
+        const std::string_view name = text_sent(entry);
+        Programs* const folder = folder_of(entry.path_index, name);
+        const bool was_there = folder && folder->erase(parse_o_number(name));
         return {.status = was_there ? u16{0} : NO_SUCH_NAME};
     });
     constexpr u16 RENAME = 0x2080; // in its folder
     const auto name_anew = [=, this](u16 command, u32 old_name, bool keep) {
         on(command, [=, this](const KernelQueueEntry& entry) -> Answer {
-            const std::string_view from = name_at(entry, old_name), to = name_at(entry, 0);
+            const std::string_view from = text_sent(entry, old_name), to = text_sent(entry);
             const std::string* const text = find_program(entry.path_index, from);
-            Programs* const folder = folder_in(entry, command == RENAME ? from : to);
+            Programs* const folder = folder_of(entry.path_index, command == RENAME ? from : to);
             const u32 number = parse_o_number(to);
             if (!text || !folder || number == 0) return {.status = NO_SUCH_NAME};
             if (folder->contains(number)) return {.status = NAME_IS_TAKEN};
             const std::size_t head = text->find_first_not_of("0123456789", 1);
             (*folder)[number] = "O" + std::to_string(number) + text->substr(head);
-            if (!keep) folder_in(entry, from)->erase(parse_o_number(from));
+            if (!keep) folder_of(entry.path_index, from)->erase(parse_o_number(from));
             return {};
         });
     };
@@ -280,22 +266,20 @@ void Controller::furnish_programs()
 
     // Their lines. What is written stands in front of the line that is named.
     const auto send_lines = sender([=, this](const KernelQueueEntry& entry) -> std::string {
-        const std::string* const program = find_program(entry.path_index, name_at(entry, 0));
+        const std::string* const program = find_program(entry.path_index, text_sent(entry));
         return program ? lines_of(*program + "%", entry.arg1, entry.arg2) : "";
     });
     for (const u16 command : {0x208F, 0x2238}) on(command, send_lines);
     const auto edit = [=, this](auto change) {
         return [=, this](const KernelQueueEntry& entry) -> Answer {
-            std::string* const program = find_program(entry.path_index, name_at(entry, 0));
+            std::string* const program = find_program(entry.path_index, text_sent(entry));
             if (!program) return {.status = NO_SUCH_PROGRAM};
             change(*program, entry);
             return {};
         };
     };
     const auto write_lines = edit([](std::string& text, const KernelQueueEntry& entry) {
-        constexpr i32 NAME = 244;
-        const char* const written = reinterpret_cast<const char*>(entry.data) + NAME;
-        text.insert(start_of(text, entry.arg1), written, std::max(entry.data_length - NAME, 0));
+        text.insert(start_of(text, entry.arg1), text_sent(entry, 244));
     });
     for (const u16 command : {0x208C, 0x2237}) on(command, write_lines);
     const auto delete_lines = edit([](std::string& text, const KernelQueueEntry& entry) {
@@ -306,13 +290,11 @@ void Controller::furnish_programs()
     // The next line with a word, or the last one before.
     const auto found = std::make_shared<u32>();
     on(0x20AE, [=, this](const KernelQueueEntry& entry) -> Answer {
-        constexpr i32 NAME = 256;
         constexpr u32 FORWARD[] = {0, 1, 2, 11}, BACKWARD[] = {3, 4, 5, 12}; // modes of searching
-        const std::string* const program = find_program(entry.path_index, name_at(entry, 0));
+        const std::string* const program = find_program(entry.path_index, text_sent(entry));
         if (!program) return {.status = NO_SUCH_PROGRAM};
         const std::string& text = *program;
-        const std::string_view word(reinterpret_cast<const char*>(entry.data) + NAME,
-                                    std::max(entry.data_length - NAME, 0));
+        const std::string_view word = text_sent(entry, 256);
         std::size_t place = text.npos;
         if (std::ranges::count(FORWARD, entry.arg2)) place = text.find(word, start_of(text, entry.arg1));
         if (std::ranges::count(BACKWARD, entry.arg2))

@@ -76,7 +76,7 @@ TEST(RunningProgram, IsTheOneThatWasSelected)
 {
     Machine machine;
     machine.controller.store_programs();
-    machine.controller.programs[7] = "O7\nN1 X1.\nN2 (X)\nN3 Y1.\n";
+    machine.controller.folders["//STORAGE/JOBS/PATH1/"][7] = "O7\nN1 X1.\nN2 (X)\nN3 Y1.\n";
     const u16 h = machine.handle();
     EXPECT_EQ(cnc_search(h, 7), RC_OK);
     EXPECT_EQ(cnc_start(h), RC_OK);

@@ -72,9 +72,9 @@ TEST(ProgramTransfer, BringsProgramsThereAndBack)
             ASSERT_EQ(cnc_upstart3(handle, 0, 2, 99999999), RC_OK);
             EXPECT_EQ(upload(machine, segment), "%\n" + second + "%");
 
-            ASSERT_EQ(cnc_dwnstart4(handle, 0, "//DRIVE/FOLDER/"), RC_OK);
+            ASSERT_EQ(cnc_dwnstart4(handle, 0, "//STORAGE/"), RC_OK);
             EXPECT_EQ(download(machine, "%\nO7\n%LOST\n", segment), RC_OK);
-            ASSERT_EQ(cnc_upstart4(handle, 0, "//DRIVE/FOLDER/O7"), RC_OK);
+            ASSERT_EQ(cnc_upstart4(handle, 0, "//STORAGE/O7"), RC_OK);
             EXPECT_EQ(upload(machine, segment), "%\nO7\n%");
         }
 }
