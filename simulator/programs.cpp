@@ -40,12 +40,12 @@ Programs programs_of(std::string_view text)
     Programs programs;
     std::string* program = nullptr;
     while (!text.empty()) {
-        const std::string_view line = text.substr(0, std::min(text.find('\n'), text.size() - 1) + 1);
+        const std::string_view line = text.substr(0, text.find('\n'));
         u32 number;
-        if (line[0] == 'O' && std::from_chars(line.begin() + 1, line.end(), number).ec == std::errc())
+        if (line.starts_with('O') && std::from_chars(line.begin() + 1, line.end(), number).ec == std::errc())
             program = &programs[number];
-        if (program) *program += line;
-        text.remove_prefix(line.size());
+        if (program) program->append(line) += '\n'; // also behind the last one, which may have none
+        text.remove_prefix(std::min(line.size() + 1, text.size()));
     }
     return programs;
 }
@@ -274,12 +274,15 @@ void Controller::furnish_programs()
         return [=, this](const KernelQueueEntry& entry) -> Answer {
             std::string* const program = find_program(entry.path_index, text_sent(entry));
             if (!program) return {.status = NO_SUCH_PROGRAM};
+            if (entry.arg1 == 0) return {.status = WRONG_DATA}; // the program's number stays
             change(*program, entry);
             return {};
         };
     };
     const auto write_lines = edit([](std::string& text, const KernelQueueEntry& entry) {
-        text.insert(start_of(text, entry.arg1), text_sent(entry, 244));
+        std::string lines(text_sent(entry, 244));
+        if (!lines.empty() && !lines.ends_with('\n')) lines += '\n';
+        text.insert(start_of(text, entry.arg1), lines);
     });
     for (const u16 command : {0x208C, 0x2237}) on(command, write_lines);
     const auto delete_lines = edit([](std::string& text, const KernelQueueEntry& entry) {

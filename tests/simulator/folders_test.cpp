@@ -1,6 +1,8 @@
 #include <cstring>
 
 #include <kalep/program_folders.h>
+#include <kalep/program_text.h>
+#include <kalep/programs.h>
 
 #include "support/machine.h"
 
@@ -40,4 +42,31 @@ TEST(StoredPrograms, LieInFoldersOfTheirOwn)
     EXPECT_STREQ(path, "//STORAGE/JOBS/PATH2/");
     EXPECT_EQ(cnc_delete(h, 7), RC_OK);
     EXPECT_EQ(list(path), "O2000 ");
+}
+
+TEST(StoredPrograms, StayWholeWhateverIsSent)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    const struct {
+        const char* name;
+        std::string text;
+        i16 result;
+    } downloads[] = {
+        {"//STORAGE/", "O7\nX1.", RC_OK}, // without a line end
+        {"//STORAGE/O8", "O8\nX2.", RC_OK},
+        {"//STORAGE/NONE/", "O7\n", RC_DATA},
+        {"//STORAGE/NONE", "O7\n", RC_DATA},
+    };
+    for (const auto& [name, text, result] : downloads) {
+        ASSERT_EQ(cnc_dwnstart4(h, 0, name), RC_OK);
+        u32 count = text.size();
+        EXPECT_EQ(cnc_download4(h, &count, text.data()), RC_OK);
+        EXPECT_EQ(cnc_dwnend4(h), result) << name;
+    }
+    EXPECT_EQ(cnc_delprogline(h, 7, 0, 2), RC_DATA) << "with its number";
+    EXPECT_EQ(cnc_wrprogline(h, 7, 2, "X3.", 3), RC_OK);
+    EXPECT_EQ(cnc_copyprog(h, 7, 9), RC_OK);
+    EXPECT_EQ(machine.controller.programs,
+              (std::map<u32, std::string>{{7, "O7\nX1.\nX3.\n"}, {8, "O8\nX2.\n"}, {9, "O9\nX1.\nX3.\n"}}));
 }
