@@ -102,15 +102,6 @@ void Controller::furnish_folders()
         }
         return answer_list(entries, request);
     });
-
-    on(0x2081, [this](const KernelQueueEntry& request) -> Answer {
-        const std::string_view program = text_sent(request);
-        if (runs(request.path_index)) return refused(RC_REJECTED);
-        if (!program.starts_with("//") || !find_program(request.path_index, program))
-            return {.status = NO_SUCH_NAME};
-        select_program(request.path_index, std::string(program));
-        return {};
-    });
 }
 
 } // namespace kalep::simulator

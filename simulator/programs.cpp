@@ -213,11 +213,18 @@ void Controller::furnish_programs()
     };
     on(0x2071, sender(list, refused(RC_NUMBER)));
 
-    on(0x200B, [=, this](const KernelQueueEntry& entry) -> Answer {
-        if (!own(entry).contains(entry.arg1)) return refused(RC_DATA);
-        select_program(entry.path_index,
-                       current_folders_[entry.path_index] + 'O' + std::to_string(entry.arg1));
-        return {};
+    const auto select = [this](u32 path, const std::string& name) {
+        if (runs(path)) return refused(RC_REJECTED);
+        if (!name.starts_with("//") || !find_program(path, name)) return refused(RC_DATA);
+        select_program(path, name);
+        return Answer{};
+    };
+    on(0x200B, [=, this](const KernelQueueEntry& entry) {
+        return select(entry.path_index,
+                      current_folders_[entry.path_index] + 'O' + std::to_string(entry.arg1));
+    });
+    on(0x2081, [=](const KernelQueueEntry& entry) {
+        return select(entry.path_index, std::string(text_sent(entry)));
     });
     on(0x200C, [=](const KernelQueueEntry& entry) -> Answer {
         return own(entry).erase(entry.arg1) ? Answer{} : refused(RC_DATA);

@@ -93,6 +93,7 @@ TEST(RunningProgram, IsTheOneThatWasSelected)
     };
     expect_text("O7\nN1 X1.\nN2 (X)\nN3 Y1.\n");
     machine.controller.move_axes(4000);
+    EXPECT_EQ(cnc_search(h, 1000), RC_REJECTED) << "while it runs";
     expect_text("N2 (X)\nN3 Y1.\n");
     u32 pointer;
     EXPECT_EQ(cnc_pdf_rdactpt(h, name, &pointer), RC_REJECTED) << "while it runs";
