@@ -20,10 +20,10 @@ constexpr u32 RELATIVE = 4;
 constexpr u32 ABSOLUTE = 5;
 constexpr u32 MACHINE = 6;
 constexpr u32 DISTANCE = 7;
-constexpr u32 ALWAYS_ZERO[] = {10, 11, 51}; // delays and the last skip
-constexpr u32 FEED = 8;                     // of each path
-constexpr u32 SPEED = 9;                    // of each spindle
-constexpr u32 SCALES = 65;                  // none: a word for each axis
+constexpr u32 ALWAYS_ZERO[] = {10, 11, 18, 51}; // delays, overlapping movements and the last skip
+constexpr u32 FEED = 8;                         // of each path
+constexpr u32 SPEED = 9;                        // of each spindle
+constexpr u32 SCALES = 65;                      // none: a word for each axis
 
 // What the drives do, of each axis and each spindle.
 constexpr u32 SERVO_SPEEDS = 29;

@@ -23,6 +23,7 @@ void Sampler::furnish()
 {
     controller_.on(0x2092, [this](const KernelQueueEntry& entry) { return declare(entry, 8); });
     controller_.on(0x21A9, [this](const KernelQueueEntry& entry) { return declare(entry, entry.arg1); });
+    controller_.answer(0x22A0, {}); // frees the samplings of others: there are none
     controller_.on(0x2093, [this](const KernelQueueEntry&) {
         channels_.clear();
         return Answer{};
