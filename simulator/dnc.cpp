@@ -73,14 +73,6 @@ void Dnc::abort()
     header().abort_state = -1;
 }
 
-void Dnc::reset(std::string_view program)
-{
-    if (header().bytes_written > 0)
-        abort();
-    else
-        wait_for(program);
-}
-
 void Dnc::serve()
 {
     auto& [read, write] = indices();

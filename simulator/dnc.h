@@ -26,8 +26,6 @@ public:
 
     void wait_for(std::string_view program); // leaves what the library counts
     void abort();
-    // By the operator: aborts what is being fed, else waits for this program.
-    void reset(std::string_view program);
 
     std::string text;          // that came so far
     i16 end_code = 0;          // of the last operation that was ended

@@ -143,12 +143,12 @@ void Controller::furnish_answers()
     });
     for (const u16 command : {0x0057, 0x0065})
         on(command, [this](const KernelQueueEntry& entry) {
-            constexpr u32 TAKES_PROGRAMS = 1; // the path that can run one that is fed to it
+            constexpr u32 FED_PATH = 1; // takes programs in DNC operation
             const u32 path = entry.path_index, counter = 4 * path;
             set<u16>(RESETS, counter, get<u16>(RESETS, counter) + 1);
             run_program(path, false);
             rewind(path);
-            if (path == TAKES_PROGRAMS && !main_programs_[path].empty()) dnc_.reset(main_programs_[path]);
+            if (path == FED_PATH && !main_programs_[path].empty()) dnc_.wait_for(main_programs_[path]);
             return Answer{};
         });
     on(0x201C, [this](const KernelQueueEntry& entry) {
