@@ -196,6 +196,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
 /* Tells which program the controller wants: a path of at most 64 characters, without a zero behind the
  * longest. cnc_rddncdgndt2 tells it without a start. RC_REJECTED while the controller does not wait.
  *
+ * It may tell that of another path: look before you feed it. The handle has to be on the path that runs the
+ * program (cnc_setpath), or a reset goes unnoticed.
+ *
  * Only one path of a controller can be fed at a time, beside uploads and downloads. While another thread or
  * program feeds, the call waits for its end, or for the handle's time-out: RC_BUSY. In the thread that feeds,
  * this comes at once.
@@ -243,7 +246,7 @@ typedef struct {
     uint32_t bytes_written;
 } DncDiagnosisRecord2;
 
-/* Of the handle's path, with and without an operation. */
+/* With and without an operation; as cnc_dncstart2, maybe that of another path. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddncdgndt(uint16_t handle, DncDiagnosisRecord* diagnosis);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddncdgndt2(uint16_t handle, DncDiagnosisRecord2* diagnosis);
 
