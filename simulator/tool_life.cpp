@@ -1,5 +1,7 @@
 // Tool life management of the standard controller: for each path 1024 groups of up to 16 tools.
 #include <algorithm>
+#include <type_traits>
+#include <utility>
 
 #include "core/tables/tool_life_tables.h"
 #include "simulator/controller.h"
@@ -145,7 +147,10 @@ void Controller::furnish_tool_life()
         on_group(command, [=](Group& group, const KernelQueueEntry& entry) -> Answer {
             TlifeToolEntry* const tool = find_tool(group, entry);
             if (!tool) return {.status = MISSING};
-            tool->*value = sent_word(entry);
+            const u32 wanted = sent_word(entry);
+            if (!std::in_range<std::remove_reference_t<decltype(tool->*value)>>(wanted))
+                return refused(RC_DATA);
+            tool->*value = wanted;
             return {};
         });
     };

@@ -97,7 +97,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
  * RC_NOT_READY, which a hanging controller can leave for ever: limit your own tries.
  *
  * Many reads don't ask the controller: when it hangs, they answer RC_OK with old values. To notice that, call
- * one that asks, such as cnc_rdtimer (status.h), with this limit. */
+ * one that asks, such as cnc_rdtimer (status.h), with this limit: it answers RC_TIMEOUT once, then RC_BUSY as
+ * long as the controller hangs. */
 
 /* ---- Library options ---------------------------------------------------------------------------------- */
 

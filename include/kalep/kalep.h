@@ -9,7 +9,8 @@
  *
  * The controller's manual explains parameters, diagnoses, alarms and signals by their numbers, but not the
  * codes and fields of this library. Where no header explains one, compare it with what the controller's
- * screens show, and don't guess what you write.
+ * screens show, and don't guess what you write. What has no function of its own, such as the count of parts,
+ * can be a parameter, a diagnosis, a macro variable or a PMC signal: the controller's manual tells.
  *
  * Alarms, operator messages, histories and guidance come in the code pages of their languages, which can be
  * others than the PC's: LIBOPT_WIDE_TEXT tells them (handles.h). Some of these functions have a twin that

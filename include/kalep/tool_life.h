@@ -344,7 +344,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wr2tlifedata(uint16_t handle, const TlifeToo
 
 /* ---- Add and delete tools ----------------------------------------------------------------------------- */
 
-/* A group that is full answers 8. */
+/* A group that is full answers 8.
+ *
+ * A tool is added or replaced by its number alone. A new one has no compensation numbers yet, and one that
+ * replaces another keeps the numbers and the `info` of that: write all of them (cnc_wr2tlifedata) before the
+ * machine can take the tool. */
 
 /* Gives the tool at a place another number; the place behind the last tool adds one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolnum(uint16_t handle, const TlifeToolValue* tool_number);

@@ -52,8 +52,8 @@ typedef struct {
 
 /* All programs share the settings and the samples. Read the settings, change what you mean, and write them
  * back. A write sets the condition and all channels; 0 is a kind, too. WAVE_KIND_NONE leaves a channel as it
- * is. But in 8 to 11 it removes the signal when the channel 0 to 3 beside it has another kind; there, the
- * letter 0 always does.
+ * is, also one that you have set since: to undo that, switch it off (above). But in 8 to 11 it removes the
+ * signal when the channel 0 to 3 beside it has another kind; there, the letter 0 always does.
  *
  * What was set before a failure stays in effect. The detail error (cnc_getdtailerr) tells what was wrong: 1
  * the condition, 7 the kind of a channel, whose number is the second detail word. */
@@ -68,6 +68,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrwaveprm2(uint16_t handle, const void* sett
 
 /* ---- Samples ------------------------------------------------------------------------------------------ */
 
+/* After a start, samples of an earlier one may still be read: their time tells. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wavestart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wavestop(uint16_t handle);
 /* The state is a number of the controller; a read tells whether there are samples. */
