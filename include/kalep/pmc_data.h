@@ -104,7 +104,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  * missing. Best give it all of the text in one call, else whole lines. `length` becomes how much it has
  * taken: less than given is a failure, even with RC_OK. After the closing "%", another call is
  * RC_END_OF_DATA. First check that this "%" is the last character of the text, as a read leaves it: to write
- * a text that was cut off is no error.
+ * a text that was cut off is no error, and what follows the "%" is taken, but not written. Nor is it an error
+ * when two programs write at once, and mix their texts.
  *
  * RC_BUSY: the handle has an open text; either end closes it. RC_PATH: its path is another than at the start.
  * After any other failure, end the text and begin again, or lines may be missing.
@@ -115,6 +116,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  *     600000   T        630000   how D is divided        640000   D
  *     610000   C        635000   how E is divided        690000   E
  *     620000   K
+ *
+ * Values of K, of groups of bits, and of the parameters of groups have eight binary digits, as in
+ * "N620000 P00000101".
  *
  * From 630000 and 635000 on, each group has four lines, and is written with the last. Of D the text has only
  * what lies in groups; lines for other bytes change nothing. E is in it only on the path of unit type 1 while

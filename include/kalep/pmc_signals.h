@@ -198,7 +198,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_getpmcptr(uint16_t handle, uint16_t area, ui
 
 /* An address from a text: "X10.3", "D100", the name of a symbol, or any of them behind the unit type of
  * another path: "2:R0.1", "S:R0". RC_DATA for another text. Each call asks the PMC whether the text is a
- * symbol, which takes time: keep the address of what you read again and again. */
+ * symbol, which takes time: keep the address of what you read again and again, until its symbols are edited
+ * (pmc_get_object_update_counter). */
 KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_pmc_address(uint16_t handle, const char* text,
                                                                   uint32_t* address, uint8_t* is_byte);
 
