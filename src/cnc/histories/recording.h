@@ -16,8 +16,8 @@ i16 history_clear(HandleRecord& record, i16 kind);
 // else's by now, maybe its client's in a new session.
 void history_leave(HandleRecord& record);
 
-// RC_NOT_AVAILABLE while they run for this handle. Its counts are those of another path when that has changed
-// since: they are taken anew.
+// Before the histories are read: RC_NOT_AVAILABLE unless this handle has stopped them. When it has changed
+// its path since, the records are counted anew.
 i16 check_stopped(HandleRecord& record);
 
 // Counts all records anew. A history that the controller refuses to count has none: the reply is the first
