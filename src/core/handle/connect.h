@@ -1,6 +1,8 @@
 // The connect: what the first handle of a node learns about the controller, in the order in which it is read.
 #pragma once
 
+#include <chrono>
+
 #include "core/handle_record.h"
 
 namespace kalep
@@ -9,8 +11,8 @@ namespace kalep
 // As a connect holds the library lock, it waits for others only in short turns (until_connected). But the
 // first one of a node waits for the controller's answers without a limit, and all other calls of the process
 // with it.
-inline constexpr int CONNECT_TURNS = 30;
-inline constexpr u32 CONNECT_TURN = 100; // milliseconds
+inline constexpr std::chrono::seconds CONNECT_WAIT{3}; // all turns together
+inline constexpr u32 CONNECT_TURN = 100;               // milliseconds
 
 // Fills the node's block; the first failing step's result. Under the library lock.
 i16 node_connect(HandleRecord& record);

@@ -126,15 +126,19 @@ i16 prepare_connect(u16 node)
 
 i16 until_connected(FunctionRef<i16(bool last_turn)> connect)
 {
+    using std::chrono::steady_clock;
     if (platform::process_ends()) return RC_BAD_HANDLE;
-    i16 result = RC_BUSY;
-    for (int turn = 0; turn < CONNECT_TURNS && result == RC_BUSY; ++turn) {
-        if (turn > 0) std::this_thread::sleep_for(std::chrono::milliseconds(1)); // others get the lock
-        const LibraryLock lock;
-        give_back_left_channels();
-        result = connect(turn == CONNECT_TURNS - 1);
+    const auto end = steady_clock::now() + CONNECT_WAIT;
+    for (;;) {
+        const bool last_turn = steady_clock::now() >= end;
+        {
+            const LibraryLock lock;
+            give_back_left_channels();
+            const i16 result = connect(last_turn);
+            if (result != RC_BUSY || last_turn) return result;
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(1)); // others get the lock
     }
-    return result;
 }
 
 i16 connect_record(HandleRecord& record, bool last_turn)

@@ -179,6 +179,27 @@ TEST(LostSimulator, EndsACallThatWaitsForIt)
     EXPECT_EQ(cnc_start(machine.open()), RC_OK);
 }
 
+// They notice it within a moment, which is long on a busy machine.
+TEST(LostSimulator, IsReplacedOnceAllCallsHaveNoticedItsEnd)
+{
+    MortalMachine machine;
+    const u16 caller = machine.open();
+    machine.controller.answer(0x104C, {.silent = true});
+    std::thread other;
+    machine.at_next_sleep([&] {
+        machine.kill();
+        machine.revive();
+        other = std::thread([] {
+            u16 handle;
+            ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+            EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+        });
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    });
+    EXPECT_EQ(cnc_start(caller), RC_SIMULATOR_GONE);
+    other.join();
+}
+
 // Streams are held by their threads, also when their simulator has ended: a thread gives them back when it
 // calls again. Only those matter that are in the way of the connect.
 TEST(LostSimulator, IsReplacedAlsoWhileItsStreamsAreHeld)
