@@ -24,7 +24,7 @@
 #endif
 
 #define STARTED 3        /* a run state */
-#define EMERGENCY_STOP 1 /* what 2 and 3 are, the manual tells */
+#define EMERGENCY_STOP 1 /* for 2 and 3, see the controller's screen */
 
 static int16_t show_machine(uint16_t handle)
 {

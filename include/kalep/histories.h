@@ -10,7 +10,8 @@
  * records may move to other numbers, and no result tells it.
  *
  * Where paths have histories of their own, stop, read and start them on one path after the other
- * (cnc_setpath): a start on another path may leave them stopped.
+ * (cnc_setpath): a start on another path may leave them stopped. Where they share them, each path reads the
+ * same records.
  *
  * On older controllers, reading messages or alarms waits while another program transfers; only
  * cnc_rdalmhistry5 doesn't. LIBOPT_REQUEST_TIMING limits that (handles.h).
@@ -27,7 +28,8 @@
 
 /* Either pair stops and starts all of these histories. A handle that has stopped them can't do so again:
  * RC_BUSY, until it starts them. A stop that failed, also with RC_TIMEOUT, is undone by the next call, and a
- * start answers RC_NOT_AVAILABLE. Repeat one that fails otherwise, or they stay stopped. */
+ * start answers RC_NOT_AVAILABLE. Repeat a start that fails otherwise, however long the controller hangs, or
+ * they stay stopped. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopophis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopomhis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_startophis(uint16_t handle);

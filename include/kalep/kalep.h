@@ -9,8 +9,12 @@
  *
  * The controller's manual explains parameters, diagnoses, alarms and signals by their numbers, but not the
  * codes and fields of this library. Where no header explains one, compare it with what the controller's
- * screens show, and don't guess what you write. What has no function of its own, such as the count of parts,
- * can be a parameter, a diagnosis, a macro variable or a PMC signal: the controller's manual tells.
+ * screens show, and don't guess what you write. What has no function of its own, such as the count of parts
+ * or the feed override, can be a parameter, a diagnosis, a macro variable or a PMC signal: the controller's
+ * manual tells.
+ *
+ * Nothing is locked between two calls. When two programs read a value, change it and write it back, one
+ * change can be lost, with RC_OK: let only one of them write, or have them agree by a lock of your own.
  *
  * Alarms, operator messages, histories and guidance come in the code pages of their languages, which can be
  * others than the PC's: LIBOPT_WIDE_TEXT tells them (handles.h). Some of these functions have a twin that

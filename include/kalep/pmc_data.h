@@ -135,7 +135,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  *     9 to 12     the number behind N
  *     13, 14      there is no such group or field
  *     15 to 17    the value behind P
- *     18 to 20    the PMC does not take the value, the number of groups, the group
+ *     18 to 20    the PMC does not take the value, the number of groups, the group; it takes none, as in
+ *                 "N630000 P0", only if it has none: delete its groups before
  *     21 to 26    a real number
  */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdprmstart(uint16_t handle);

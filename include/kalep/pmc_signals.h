@@ -12,8 +12,11 @@
  *         printf("X0.0 is %d", x.data.bytes[0] & 1);
  *
  * Everything here speaks of the PMC path that the handle addresses (pmc.h), unless it takes another. The PMC
- * works on meanwhile: the values of a range may be of different moments. When the controller hangs, its
- * signals no longer change, but reads and writes are still RC_OK: handles.h tells how to notice that.
+ * works on meanwhile: the values of a range may be of different moments, and so may the halves of one whose
+ * address is no multiple of its size. When the controller hangs, its signals no longer change, but reads and
+ * writes are still RC_OK: handles.h tells how to notice that.
+ *
+ * A bit stays as your program has set it, also when that ends or crashes. Let the PMC's program time a pulse.
  */
 #ifndef KALEP_PMC_SIGNALS_H
 #define KALEP_PMC_SIGNALS_H
@@ -318,7 +321,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_logical_xor_vio_address_uint8(uint16_t handl
 /* ---- Overrides ---------------------------------------------------------------------------------------- */
 /*
  * Bits of X and Y can be overridden: they have a value of their own then, and don't follow the machine until
- * you reset them. Do that before you return the permission or free the handle, which may leave them so.
+ * you reset them. Do that before you return the permission or free the handle, which may leave them so. Other
+ * reads of Y still tell what the PMC wants: pmc_read_machine_signal tells what the machine gets.
  *
  * `object` is a permission for PMC_OVERRIDES, wanted with 12 (pmc_permissions.h), on the path of the address.
  * RC_ATTRIBUTE for letters other than X and Y, RC_NUMBER for bytes that can't be overridden.

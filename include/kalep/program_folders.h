@@ -8,6 +8,9 @@
  * 244 characters, that of a folder 212. With RC_DATA, `error` of cnc_getdtailerr tells what was wrong: mostly
  * 1 or 2 is a name or number, but of two paths either can be meant.
  *
+ * Whether a program that runs, or is called by one, can be deleted, renamed or replaced, is up to the
+ * controller: look first, on each path (cnc_exeprgname2 in program_text.h, cnc_pdf_rdmain).
+ *
  * Functions with numbers of 16 bits cut those above 32767, which can mean another program then. Where
  * cnc_progdigit tells 8 digits, use the functions with "o8" in their names.
  *
@@ -231,7 +234,8 @@ typedef struct {
     char text2[12];
 } FolderEntryRecord;
 
-/* The folders and programs in a folder. `count` is the room, then those that were read. */
+/* The folders and programs in a folder. `count` is the room, then those that were read. For sizes, comments
+ * and dates, see cnc_rdprogdir3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_alldir(uint16_t handle, int16_t* count,
                                                  const FolderRequestRecord* wanted,
                                                  FolderEntryRecord* entries);

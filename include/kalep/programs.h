@@ -23,8 +23,10 @@
  * half that has come, and answers RC_OK: to give up a download, call cnc_upend3, which drops it.
  *
  * Programs travel as lines between two "%": "%\nO12\nG0X0\nM30\n%". Each begins with its number, which may
- * come back with zeros, as in O0012; on the memory card, a name can stand there instead, as in <SHAFT>. What
- * follows the closing "%" is lost. Letters beyond ASCII have the controller's codes, not those of the PC.
+ * come back with zeros, as in O0012; on the memory card, a name can stand there instead, as in <SHAFT>. There
+ * can be several, and each may replace the controller's program of its number: look for them all before you
+ * send a text. What follows the closing "%" is lost. Lines end with "\n": leave out the "\r" of files from
+ * Windows. Letters beyond ASCII have the controller's codes, not those of the PC.
  *
  * A data type tells what is moved: 0 programs, 2 parameters; the others are up to the controller.
  * RC_ATTRIBUTE when it has no such data, RC_PROTECTED for parameters that are protected, RC_DATA or RC_NUMBER

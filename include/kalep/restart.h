@@ -59,7 +59,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrdstatus(uint16_t handle, uint16_t* state
 KALEP_EXPORT int16_t KALEP_CALL cnc_setrstraxis(uint16_t handle, int16_t axis);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrrstraxis(uint16_t handle);
 
-/* The path's two counters of resets. */
+/* The path's two counters of resets. Whether the end of a program counts, too, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetcntr(uint16_t handle, uint16_t* counters);
 
 /* ---- Restart points ----------------------------------------------------------------------------------- */

@@ -102,9 +102,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdlconfig2(uint16_t handle, void* record);
 /* ---- Status ------------------------------------------------------------------------------------------- */
 
 /* What the path does, in codes of this library. Compare those that aren't told here with what the
- * controller's screen shows. A `run_state` other than 3 doesn't mean that the program has ended: it may be
- * held, and go on later. While the controller hangs, everything stays as it was, with RC_OK (handles.h).
- * Library options 15, 35 and 37 change some codes (handles.h). */
+ * controller's screen shows. While the controller hangs, everything stays as it was, with RC_OK (handles.h).
+ * Library options 15, 35 and 37 change some codes (handles.h).
+ *
+ * A `run_state` other than 3 doesn't mean that the program has ended: it may be held, and go on later. To
+ * tell an end, a feed hold and a stop at M0 apart, read the PMC signals that the controller's manual names
+ * for them (pmc_signals.h), or let the program write a macro variable before it ends. */
 typedef struct {
     int16_t state_word0;
     int16_t state_word1;

@@ -331,7 +331,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrt1info(uint16_t handle, const TlifeToolVal
 
 /* Values of -1 leave the tool's own; another tool_number gives the tool a new one. Tool 0 is the one in use
  * here, too. RC_DATA when the controller refuses a value: cnc_getdtailerr has its reason. Where it gives
- * none, 1 to 4 stand for tool_number, length_no, radius_no and info. */
+ * none, 1 to 4 stand for tool_number, length_no, radius_no and info.
+ *
+ * The tool number is written last: until then, and after a failure before, the old tool has the new one's
+ * compensation numbers. Exchange no tool that the machine could take meanwhile. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr1tlifedata(uint16_t handle, const TlifeToolRecord* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr1tlifedat2(uint16_t handle, const TlifeToolRecord2* values);
 
