@@ -137,15 +137,18 @@ void Controller::furnish_answers()
         return value;
     };
 
-    on(0x104C, [this](const KernelQueueEntry& entry) {
+    on(0x104C, [this](const KernelQueueEntry& entry) -> Answer {
+        constexpr u16 NOT_IN_THIS_STATE = 24;
+        if (!alarms_[entry.path_index].empty()) return {.status = NOT_IN_THIS_STATE};
         run_program(entry.path_index, true);
-        return Answer{};
+        return {};
     });
     for (const u16 command : {0x0057, 0x0065})
         on(command, [this](const KernelQueueEntry& entry) {
             constexpr u32 FED_PATH = 1; // takes programs in DNC operation
             const u32 path = entry.path_index, counter = 4 * path;
             set<u16>(RESETS, counter, get<u16>(RESETS, counter) + 1);
+            clear_alarms(path);
             run_program(path, false);
             rewind(path);
             if (path == FED_PATH && !main_programs_[path].empty()) dnc_.wait_for(main_programs_[path]);

@@ -1,6 +1,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include <kalep/alarms.h>
 #include <kalep/positions.h>
 #include <kalep/program_folders.h>
 #include <kalep/program_text.h>
@@ -43,6 +44,19 @@ TEST(RunningProgram, IsToldByNameAndBlock)
         EXPECT_EQ(record.name, 'O' + std::to_string(number));
         EXPECT_EQ(record.number, number);
     }
+}
+
+TEST(RunningProgram, StartsOnceItsAlarmsAreReset)
+{
+    Machine machine;
+    machine.controller.raise_alarm(0, {.kind = 4, .number = 12, .text = "AT ITS LIMIT"});
+    const u16 h = machine.handle();
+    u32 alarms;
+    EXPECT_EQ(cnc_start(h), 15);
+    EXPECT_EQ(cnc_reset(h), RC_OK);
+    EXPECT_EQ(cnc_alarm2(h, &alarms), RC_OK);
+    EXPECT_EQ(alarms, 0u);
+    EXPECT_EQ(cnc_start(h), RC_OK);
 }
 
 // Where the axes stop is what the block commands.
