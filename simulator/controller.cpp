@@ -355,7 +355,7 @@ std::optional<Answer> Controller::work_on(Queue& queue)
 {
     KernelQueueEntry& entry = *queue.entry;
     if (std::atomic_ref(entry.cancel).load(std::memory_order_relaxed))
-        return stream_state(entry) == StreamState::not_yet ? REFUSED : Answer{};
+        return stream_state(entry) == StreamState::not_yet ? REFUSED : to_cancelled_streams;
     if (!queue.answer) {
         const auto found = handlers_.find(entry.command);
         if (found == handlers_.end()) {

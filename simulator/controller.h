@@ -277,8 +277,9 @@ public:
 
     bool hangs = false; // answers no request, not even a cancelled one, and exchanges no word variables
 
-    // Answers what has been posted and is due. A cancelled request is refused, with status 3; a cancelled
-    // stream ends well, as uploads end by cancelling.
+    Answer to_cancelled_streams; // they end well, as uploads end by cancelling; other requests are refused
+
+    // Answers what has been posted and is due.
     void serve();
     bool works() const; // on a request, or a stream is open
 

@@ -83,6 +83,7 @@ struct Transfer {
     bool is_text;   // an upload that is converted for the PC
     bool has_begun; // a backup of the SRAM has delivered something
     UploadText text;
+    i16 failure;         // why the controller broke servo data off: told once it knows of the end
     u16 unfinished_path; // from 1: where the end of its download has to be called again; 0: nowhere
     u32 program;         // to be selected when the download has ended, or NO_PROGRAM
 };

@@ -4,6 +4,8 @@
 
 #include "cnc/programs/transfer/segments.h"
 #include "core/handle/frame.h"
+#include "core/link/gateway.h"
+#include "core/link/taking.h"
 
 using namespace kalep;
 
@@ -29,10 +31,17 @@ bool is_last(const HandleRecord& record, const Direction& direction)
 i16 end(HandleRecord& record, u16 command)
 {
     const TransferQueue queue(record);
-    if (queue.result() != RC_OK) return queue.result();
-    // Nobody ends a read again that has failed for another reason.
-    return command == END_READ ? ask_patiently(record, {.command = command})
-                               : ask(record, {.command = command});
+    return queue.result() != RC_OK ? queue.result() : i16{ask(record, {.command = command})};
+}
+
+// Whether the controller has ended the stream by an answer of its own, which tells if the data are whole: a
+// cancelled request may just be refused. The answer follows the last data.
+bool is_answered(HandleRecord& record, const Question& stream)
+{
+    constexpr u32 A_MOMENT = 20; // milliseconds
+    const int lane = request_lane(record, request_of(stream));
+    return wait_for_answer(Patience::up_to(record, A_MOMENT),
+                           [&] { return !controller_works(record, lane, stream.queue); }) == RC_OK;
 }
 
 i16 start(HandleRecord& record, const Direction& direction, i16 number)
@@ -79,13 +88,14 @@ KALEP_EXPORT i16 KALEP_CALL cnc_svdtendrd(u16 handle)
 {
     return framed(handle, {}, [](HandleRecord& record) -> i16 {
         if (!is_last(record, READ)) return RC_NOT_AVAILABLE;
-        const Transfer& last = record.transfer.last;
+        Transfer& last = record.transfer.last;
+        const Question stream{.command = last.command, .queue = last.queue};
         // No other transfer may begin before the controller knows that this one is over.
-        const StreamQueue kept_queue(record, {.command = last.command, .queue = last.queue}, false);
-        const bool at_end = last.at_end && has_open_stream(record);
-        const i16 ended = upload_end(record);
+        const StreamQueue kept_queue(record, stream, false);
+        const bool tells = last.at_end && has_open_stream(record) && is_answered(record, stream);
+        if (const i16 ended = upload_end(record); tells) last.failure = ended;
         const i16 result = end(record, END_READ);
-        return at_end && ended != RC_OK ? ended : result; // the controller broke the data off
+        return is_unseen(result) || last.failure == RC_OK ? result : last.failure;
     });
 }
 

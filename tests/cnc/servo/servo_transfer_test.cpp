@@ -101,10 +101,29 @@ TEST_P(ServoTransfer, TellsWhenTheControllerBreaksTheDataOff)
     machine.expect(cnc_svdtrddata(h, &status, &size, buffer), "");
     EXPECT_EQ(status, SVDT_END_OF_DATA);
     EXPECT_EQ(size, 4);
-    machine.controller.on(0x2154, [busy = true](const KernelQueueEntry&) mutable {
-        return simulator::Answer{.status = std::exchange(busy, false) ? test::BUSY : u16{0}};
-    });
-    machine.expect(cnc_svdtendrd(h), "2154(); 2154()", RC_REJECTED);
+    machine.controller.answer(0x2154, {.status = test::BUSY});
+    machine.expect(cnc_svdtendrd(h), "2154()", RC_BUSY);
+    machine.controller.answer(0x2154, {});
+    machine.expect(cnc_svdtendrd(h), "2154()", RC_REJECTED);
+}
+
+// A controller may wait for the end of the transfer before it answers, and refuse what is cancelled.
+TEST_P(ServoTransfer, IsWholeAlsoWhenItsEndIsRefused)
+{
+    for (const u16 command : {0x2153, 0x304D})
+        machine.controller.on(command, [](KernelQueueEntry& entry) -> std::optional<Answer> {
+            open_stream(entry);
+            stream_ring_write(entry, std::as_bytes(std::span("SERVO", 5)));
+            stream_mark_end(entry);
+            return std::nullopt;
+        });
+    machine.controller.to_cancelled_streams = refused(RC_REJECTED);
+    ASSERT_EQ(cnc_svdtstartrd(h, 1), RC_OK);
+    char buffer[8];
+    i32 size = sizeof buffer;
+    EXPECT_EQ(cnc_svdtrddata(h, &status, &size, buffer), RC_OK);
+    EXPECT_EQ(status, SVDT_END_OF_DATA);
+    EXPECT_EQ(cnc_svdtendrd(h), RC_OK);
 }
 
 // Another program waits for the queue. It must not begin before the controller knows of the end.
