@@ -77,12 +77,15 @@ ResetCounter count_resets(HandleRecord& record)
     return resets;
 }
 
-// Whether the operator has begun another operation since: he has reset the path, or the ring is not as this
-// feed has left it.
-bool has_begun_anew(HandleRecord& record, i32 write_index)
+// Signs that the operator has begun another operation since: the ring is not as this feed has left it, or the
+// path was reset, as which the end of a program may count, too.
+bool is_other_ring(const HandleRecord& record, i32 write_index)
 {
-    const bool is_other_ring = record.dnc_index >= 0 && record.dnc_index != write_index;
-    return is_other_ring || count_resets(record) != record.dnc_resets;
+    return record.dnc_index >= 0 && record.dnc_index != write_index;
+}
+bool was_reset(HandleRecord& record)
+{
+    return count_resets(record) != record.dnc_resets;
 }
 
 // The bytes go last: a program that is killed in between only makes the next start fail.
@@ -135,7 +138,7 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
     const DncRing ring = ring_of(record);
     const auto [read, write] = view_get<DncIndices>(COMMON_AREA, ring.indices);
     if (read >= ring.count || write >= ring.count || ring.slot_size == 0) return RC_UNKNOWN;
-    if (has_begun_anew(record, write)) return RC_END_OF_DATA;
+    if (is_other_ring(record, write) || was_reset(record)) return RC_END_OF_DATA;
     if (read == write && header.bytes_written > 0)
         view_put(COMMON_AREA, place + offsetof(DncHeader, times_empty),
                  static_cast<u16>(header.times_empty + 1));
@@ -168,10 +171,14 @@ i16 dnc_end(HandleRecord& record, i16 code)
     if (i16 failed = find_header(record, place)) return failed;
     const i16 state = view_get<i16>(COMMON_AREA, place);
     if (state != DNC_ENDED && std::ranges::find(CODES, code) == std::end(CODES)) return RC_DATA;
-    end_operation(place, state, code);
+    // The text went to an operation that is over: the new one must not take it for complete.
+    const u16 write = view_get<DncIndices>(COMMON_AREA, ring_of(record).indices).write;
+    const bool is_lost =
+        state == DNC_WAITS && code == DNC_COMPLETE && is_other_ring(record, write) && was_reset(record);
+    end_operation(place, state, is_lost ? DNC_ABORTED : code);
     record.busy_op_dnc = 0;
     unlock_channel(record, DNC_OPERATION);
-    return RC_OK;
+    return is_lost ? RC_END_OF_DATA : RC_OK;
 }
 
 i16 read_dnc_diagnosis(HandleRecord& record, DncDiagnosis* diagnosis)

@@ -176,6 +176,24 @@ TEST(DncOperation, BringsTheMiddleOfItsTextToNoOther)
     }
 }
 
+// All of it was taken, but not read yet.
+TEST(DncOperation, IsNotCompleteWhenAnotherHasBegun)
+{
+    Machine machine;
+    machine.controller.store_programs();
+    const u16 h = machine.handle();
+    EXPECT_EQ(cnc_setpath(h, 2), RC_OK);
+    EXPECT_EQ(cnc_reset(h), RC_OK);
+    char program[64];
+    ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
+    u32 count = 4;
+    EXPECT_EQ(cnc_dnc2(h, &count, "G0Z1"), RC_OK);
+    EXPECT_EQ(cnc_reset(h), RC_OK);
+    EXPECT_EQ(cnc_dncend2(h, DNC_COMPLETE), RC_END_OF_DATA);
+    EXPECT_EQ(machine.controller.dnc().header().state, DNC_ABORTED);
+    EXPECT_EQ(cnc_dncend2(h, DNC_COMPLETE), RC_NOT_AVAILABLE);
+}
+
 TEST(DncOperation, OfAKilledProgramRunsAndEndsBeforeTheNext)
 {
     Machine machine;
