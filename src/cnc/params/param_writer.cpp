@@ -211,6 +211,7 @@ i16 cnc_start_async_wrparam_impl(HandleRecord& record, const ParamWriteRecord& i
 
 i16 cnc_end_async_wrparam_impl(HandleRecord& record, u16* result)
 {
+    touch(result);
     Reply reply;
     if (i16 failed = kernel_request_async_end(record, {.command = WRITE}, {}, reply)) return failed;
     *result = static_cast<u16>(reply.result);

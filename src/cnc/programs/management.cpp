@@ -99,6 +99,7 @@ i16 cnc_saveprog_start_impl(HandleRecord& record)
 
 i16 cnc_saveprog_end_impl(HandleRecord& record, i16* outcome)
 {
+    touch(outcome);
     Reply reply{};
     if (i16 failed = kernel_request_async_end(record, SAVE, {}, reply)) return failed;
     *outcome = reply;

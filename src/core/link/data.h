@@ -106,5 +106,10 @@ inline void touch(std::span<const std::byte> bytes)
 {
     if (!bytes.empty()) static_cast<void>(*static_cast<const volatile std::byte*>(bytes.data()));
 }
+template <PlainData T>
+void touch(const T* variable)
+{
+    touch(std::as_bytes(std::span(variable, 1)));
+}
 
 } // namespace kalep

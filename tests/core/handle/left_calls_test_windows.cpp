@@ -134,13 +134,29 @@ TEST(LeftCalls, LoseNothingThatHasCome)
     EXPECT_EQ(text, "%\nO0001(ONE) \nG0 \nX12\n \nM30\nO0012\nM99\n%");
     EXPECT_EQ(cnc_upend4(handle), RC_OK);
 
-    for (const u16 command : {0x21AA, 0x305C}) machine.controller.answer(command, {});
-    ASSERT_EQ(cnc_start_async_pdf_read(handle, "A", "B"), RC_OK);
-    machine.controller.serve();
-    EXPECT_TRUE(is_left([&] { cnc_end_async_pdf_read(handle, NUMBER); }));
-    i16 status = 77;
-    EXPECT_EQ(cnc_end_async_pdf_read(handle, &status), RC_OK);
-    EXPECT_EQ(status, RC_OK);
+    for (const u16 command : {0x21AA, 0x305C, 0x3078, 0x3066}) machine.controller.answer(command, {});
+    i16 status;
+    u32 value;
+    const struct {
+        std::function<i16()> start, end_wrongly, end;
+    } jobs[] = {
+        {[&] { return cnc_start_async_pdf_read(handle, "A", "B"); },
+         [&] { return cnc_end_async_pdf_read(handle, NUMBER); },
+         [&] { return cnc_end_async_pdf_read(handle, &status); }},
+        {[&] { return cnc_saveprog_start(handle); }, [&] { return cnc_saveprog_end(handle, NUMBER); },
+         [&] { return cnc_saveprog_end(handle, &status); }},
+        {[&] { return cnc_punch_data_start(handle, 1, 2, 3, "A"); },
+         [&] { return cnc_punch_data_end(handle, &value, NUMBER, &status); },
+         [&] { return cnc_punch_data_end(handle, &value, &value, &status); }},
+    };
+    for (const auto& [start, end_wrongly, end] : jobs) {
+        ASSERT_EQ(start(), RC_OK);
+        machine.controller.serve();
+        EXPECT_TRUE(is_left(end_wrongly));
+        status = 77;
+        EXPECT_EQ(end(), RC_OK);
+        EXPECT_EQ(status, RC_OK);
+    }
 }
 
 TEST(LeftCalls, ChangeNoOptions)

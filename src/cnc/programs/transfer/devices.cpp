@@ -17,7 +17,7 @@ i16 device_transfer(HandleRecord& record, const Question& question, Step step, i
     if (step == Step::whole) return ask(record, question, answer);
     if (step == Step::start) return kernel_request_async_start(record, question, answer);
     touch(answer.bytes);
-    touch(Output(*status).bytes);
+    touch(status);
     Reply reply{};
     const i16 result = kernel_request_async_end(record, question, answer, reply);
     if (result == RC_OK) *status = reply;
@@ -207,6 +207,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_punch_data_start(u16 handle, i16 type, u32 value
 KALEP_EXPORT i16 KALEP_CALL cnc_punch_data_end(u16 handle, u32* value1, u32* value2, i16* result)
 {
     return framed<Gate::capability>(handle, {value1, value2, result}, [&](HandleRecord& record) {
+        for (const u32* value : {value1, value2}) touch(value);
         NamedBlock block{};
         const Question question{
             .command = PUNCH_BLOCK, .arg3 = 1, .type = DATA_BYTES, .length = sizeof block, .flags = 4};

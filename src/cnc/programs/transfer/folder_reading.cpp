@@ -144,6 +144,7 @@ i16 poll_reading(HandleRecord& record, i16* status, char* folder, char* file)
     } answer{};
     FolderReading& reading = record.node_work_area->folder_reading;
     if (!reading.mode) return RC_NOT_AVAILABLE;
+    for (const char* text : {folder, file}) touch(text);
     if (i16 result = device_transfer(record, files_question(record, POLL), Step::end, status, answer))
         return result;
     copy_string(answer.folder, reading.folder);

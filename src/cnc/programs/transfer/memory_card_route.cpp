@@ -421,7 +421,7 @@ i16 memcard_upload_read(HandleRecord& record, u32* count, char* buffer)
     if (*count < 36 || static_cast<i32>(*count) < 0) return RC_LENGTH;
     if (card.complete) return RC_END_OF_DATA;
 
-    touch(Output(*buffer).bytes);
+    touch(buffer);
     char* to = buffer;
     const char* const end = buffer + *count;
     if (!std::exchange(card.begun, true)) to = std::copy_n("%\n", 2, to);

@@ -183,6 +183,7 @@ i16 end_reading_programs(HandleRecord& record, Text folder, u16 background, i16*
     Question question = device_question(record, folder.data() ? READ_FOLDER : READ_ALL);
     question.arg2 = background;
     ProgramText answer{};
+    if (name) touch(name);
     const i16 result = device_transfer(record, question, Step::end, status, answer);
     if (result == RC_OK) give_name(answer, name);
     return result;
