@@ -157,7 +157,7 @@ typedef struct {
  *
  * `count` is how many axes or spindles have room, then how many were written. `data` is an array of
  * AxisDataRecord with a row for each type, as long as `count` was before: with types {0, 1} and a `count` of
- * 8, the machine positions begin at data[8]. The machine may move on between two of them. For class 6, it is
+ * 8, the machine positions begin at data[8]. The machine may move on between two types. For class 6, it is
  * one row of AxisDataItemRecord. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdaxisdata(uint16_t handle, uint16_t data_class, const uint16_t* types,
                                                int16_t type_count, int16_t* count, void* data);

@@ -28,8 +28,8 @@
 
 /* Either pair stops and starts all of these histories. A handle that has stopped them can't do so again:
  * RC_BUSY, until it starts them. A stop that failed, also with RC_TIMEOUT, is undone by the next call, and a
- * start answers RC_NOT_AVAILABLE. Repeat a start that fails otherwise, however long the controller hangs, or
- * they stay stopped. */
+ * start answers RC_NOT_AVAILABLE. Repeat a start that answers RC_BUSY or RC_TIMEOUT, however long the
+ * controller hangs, or they stay stopped. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopophis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopomhis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_startophis(uint16_t handle);

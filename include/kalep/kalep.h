@@ -13,7 +13,7 @@
  * or the feed override, can be a parameter, a diagnosis, a macro variable or a PMC signal: the controller's
  * manual tells.
  *
- * Nothing is locked between two calls. When two programs read a value, change it and write it back, one
+ * No value is locked between two calls. When two programs read a value, change it and write it back, one
  * change can be lost, with RC_OK: let only one of them write, or have them agree by a lock of your own.
  *
  * Alarms, operator messages, histories and guidance come in the code pages of their languages, which can be

@@ -16,7 +16,7 @@
  * address is no multiple of its size. When the controller hangs, its signals no longer change, but reads and
  * writes are still RC_OK: handles.h tells how to notice that.
  *
- * A bit stays as your program has set it, also when that ends or crashes. Let the PMC's program time a pulse.
+ * Nothing takes back what your program has set when that ends or crashes: let the PMC's program time a pulse.
  */
 #ifndef KALEP_PMC_SIGNALS_H
 #define KALEP_PMC_SIGNALS_H

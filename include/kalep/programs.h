@@ -222,8 +222,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dnc2(uint16_t handle, uint32_t* count, const
  * -32768 when it breaks off; also -514, -516 and -517. Others answer RC_DATA and end nothing. Break off at
  * the end of a line: the machine may still run half a one.
  *
- * RC_END_OF_DATA: the operator has reset the path and begun another operation, before the machine had read
- * all. That one ends, too: let him begin again.
+ * RC_END_OF_DATA: the operator has reset the path, and another operation waits, which ends, too. Nothing
+ * tells whether the machine had read all before: look at the part before he begins again.
  *
  * Whether the machine still runs what it has not read by then is up to the controller. To be sure, wait
  * first: cnc_rddncdgndt tells when it has read all (`read_index` is `write_index`), or has aborted. */

@@ -31,7 +31,10 @@ bool is_last(const HandleRecord& record, const Direction& direction)
 i16 end(HandleRecord& record, u16 command)
 {
     const TransferQueue queue(record);
-    return queue.result() != RC_OK ? queue.result() : i16{ask(record, {.command = command})};
+    if (queue.result() != RC_OK) return queue.result();
+    // Nobody ends a read again as a matter of course, as with a write.
+    return command == END_READ ? ask_patiently(record, {.command = command})
+                               : ask(record, {.command = command});
 }
 
 // Whether the controller has ended the stream by an answer of its own, which tells if the data are whole: a
@@ -93,7 +96,9 @@ KALEP_EXPORT i16 KALEP_CALL cnc_svdtendrd(u16 handle)
         // No other transfer may begin before the controller knows that this one is over.
         const StreamQueue kept_queue(record, stream, false);
         const bool tells = last.at_end && has_open_stream(record) && is_answered(record, stream);
-        if (const i16 ended = upload_end(record); tells) last.failure = ended;
+        const i16 ended = upload_end(record);
+        if (tells)
+            last.failure = is_unseen(ended) ? i16{RC_REJECTED} : ended; // RC_BUSY would ask for another end
         const i16 result = end(record, END_READ);
         return is_unseen(result) || last.failure == RC_OK ? result : last.failure;
     });

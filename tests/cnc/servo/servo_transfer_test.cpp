@@ -87,12 +87,13 @@ TEST_P(ServoTransfer, BringsDataFromTheController)
 
 TEST_P(ServoTransfer, TellsWhenTheControllerBreaksTheDataOff)
 {
+    Answer answer = refused(RC_REJECTED);
     for (const u16 command : {0x2153, 0x304D})
-        machine.controller.on(command, [](KernelQueueEntry& entry) {
+        machine.controller.on(command, [&](KernelQueueEntry& entry) {
             open_stream(entry);
             stream_ring_write(entry, std::as_bytes(std::span("HALF", 4)));
             stream_mark_end(entry);
-            return refused(RC_REJECTED);
+            return answer;
         });
     ASSERT_EQ(cnc_svdtstartrd(h, 1), RC_OK);
     char buffer[8];
@@ -102,9 +103,15 @@ TEST_P(ServoTransfer, TellsWhenTheControllerBreaksTheDataOff)
     EXPECT_EQ(status, SVDT_END_OF_DATA);
     EXPECT_EQ(size, 4);
     machine.controller.answer(0x2154, {.status = test::BUSY});
-    machine.expect(cnc_svdtendrd(h), "2154()", RC_BUSY);
+    EXPECT_EQ(cnc_svdtendrd(h), RC_BUSY);
+    machine.posted();
     machine.controller.answer(0x2154, {});
     machine.expect(cnc_svdtendrd(h), "2154()", RC_REJECTED);
+
+    answer = {.status = test::BUSY};
+    ASSERT_EQ(cnc_svdtstartrd(h, 1), RC_OK);
+    EXPECT_EQ(cnc_svdtrddata(h, &status, &size, buffer), RC_OK);
+    EXPECT_EQ(cnc_svdtendrd(h), RC_REJECTED) << "no end to be called again";
 }
 
 // A controller may wait for the end of the transfer before it answers, and refuse what is cancelled.
