@@ -2,7 +2,8 @@
  * What the blocks of a program command: the G codes that are in force, the values of all other addresses, and
  * the compensations that they switch on.
  *
- * Everything here speaks of the handle's path (cnc_setpath).
+ * Everything here speaks of the handle's path (cnc_setpath). T is the tool that was commanded, which need not
+ * be in the spindle yet.
  */
 #ifndef KALEP_MODAL_H
 #define KALEP_MODAL_H

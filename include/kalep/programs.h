@@ -198,8 +198,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
 /* Tells which program the controller wants: a path of at most 64 characters, without a zero behind the
  * longest. cnc_rddncdgndt2 tells it without a start. RC_REJECTED while the controller does not wait.
  *
- * It may tell that of another path: look before you feed it. The handle has to be on the path that runs the
- * program (cnc_setpath), or a reset goes unnoticed.
+ * It may be that of another path. Then the operation is taken from there all the same, and you can only break
+ * it off: look with cnc_rddncdgndt2 before you start. The handle has to be on the path that runs the program
+ * (cnc_setpath), or a reset goes unnoticed, and half a program may count as complete.
  *
  * Only one path of a controller can be fed at a time, beside uploads and downloads. While another thread or
  * program feeds, the call waits for its end, or for the handle's time-out: RC_BUSY. In the thread that feeds,
@@ -226,7 +227,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dnc2(uint16_t handle, uint32_t* count, const
  * tells whether the machine had read all before: look at the part before he begins again.
  *
  * Whether the machine still runs what it has not read by then is up to the controller. To be sure, wait
- * first: cnc_rddncdgndt tells when it has read all (`read_index` is `write_index`), or has aborted. */
+ * first: cnc_rddncdgndt tells when it has read all (`read_index` is `write_index`, but also after a reset),
+ * or has aborted. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncend2(uint16_t handle, int16_t code);
 
 typedef struct {

@@ -6,8 +6,10 @@
  * option. cnc_statinfo2 (status.h) tells whether a restart waits for a confirmation, which
  * cnc_confirm_restart (program_folders.h) gives.
  *
- * A search may go on after its call. Freeing the handle takes nothing back that you have set, such as an axis
- * that is left out, or the codes of the overstore.
+ * cnc_start runs the program from where it stands, also when a search has failed: look first whether that is
+ * the block that you want (cnc_rdexecprog2 in program_text.h). A search may go on after its call. Freeing the
+ * handle takes nothing back that you have set, such as an axis that is left out, or the codes of the
+ * overstore.
  */
 #ifndef KALEP_RESTART_H
 #define KALEP_RESTART_H
