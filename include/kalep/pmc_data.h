@@ -122,9 +122,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  *
  * From 630000 and 635000 on, each group has four lines, and is written with the last. Of D the text has only
  * what lies in groups; lines for other bytes change nothing. E is in it only on the path of unit type 1 while
- * K906.3 is 0, and only what lies in groups while K906.7 is 1. A backup needs D and E, too (pmc_rdpmcrng).
- * Write these back last, once all of the text has been taken: while the PMC refuses the text, pmc_wrpmcrng
- * still writes.
+ * K906.3 is 0, and only what lies in groups while K906.7 is 1. A backup needs D and E, too (pmc_rdpmcrng),
+ * and how E is divided (pmc_rdcntlexrelay). Write these back last, once all of the text has been taken: while
+ * the PMC refuses the text, pmc_wrpmcrng still writes.
  *
  * RC_DATA: a line was refused; those before it are written. The first detail of pmc_getdtailerr tells why,
  * the second one which line of the whole text it is, counted from 0. pmc_wrprmend tells both again. Reasons:
@@ -136,7 +136,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  *     13, 14      there is no such group or field
  *     15 to 17    the value behind P
  *     18 to 20    the PMC does not take the value, the number of groups, the group; it takes none, as in
- *                 "N630000 P0", only if it has none: delete its groups before
+ *                 "N630000 P0", only if it has none: first delete them (pmc_delete_data_table_group_data)
  *     21 to 26    a real number
  */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdprmstart(uint16_t handle);
