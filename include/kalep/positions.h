@@ -208,10 +208,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos(uint16_t handle, uint16_t* count, GrpPosRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stop_grppos(uint16_t handle);
 
-/* Two ways in which any handle reads the samples, each once. RC_UNKNOWN while there is no new one, which is
- * for ever where the controller takes none; set `count` anew then. Up to four wait to be read, and may come
- * in another order than they were taken. `mode` of cnc_rd_grppos2 is 0. With 1 and 2, `values` are two
- * others, each of them twice, of a sample that may be old; with 0, that one doesn't come any more. */
+/* Two ways in which any handle reads the samples, each once, and may stop them for all. RC_UNKNOWN while
+ * there is no new one, which is for ever where the controller takes none; set `count` anew then. Up to four
+ * wait to be read, and may come in another order than they were taken. `mode` of cnc_rd_grppos2 is 0. With 1
+ * and 2, `values` are two others, each of them twice, of a sample that may be old; with 0, that one doesn't
+ * come any more. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos2(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos2(uint16_t handle, uint16_t* count, GrpPosRecord* positions,
                                                int16_t mode);

@@ -13,15 +13,16 @@
  *
  * The controller has one set of channels, which stays after a sampling. Whoever declares channels replaces
  * those of all other handles and programs: declare yours again before each start, with the handle that
- * starts. Don't declare channels while a sampling runs, whoever started it: its samples may be wrong then,
- * and nothing tells.
+ * starts. Don't declare channels while a sampling runs, whoever started it: it may bring wrong samples then,
+ * or end early, and nothing tells. Where several programs sample, they need a lock of their own.
  *
  * One sampling runs at a time. Only the handle that started it reads it and ends it, at the latest when it is
  * freed. Until then, other threads and programs wait when they start one, also with cnc_stpossmpl;
  * LIBOPT_REQUEST_TIMING limits that (handles.h).
  *
  * What data numbers, codes of signals and the arguments of the starts mean is up to the controller: to find
- * the data that you want, sample a movement that you know.
+ * the data that you want, sample a movement that you know. Positions of all axes together are sampled by
+ * cnc_start_grppos2 (positions.h).
  */
 #ifndef KALEP_SAMPLING_H
 #define KALEP_SAMPLING_H
