@@ -63,7 +63,8 @@ KALEP_EXPORT int32_t KALEP_CALL eth_exit(void* session, uint32_t reserved, int16
  *
  * The first length is that of the whole request, at most 5000, or of the whole answer. Requests of class 2 go
  * to a PMC: the high byte of their `path` is its unit type, the low byte the number of a program (pmc.h).
- * Where there is no such program, the first one is meant.
+ * Where there is no such program, the first one is meant. What the commands take and answer is known to the
+ * clients: the server only hands it on.
  */
 
 /* Executes the requests one after the other. The library follows their lengths wherever they lead: the server
@@ -89,7 +90,8 @@ KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request,
  * Clients can do more than look: command 1 starts the path's program, 4 deletes all programs of the path.
  * From those that may only look, accept no downloads, no DNC operation, and no requests but the commands 24
  * to 29, 32 to 38 and 833 (below): they read the state, alarms, the program, modal data, speeds and
- * positions. Check each request of a packet.
+ * positions. Check each request of a packet. While the controller hangs, these commands go on answering old
+ * values: handles.h tells how the server notices that.
  *
  * While a session moves a program, the transfers of others and many of their requests wait for its end; while
  * it samples, their samples do. So end the session of a client that has been silent for a while.
@@ -166,9 +168,11 @@ KALEP_EXPORT int32_t KALEP_CALL eth_abortupload(void* session, uint32_t, int16_t
 
 /* A program that the path runs while it comes, as by cnc_dncstart2 (programs.h). Only the path of `named`
  * counts; `program` gets 64 bytes: the name that the controller gives it, without a zero behind the longest.
+ * It may be that of another path, as with cnc_dncstart2.
  * Until the end, the session's requests are answered RC_BUSY, except those to the PMC.
  *
- * A segment returns when the controller has taken it, which may take as long as the machine cuts. Join small
+ * A segment returns when the controller has taken it, which may take as long as the machine cuts, whatever
+ * the session's limit. Join small
  * ones: they leave the machine little to run on. eth_terminatednc ends the operation as cnc_dncend2 does with
  * -1, eth_abortdnc with -32768.
  *
