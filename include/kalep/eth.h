@@ -172,9 +172,8 @@ KALEP_EXPORT int32_t KALEP_CALL eth_abortupload(void* session, uint32_t, int16_t
  * Until the end, the session's requests are answered RC_BUSY, except those to the PMC.
  *
  * A segment returns when the controller has taken it, which may take as long as the machine cuts, whatever
- * the session's limit. Join small
- * ones: they leave the machine little to run on. eth_terminatednc ends the operation as cnc_dncend2 does with
- * -1, eth_abortdnc with -32768.
+ * the session's limit. Join small ones: they leave the machine little to run on. eth_terminatednc ends the
+ * operation as cnc_dncend2 does with -1, eth_abortdnc with -32768.
  *
  * When the operator resets the path, the segment that waits or the next one answers -1, and has ended the
  * operation.

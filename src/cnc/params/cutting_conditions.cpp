@@ -116,9 +116,8 @@ i16 select_level(HandleRecord& record, i16 kind, i16 level)
     if (level < 1 || level > 10) return RC_ATTRIBUTE;
     if (kind != 0) return RC_DATA;
     const ValuePair value{level, 0};
-    if (write_params(record, {.number = LEVEL, .axis = 0, .values = {&value, 1}, .type = PARAM_BYTE}) !=
-        RC_OK)
-        return RC_SYSTEM;
+    const ParamWriteRecord level_param{.number = LEVEL, .axis = 0, .values = {&value, 1}, .type = PARAM_BYTE};
+    if (i16 failed = write_params(record, level_param)) return refused_as(RC_SYSTEM, failed);
     return cnc_set_cutcnd_exval_impl(record);
 }
 

@@ -90,7 +90,8 @@ KALEP_EXPORT i16 KALEP_CALL cnc_svdtrddata(u16 handle, u16* status, i32* size, v
 KALEP_EXPORT i16 KALEP_CALL cnc_svdtendrd(u16 handle)
 {
     return framed(handle, {}, [](HandleRecord& record) -> i16 {
-        if (!is_last(record, READ)) return RC_NOT_AVAILABLE;
+        const bool on_other_path = has_open_transfer(record) && !has_open_stream(record);
+        if (!is_last(record, READ) || on_other_path) return RC_NOT_AVAILABLE;
         Transfer& last = record.transfer.last;
         const Question stream{.command = last.command, .queue = last.queue};
         // No other transfer may begin before the controller knows that this one is over.

@@ -365,8 +365,13 @@ void release_session(HandleRecord& record, Session& session, int lane, int kind,
         session = {};
         return;
     }
-    if (KernelQueueEntry* entry = queue_entry(record, session.path_index, lane, kind))
+    if (KernelQueueEntry* entry = queue_entry(record, session.path_index, lane, kind)) {
+        // Nobody asks any more how a write of parameters went, but it is to be carried out.
+        constexpr u16 WRITE_PARAMS = 0x2017;
+        if (session.command == WRITE_PARAMS && drain == Drain::yes)
+            wait_for_answer(Patience::to_drain(record), [&] { return !works_on_request(*entry); });
         free_entry(record, *entry, drain);
+    }
     free_queue(record, lane, kind);
 }
 

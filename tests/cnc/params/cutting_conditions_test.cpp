@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <vector>
 
+#include "support/busy.h"
 #include "support/machine.h"
 
 using namespace kalep;
@@ -136,4 +137,6 @@ TEST(CuttingConditions, ALevelIsWrittenAndTakenOver)
     machine.controller.set_parameters(all);
     machine.expect(cnc_cdautoset(h, 0, 5),
                    "2017(flags 20, type 6) 5 0 13634 " + std::to_string(0x101FF) + "; 2099()");
+    machine.controller.disturb(test::busy_at(1));
+    EXPECT_EQ(cnc_cdautoset(h, 0, 5), RC_BUSY);
 }

@@ -471,6 +471,20 @@ TEST(ParamWriter, WritesWithoutWaiting)
     }
 }
 
+TEST(ParamWriter, WritesForAHandleThatCloses)
+{
+    Machine machine;
+    machine.controller.set_parameters({{1, WORD, {}}});
+    u16 handle;
+    ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+    const AsyncParamRecord record{.number = 1, .type = PARAM_TYPE_WORD, .axis = 0, .values = {{5, 0}}};
+    EXPECT_EQ(cnc_start_async_wrparam(handle, &record), RC_OK);
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+    ParamDataRecord read{};
+    EXPECT_EQ(cnc_rdparam(machine.handle(), 1, 0, 6, &read), RC_OK);
+    EXPECT_EQ(read.values.words[0], 5);
+}
+
 TEST(ParamWriter, SettingsInStages)
 {
     Machine machine;

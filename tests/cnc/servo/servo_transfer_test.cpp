@@ -81,6 +81,9 @@ TEST_P(ServoTransfer, BringsDataFromTheController)
     machine.expect(cnc_svdtwrdata(h, &status, &size, buffer), "", RC_NOT_AVAILABLE);
     EXPECT_EQ(status, SVDT_FAILED);
     machine.expect(cnc_svdtendwr(h), "", RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_setpath(h, 2), RC_OK);
+    machine.expect(cnc_svdtendrd(h), "", RC_NOT_AVAILABLE);
+    EXPECT_EQ(cnc_setpath(h, 1), RC_OK);
     machine.expect(cnc_svdtendrd(h), "2154()");
     machine.expect(cnc_svdtendrd(h), "2154()");
 }
