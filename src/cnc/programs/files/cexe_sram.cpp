@@ -53,7 +53,7 @@ i16 read_cexe_sram(HandleRecord& record, i32 offset, void* buffer, i32* count)
 {
     std::byte* bytes;
     if (i16 failed = find_bytes(record, offset, count, bytes)) return failed;
-    std::memcpy(buffer, bytes, *count);
+    copy_shared(bytes, static_cast<std::byte*>(buffer), *count);
     return RC_OK;
 }
 
@@ -61,7 +61,7 @@ i16 write_cexe_sram(HandleRecord& record, i32 offset, const void* data, i32* cou
 {
     std::byte* bytes;
     if (i16 failed = find_bytes(record, offset, count, bytes)) return failed;
-    std::memcpy(bytes, data, *count);
+    copy_shared(static_cast<const std::byte*>(data), bytes, *count);
     return RC_OK;
 }
 

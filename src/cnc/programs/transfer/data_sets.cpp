@@ -196,7 +196,10 @@ i16 hold_and_start(HandleRecord& record, Start start)
     if (queue.result() != RC_OK || has_open_transfer(record)) return with_detail(record, RC_BUSY);
     u8 not_wanted;
     if (read_param_bit(record, 11355, 0x40, not_wanted) != RC_OK || !not_wanted)
-        hold_path(record, record.transfer.holds);
+        until_seen(record, [&] {
+            const i16 result = hold_path(record, record.transfer.holds);
+            return record.transfer.holds[record.path_index] ? i16{RC_OK} : result; // maybe late
+        });
     const i16 result = start();
     if (result != RC_OK) release_path(record, record.transfer.holds); // nobody ends what did not start
     return result;

@@ -573,6 +573,16 @@ TEST(DownloadPath, IsHeldUntilTheDownloadHasEnded)
     EXPECT_EQ(machine.sent(), (Sent{0, 1}));
 }
 
+TEST(DownloadPath, IsHeldAlsoByABusyController)
+{
+    HoldMachine machine;
+    const u16 handle = machine.handle();
+    machine.controller.disturb(test::busy_at(1));
+    ASSERT_EQ(cnc_dwnstart3(handle, 57), RC_OK);
+    EXPECT_EQ(download(machine, "O1\n", 10), RC_OK);
+    EXPECT_EQ(machine.sent(), (Sent{0, 0, 1}));
+}
+
 TEST(DownloadPath, IsNotHeldWhereAParameterSaysSo)
 {
     HoldMachine machine;
