@@ -186,7 +186,7 @@ struct HandleRecord {
     bool remote_locked;
     u8 remote_challenge[4];
     AlarmRotation alarm_rotation;
-    bool history_stopped; // by this handle
+    u8 history_stopped; // by this handle, on this path, from 1; 0: not
     Check3d check3d;
     HistoryCounts history_counts;
 };

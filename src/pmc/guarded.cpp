@@ -84,6 +84,7 @@ PmcReply pmc_run_up_to(HandleRecord& record, const PmcGuarded& guarded, Output r
 i16 pmc_run(HandleRecord& record, const PmcGuarded& guarded)
 {
     const std::span wanted = guarded.answer.room.bytes;
+    touch(wanted);
     std::vector<std::byte> answer(wanted.empty() ? PMC_SCRATCH_SIZE : wanted.size());
     const PmcReply reply = pmc_run_up_to(record, guarded, std::span(answer));
     if (reply != RC_OK || wanted.empty()) return reply;

@@ -183,9 +183,10 @@ i16 start_upload(HandleRecord& record, i16 type, std::string_view argument, u32&
                                  : upload_start_named(record, type, programs.name);
 }
 
+template <i16 (*read)(HandleRecord&, u32*, void*)>
 i16 move_upload(HandleRecord& record, u32* count, char* buffer)
 {
-    const i16 result = upload_data(record, count, buffer);
+    const i16 result = read(record, count, buffer);
     if (memcard_transfers(record)) {
         if (result != RC_OK) *count = 0;
         return result;
@@ -198,9 +199,9 @@ i16 move_upload(HandleRecord& record, u32* count, char* buffer)
 constexpr Upload UPLOADS[] = {
     {0x8002, start_from_file, move_from_file<FROM_FORM>, from_get_end},
     {0x800A, start_from_file, move_from_file<FROM_FORM2>, from_get_end},
-    {0x8003, start_sram_backup, move_upload, sram_get_end},
-    {0x8009, start_file, move_upload, upload_end},
-    {ANY_OTHER, start_upload, move_upload, upload_end},
+    {0x8003, start_sram_backup, move_upload<sram_get_data>, sram_get_end},
+    {0x8009, start_file, move_upload<upload_data>, upload_end},
+    {ANY_OTHER, start_upload, move_upload<upload_data>, upload_end},
 };
 
 // ---- Downloads ---------------------------------------------------------------------------------------

@@ -98,6 +98,12 @@ TEST_F(HistoryCommands, LeaveNothingStoppedWhenTheSessionEnds)
     EXPECT_EQ(client.ask(start).result, RC_OK);
     EXPECT_EQ(close(client), "");
 
+    // Paths may have histories of their own.
+    client.open();
+    EXPECT_EQ(client.ask({.command = 103, .path = 2}).result, RC_OK);
+    EXPECT_EQ(client.ask({.command = 2}).result, RC_OK);
+    EXPECT_EQ(close(client), "0051(1, path 2)");
+
     // A client that comes back before the server has seen that it was gone.
     Client again;
     client.open();

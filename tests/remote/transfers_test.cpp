@@ -111,6 +111,18 @@ std::string program_text()
 
 } // namespace
 
+// It would look like a whole backup.
+TEST_F(RemoteTransfers, BringNoEmptyBackupOfTheSram)
+{
+    machine.controller.on(0x216F, [](KernelQueueEntry& entry) {
+        test::open_stream(entry);
+        stream_mark_end(entry);
+        return simulator::Answer{};
+    });
+    EXPECT_EQ(remote.start_upload(0x8003, ":NAME;"), "ok");
+    EXPECT_EQ(remote.receive(), "failed: 13 0 0");
+}
+
 TEST_F(RemoteTransfers, BringAProgramThereAndBackWhileOtherPathsAreAskedAbout)
 {
     const std::string program = program_text();

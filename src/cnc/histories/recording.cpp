@@ -8,6 +8,7 @@
 #include "core/link/gateway.h"
 #include "core/link/taking.h"
 #include "core/node_work_area.h"
+#include "core/path_visit.h"
 
 namespace kalep
 {
@@ -111,7 +112,7 @@ i16 history_stop(HandleRecord& record)
         give_back(record, recording(true));
         return counted;
     }
-    record.history_stopped = true;
+    record.history_stopped = static_cast<u8>(record.path_index + 1);
     return RC_OK;
 }
 
@@ -119,14 +120,15 @@ i16 history_start(HandleRecord& record)
 {
     if (!record.history_stopped) return RC_NOT_AVAILABLE;
     if (i16 failed = ask(record, recording(true))) return failed;
-    record.history_stopped = false;
+    record.history_stopped = 0;
     return RC_OK;
 }
 
 void history_leave(HandleRecord& record)
 {
-    if (record.history_stopped && record.node_work_area->histories_stopped_by == &record)
-        give_back(record, recording(true));
+    if (!record.history_stopped || record.node_work_area->histories_stopped_by != &record) return;
+    const PathVisit visit(record, record.history_stopped - 1); // paths may have histories of their own
+    give_back(record, recording(true));
 }
 
 i16 history_clear(HandleRecord& record, i16 kind)

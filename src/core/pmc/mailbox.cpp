@@ -164,7 +164,10 @@ PmcReply exchange(HeldMailbox& held, const PmcCommand& command, std::span<std::b
 
     pmc_keep_late_answer(record.node, *mailbox, data);
     send(*mailbox, data, command);
-    if (i16 in_vain = wait_for_answer(held.patience, idle)) return {in_vain, 0, PmcReply::sent};
+    if (i16 in_vain = wait_for_answer(held.patience, idle)) {
+        if (command.secret) pmc_expect_late_answer(record.node, *mailbox); // which wipes it
+        return {in_vain, 0, PmcReply::sent};
+    }
     record.pmc_handle_area->detail1 = mailbox->detail1;
     record.pmc_handle_area->detail2 = mailbox->detail2;
     const PmcReply reply = receive(*mailbox, data, room, least);
@@ -191,12 +194,16 @@ i16 pmc_status_to_result(u32 status)
 
 PmcReply pmc_ask_up_to(HandleRecord& record, const PmcCommand& command, Output room)
 {
+    touch(command.data.bytes);
+    touch(room.bytes);
     HeldMailbox held{record, Patience(record)};
     return exchange(held, command, room.bytes, 0);
 }
 
 PmcReply pmc_ask(HandleRecord& record, const PmcCommand& command, Output output)
 {
+    touch(command.data.bytes);
+    touch(output.bytes);
     HeldMailbox held{record, Patience(record)};
     return exchange(held, command, output);
 }

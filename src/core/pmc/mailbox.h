@@ -37,7 +37,10 @@ struct PmcReply {
     constexpr operator i16() const { return result; }
 
     // No refusal: the PMC was busy, or the call gave up.
-    constexpr bool is_unanswered() const { return result != RC_OK && stage != answered; }
+    constexpr bool is_unanswered() const
+    {
+        return result != RC_OK && (stage != answered || result == RC_BUSY);
+    }
 
     // Nothing has come of it, and it may be sent again: the PMC never got it, or called it busy.
     constexpr bool was_in_vain() const

@@ -191,7 +191,8 @@ PmcSettle restoring(PmcScope scope, u32 old_number, u32 operation, const BoundPe
     const auto restore = [=](HandleRecord& record, const PmcLate& late) -> PmcReply {
         if (late.result != RC_OK) return {RC_OK};
         const auto held = std::ranges::find_if(permissions, [=](const Permission& permission) {
-            return old_number && permission.in_use && permission.number == old_number;
+            return old_number && permission.in_use &&
+                   (permission.number == old_number || permission.number == late.number);
         });
         if (held == std::end(permissions)) // it belongs to nobody
             return pmc_until_answered(
@@ -203,11 +204,10 @@ PmcSettle restoring(PmcScope scope, u32 old_number, u32 operation, const BoundPe
         held->number = late.number;
         held->operation = operation;
         const Reference* highest = find_highest(*held);
-        if (highest && operation_of(highest->code) != operation)
-            pmc_until_answered(record, [&] {
-                return set_operation(record, *held, operation_of(highest->code), highest->password);
-            });
-        return {RC_OK}; // the tables tell what is still held
+        if (!highest || operation_of(highest->code) == operation) return {RC_OK};
+        return pmc_until_answered(record, [&] {
+            return set_operation(record, *held, operation_of(highest->code), highest->password);
+        });
     };
     return {.run = restore, .only_if_sent = true};
 }
@@ -329,8 +329,8 @@ PmcReply give_back(HandleRecord& record, Reference& reference)
                               restoring(permission->scope, permission->number, 0));
     else if (permission && operation_of(other->code) != permission->operation)
         reply = set_operation(record, *permission, operation_of(other->code), other->password);
-    const bool unheard = reply.is_unanswered() && reply != RC_SIMULATOR_GONE;
-    if (unheard || reply == RC_BUSY) return reply; // the reference stays until the PMC knows
+    // The reference stays until the PMC knows.
+    if (reply.is_unanswered() && reply != RC_SIMULATOR_GONE) return reply;
 
     for (Reference& each : references)
         if (each.bound_to == reference.object) each.bound_to = 0;
@@ -464,6 +464,7 @@ i16 with_tables(HandleRecord& record, Body body)
 
 i16 pmc_request_object(HandleRecord& record, u32 kind, u32 code, Text password, PmcObject* object)
 {
+    touch(object);
     if (ONLY_CHECKED.has(code)) {
         *object = 0;
         return pmc_check_object(record, kind, code, password, 0);
@@ -477,6 +478,7 @@ i16 pmc_request_object(HandleRecord& record, u32 kind, u32 code, Text password, 
 
 i16 pmc_exchange_objects(HandleRecord& record, u32 kind, u32 code, PmcBoundObjects objects, PmcObject* object)
 {
+    touch(object);
     return with_tables(record, [&]() -> i16 {
         const auto end = std::ranges::find(objects, 0u);
         struct {
@@ -606,7 +608,7 @@ void pmc_return_left_objects(HandleRecord& record)
         const bool waits = record.closing != Closing::no && !std::exchange(reference.was_awaited, true);
         const PmcReply reply = waits ? pmc_until_answered(record, ask) : ask();
         if (reference.object) has_left = true;
-        if (reply.is_unanswered()) return; // the PMC doesn't listen now
+        if (reply != RC_OK && reply.stage != PmcReply::answered) return; // the PMC doesn't listen now
     }
 }
 

@@ -76,6 +76,7 @@ i16 write_bytes(HandleRecord& record, u32 object, u32 offset, u32 length, const 
     const PmcEntry entry(record, editing(PMC_SEQUENCE_PROGRAM, object));
     if (entry.refused() || length == 0) return entry.refused();
     const std::byte* const bytes = static_cast<const std::byte*>(data);
+    touch(bytes + length - 1); // a wrong length would show only once a part is written
     const PmcScope scope = entry.scope;
     for (u32 done = 0; done < length;) {
         const u32 n = std::min(length - done, IN_COMMAND);

@@ -341,6 +341,10 @@ TEST_F(PmcPermissions, ThatComeLateChangeNothing)
     EXPECT_TRUE(pmc.permissions.empty());
     const auto* mailbox = reinterpret_cast<const char*>(pmc.memory(pmc.mailbox + sizeof(PmcMailbox), 64));
     EXPECT_EQ(std::string_view(mailbox, 64).find("ET"), std::string_view::npos);
+    pmc.on(0x10, [&](const simulator::Pmc::Posted&) { return answer_late({}); });
+    give_up([&] { return pmc_check_permission_with_passwd(h, PMC_SYMBOLS, EDIT, "SECRET", 0); });
+    machine.expect(pmc_get_instruction_set_version(h, &version), "PMC A5()");
+    EXPECT_EQ(std::string_view(mailbox, 64).find("ET"), std::string_view::npos);
 
     // One that was changed becomes what it was, under its latest number.
     object = request(READ);
@@ -384,6 +388,28 @@ TEST_F(PmcPermissions, ThatComeLateGoBackAlsoToABusyPmc)
     give_up([&] { return pmc_change_operation(h, EDIT, &object); });
     machine.expect(pmc_check_permission(h, PMC_SYMBOLS, READ, object),
                    "PMC 12(0, 5, 9, 203); PMC 12(0, 5, 9, 203); PMC 10(0, 5, 9, 204)");
+    EXPECT_EQ(pmc_return_permission(h, object), RC_OK);
+}
+
+TEST_F(PmcPermissions, ThatChangedLateGoBackHoweverLongThePmcIsBusy)
+{
+    u32 object = request(READ), number = 200, delay = 1500, busy_from = 0, busy_for = 0, version;
+    pmc.on(0x12, [&](const simulator::Pmc::Posted& posted) {
+        if (platform::ticks() - busy_from < busy_for) return simulator::refused(RC_BUSY);
+        pmc.permissions = {{++number, posted.command.params[2]}};
+        simulator::Answer answer = simulator::answer_of<u32>({number});
+        answer.delay = std::exchange(delay, 0);
+        return answer;
+    });
+    pmc.answer(0xA5, simulator::answer_of<u32>({7}));
+    machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+    machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    EXPECT_EQ(pmc_change_operation(h, EDIT, &object), RC_TIMEOUT);
+    platform::sleep(1000);
+    busy_from = platform::ticks();
+    busy_for = 3000;
+    while (pmc_get_instruction_set_version(h, &version) != RC_OK) platform::sleep(1000);
+    EXPECT_EQ(pmc.permissions.begin()->second, 9u); // to read
     EXPECT_EQ(pmc_return_permission(h, object), RC_OK);
 }
 

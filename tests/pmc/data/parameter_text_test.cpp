@@ -237,6 +237,12 @@ TEST_F(PmcParameterTexts, AreNeverWithoutTheNameOfAPmcThatIsOnlyBusy)
     EXPECT_EQ(pmc_wrpmcparam(h, &length, text + 2), RC_OK);
     EXPECT_EQ(pmc_wrprmend(h), RC_OK); // nothing was refused
 
+    pmc.answer(0x14, simulator::refused(RC_BUSY));
+    EXPECT_EQ(pmc_rdprmstart(h), RC_OK);
+    length = head.size();
+    EXPECT_EQ(pmc_rdpmcparam(h, &length, text), RC_BUSY);
+    EXPECT_EQ(pmc_rdprmend(h), RC_OK);
+
     // One that doesn't tell it has none.
     pmc.answer(0x14, simulator::refused(RC_NOT_AVAILABLE));
     EXPECT_TRUE(read(100).starts_with("%\n(PMC=,MSID=1)\n"));

@@ -107,12 +107,12 @@ TEST_F(PmcSignals, AreNoAddressesWhileSymbolsCannotBeLookedUp)
     EXPECT_EQ(address, 0u);
     --request;
 
-    // A PMC that refuses has no symbols, and one that is busy for good doesn't know the command.
-    for (const i16 refusal : {RC_SYSTEM, RC_BUSY}) {
-        pmc.answer(0x39, simulator::refused(refusal));
-        EXPECT_EQ(parse("1:F8"), RC_OK) << refusal;
-        EXPECT_EQ(address, pmc_address(0, F, 8));
-    }
+    // A PMC that refuses has no symbols.
+    pmc.answer(0x39, simulator::refused(RC_SYSTEM));
+    EXPECT_EQ(parse("1:F8"), RC_OK);
+    EXPECT_EQ(address, pmc_address(0, F, 8));
+    pmc.answer(0x39, simulator::refused(RC_BUSY));
+    EXPECT_EQ(parse("1:F8"), RC_BUSY);
     EXPECT_EQ(parse(std::string(2000, 'F').c_str()), RC_DATA); // more than the PMC could take
 }
 

@@ -28,17 +28,22 @@ i16 sram_get_end(HandleRecord& record)
     return result == RC_OK && !at_end ? refuse(record, RC_DATA, 1) : result;
 }
 
+i16 sram_get_data(HandleRecord& record, u32* count, void* buffer)
+{
+    const i16 result = upload_data(record, count, buffer);
+    bool& has_begun = record.transfer.last.has_begun;
+    has_begun |= result == RC_OK;
+    return result == RC_END_OF_DATA && !has_begun ? i16{RC_REJECTED} : result;
+}
+
 namespace
 {
 
 i16 read_segment(HandleRecord& record, u16* more, void* buffer, u32* count)
 {
-    Transfer& backup = record.transfer.last;
-    const i16 result = move_soon(count, [&] { return upload_data(record, count, buffer); });
-    *more = !backup.at_end;
-    if (result == RC_OK) backup.has_begun = true;
-    if (result != RC_END_OF_DATA) return result;
-    return backup.has_begun ? RC_OK : RC_REJECTED; // the end may come after the last segment
+    const i16 result = move_soon(count, [&] { return sram_get_data(record, count, buffer); });
+    *more = !record.transfer.last.at_end;
+    return result == RC_END_OF_DATA ? i16{RC_OK} : result; // it may come after the last segment
 }
 
 } // namespace
