@@ -26,11 +26,23 @@ namespace
 std::jmp_buf way_out;
 std::string taken_meanwhile; // while the program learns of the violation, and may tell its user
 
+// Through it go all commands to the PMC.
+std::string taken_mailbox()
+{
+    bool is_taken = false;
+    std::thread([&] {
+        const auto mutex = platform::NamedMutex::create("ZavorPmcLibWindowMutex_0_0");
+        is_taken = mutex.lock(0) == platform::Lock::timed_out;
+        if (!is_taken) mutex.release();
+    }).join();
+    return is_taken ? "the PMC's mailbox" : "";
+}
+
 LONG CALLBACK leave(EXCEPTION_POINTERS* exception)
 {
     if (exception->ExceptionRecord->ExceptionCode != EXCEPTION_ACCESS_VIOLATION)
         return EXCEPTION_CONTINUE_SEARCH;
-    taken_meanwhile = taken_channels();
+    taken_meanwhile = taken_channels() + taken_mailbox();
     std::longjmp(way_out, 1);
 }
 
@@ -70,6 +82,7 @@ TEST(LeftCalls, KeepNothingFromOthers)
 {
     MortalMachine machine;
     machine.controller.answer(0x0057, {});
+    machine.controller.pmc().answer(0xA5, simulator::answer_of<u32>({7}));
     const u16 handle = machine.handle();
     Client client, other_client;
     ASSERT_GT(client.open(), 0);
@@ -79,6 +92,7 @@ TEST(LeftCalls, KeepNothingFromOthers)
     EXPECT_EQ(node_open_count(0), open);
     const std::function<void()> calls[] = {
         [&] { cnc_wrtimer(handle, 0, NUMBER); },
+        [&] { pmc_get_instruction_set_version(handle, NUMBER); },
         [&] { eth_init(other_client.area(), NUMBER, 0, nullptr, nullptr, nullptr); },
         [&] { eth_remotecontrol(client.area(), packet.data(), NUMBER, 0, nullptr, nullptr, nullptr); },
     };
