@@ -93,6 +93,7 @@ TEST(LeftCalls, KeepNothingFromOthers)
     const std::function<void()> calls[] = {
         [&] { cnc_wrtimer(handle, 0, NUMBER); },
         [&] { pmc_get_instruction_set_version(handle, NUMBER); },
+        [&] { pmc_request_permission(handle, PMC_SYMBOLS, 5, NUMBER); },
         [&] { eth_init(other_client.area(), NUMBER, 0, nullptr, nullptr, nullptr); },
         [&] { eth_remotecontrol(client.area(), packet.data(), NUMBER, 0, nullptr, nullptr, nullptr); },
     };
@@ -101,6 +102,7 @@ TEST(LeftCalls, KeepNothingFromOthers)
         EXPECT_EQ(taken_meanwhile, "");
         EXPECT_EQ(write_in_another_thread(), RC_OK);
     }
+    EXPECT_TRUE(machine.controller.pmc().permissions.empty());
     // Nor the memory of the simulator's successor, which is mapped when no call runs.
     machine.kill();
     machine.revive();

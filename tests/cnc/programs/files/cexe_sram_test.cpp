@@ -1,11 +1,14 @@
 #include "cnc/programs/files/cexe_sram.h"
 
+#include <array>
+#include <cstring>
 #include <filesystem>
 
 #include <kalep/files.h>
 
 #include "cnc/programs/files/executor.h"
 #include "support/machine.h"
+#include "support/system.h"
 
 using namespace kalep;
 using test::Machine;
@@ -132,4 +135,25 @@ TEST(CexeSram, BelongsToAnExecutorThatTellsAboutItself)
     EXPECT_EQ(cnc_read_cexeinfo(h, 5, info), RC_OK);
     EXPECT_EQ(std::vector<u32>(info, info + 4), (std::vector<u32>{1, 2, 3, 4}));
     for (const i16 wrong : {-1, 6}) EXPECT_EQ(cnc_read_cexeinfo(h, wrong, info), RC_NUMBER);
+}
+
+// The module changes values between any two instructions of ours.
+TEST(CexeSram, GivesWholeValuesForAnyBuffer)
+{
+    Machine machine;
+    machine.controller.set<u32>(MEMORY, 0, 0x1234, 4000);
+    const test::Executor executor(machine);
+    std::array<u64, 20> values{};
+    alignas(16) u32 read[1 + 2 * values.size()];
+    const auto read_all = [&, h = machine.handle()] {
+        i32 count = sizeof values;
+        cnc_rdcexesram(h, 0, read + 1, &count);
+    };
+    read_all(); // the first one finds the module
+    const auto change = [&] {
+        for (u64& value : values) value += 0x1'0000'0001;
+        std::memcpy(executor.sram(0), values.data(), sizeof values);
+    };
+    test::between_instructions(change, read_all);
+    for (u32 i = 1; i < std::size(read); i += 2) EXPECT_EQ(read[i], read[i + 1]);
 }
