@@ -75,14 +75,15 @@ void Dnc::abort()
 
 void Dnc::serve()
 {
+    const i16 state = watched(header().state); // first: its end comes behind the last text
     auto& [read, write] = indices();
     if (read != watched(write)) {
         const auto slot = controller_.read<DncSlot>(common(SLOT_TABLE + sizeof(DncSlot) * read));
         text.append(reinterpret_cast<const char*>(controller_.memory(common(slot.text), slot.bytes)),
                     slot.bytes);
         kalep::publish(read, static_cast<u16>((read + 1) % SLOTS));
-    } else if (header().state != DNC_WAITS && header().state != DNC_ENDED) {
-        end_code = header().state;
+    } else if (state != DNC_WAITS && state != DNC_ENDED) {
+        end_code = state;
         header().state = DNC_ENDED;
     }
 }

@@ -158,7 +158,9 @@ void Controller::set_parameters(std::vector<Parameter> parameters)
 
 CncAddress Controller::parameter(u16 number) const
 {
-    return BANK_MEMORY + get<u32>(DESCRIPTORS, 8 * get<u16>(INDEX, 2 * number)) - BANK_START;
+    const u16 row = get<u16>(INDEX, 2 * number);
+    if (row == NO_ROW) throw std::out_of_range("no parameter " + std::to_string(number));
+    return BANK_MEMORY + get<u32>(DESCRIPTORS, 8 * row) - BANK_START;
 }
 
 void Controller::furnish_parameters()

@@ -19,7 +19,7 @@ constexpr SimulatorAddress IO = 0x48000000;
 constexpr SimulatorAddress SAFETY_IO = 0x50000000;
 constexpr SimulatorAddress CNC = 0x08000000; // the areas of the controller; the PMC has one for itself
 
-constexpr u32 CNC_SIGNAL_BYTES = 64;
+constexpr u32 CNC_SIGNAL_BYTES = 256;
 constexpr u32 GROUP_BYTES = 128; // of the first I/O group
 constexpr u32 GROUPS = 5;        // in a program's directory
 constexpr u32 MAILBOX_BYTES = 36 + 1024;

@@ -126,6 +126,15 @@ struct ResetCounter {
     bool operator==(const ResetCounter&) const = default;
 };
 
+// A program that the handle feeds in DNC operation (cnc/programs/transfer/dnc.h).
+struct DncFeed {
+    u8 path;              // from 1, and the handle stays on it; 0: none is fed
+    i32 next;             // where its next text goes in the ring; -1 before the first
+    ResetCounter resets;  // of the path, when the machine surely worked on this program
+    u16 read;             // when the last call came: where the machine read,
+    ResetCounter counted; // and what its path had counted
+};
+
 // A handle that closes gives back what it holds, but not for ever.
 enum class Closing : u8 {
     no,
@@ -172,10 +181,8 @@ struct HandleRecord {
 
     u16 detail_error, detail_error2;
     u16 macro_type, pmacro_type;
-    u8 busy_op_dnc;          // the path that the handle feeds in DNC operation, from 1: it stays
-    u8 sysinfo_flag;         // 1 for applications, 0 for remote sessions
-    i32 dnc_index;           // in the ring, where its next text goes; -1 before the first
-    ResetCounter dnc_resets; // of the path, when the operation began
+    u8 sysinfo_flag; // 1 for applications, 0 for remote sessions
+    DncFeed dnc;
     AxisCache axis_cache;
     TransferState transfer;
     u8 data_server_stream; // cnc/programs/files/data_server_streams.h; 0: none is open
@@ -186,7 +193,7 @@ struct HandleRecord {
     bool remote_locked;
     u8 remote_challenge[4];
     AlarmRotation alarm_rotation;
-    u8 history_stopped; // by this handle, on this path, from 1; 0: not
+    u8 history_path; // on which this handle has stopped the histories, from 1; 0: on none
     Check3d check3d;
     HistoryCounts history_counts;
 };

@@ -84,7 +84,7 @@ i16 read_while_stopped(HandleRecord& record, u32 first, i16 texts, u32 last, u16
 i16 read_alarm_details(HandleRecord& record, u32 first, i16 texts, u32* last, u32* count,
                        AlarmHistoryEntry5* entries)
 {
-    if (!record.history_stopped && !alarm_history_live(record)) return RC_NOT_AVAILABLE;
+    if (!record.history_path && !alarm_history_live(record)) return RC_NOT_AVAILABLE;
     return read_almhis5_records(record, first, texts, last, count, entries);
 }
 

@@ -10,7 +10,7 @@
 namespace kalep
 {
 
-// What the client moves in segments (transfers.cpp). DNC operation is told by the record's busy_op_dnc.
+// What the client moves in segments (transfers.cpp). DNC operation is told by the record's dnc.
 struct OpenTransfer {
     enum Way : u8 { none, download, upload } way;
     u8 row;         // of the way's data types

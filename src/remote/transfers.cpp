@@ -290,7 +290,7 @@ i32 start_named(void* work_area, const void* named, const ErrorWords& errors,
     return run_transfer(work_area, errors, [&](ClientSession& session) {
         HandleRecord& record = session.record;
         if (!named) return errors.report(RC_DATA);
-        if (session.transfer.way != OpenTransfer::none || record.busy_op_dnc) return errors.report(RC_BUSY);
+        if (session.transfer.way != OpenTransfer::none || record.dnc.path) return errors.report(RC_BUSY);
         const std::byte* const head = static_cast<const std::byte*>(named);
         if (i16 failed = cnc_setpath_impl(record, bswap16(load_u16(head + 2)))) return errors.report(failed);
         const char* const text = reinterpret_cast<const char*>(head + 4);
@@ -484,7 +484,7 @@ KALEP_EXPORT i32 KALEP_CALL eth_dncsegment(void* session, const void* data, u16 
         if (length == 0) return errors.report(RC_OK);
         if (!data) return errors.report(RC_DATA);
         HandleRecord& record = session.record;
-        if (!record.busy_op_dnc) return errors.report(RC_NOT_AVAILABLE);
+        if (!record.dnc.path) return errors.report(RC_NOT_AVAILABLE);
         // The ring is full as long as the machine cuts: that may take any time.
         const i16 result = send_all(record, ENDLESS, data, length, [&](u32* count, const char* piece) {
             return dnc_write(record, count, piece);

@@ -650,7 +650,10 @@ TEST_F(RemoteTransfers, NeverGoOnWithAProgramAfterAReset)
     machine.controller.set<u16>(314, 0, 3, 4);
     dnc.wait_for("O12");
     ASSERT_EQ(remote.start_dnc(), "ok");
-    machine.at_next_sleep([&] { machine.controller.set<u16>(314, 0, 3, 5); });
+    machine.at_next_sleep([&] {
+        machine.controller.set<u16>(314, 0, 3, 5);
+        dnc.indices().read = dnc.indices().write;
+    });
     EXPECT_EQ(remote.feed(program_text()), "0 0 0");
     EXPECT_EQ(remote.end_dnc(), "1 0 0");
 }

@@ -569,7 +569,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdalmhistry4(u16 handle, u16 first, u16 last, u1
 KALEP_EXPORT i16 KALEP_CALL cnc_rdalmhistry5(u16 handle, u16 first, u16 last, u16 length, void* buffer)
 {
     return framed(handle, {buffer}, [=](HandleRecord& record) -> i16 {
-        if (!record.history_stopped && !alarm_history_live(record)) return RC_NOT_AVAILABLE;
+        if (!record.history_path && !alarm_history_live(record)) return RC_NOT_AVAILABLE;
         return read_history<ALARMS5, AlarmHistoryRecord5>(record, {first, last, length, buffer});
     });
 }

@@ -65,7 +65,7 @@ bool has_extended_numbers(const HandleRecord& record)
 
 i16 check_stopped(HandleRecord& record)
 {
-    if (!record.history_stopped) return RC_NOT_AVAILABLE;
+    if (!record.history_path) return RC_NOT_AVAILABLE;
     if (record.history_counts.path_index == record.path_index) return RC_OK;
     const Reply counted = refresh_history_counts(record);
     return counted.is_unanswered() ? counted.result : i16{RC_OK};
@@ -105,29 +105,29 @@ Reply refresh_history_counts(HandleRecord& record)
 
 i16 history_stop(HandleRecord& record)
 {
-    if (record.history_stopped) return RC_BUSY;
+    if (record.history_path) return RC_BUSY;
     if (i16 failed = stop_recording(record)) return failed;
     const Reply counted = refresh_history_counts(record);
     if (counted.is_unanswered()) { // there would be nothing to read
         give_back(record, recording(true));
         return counted;
     }
-    record.history_stopped = static_cast<u8>(record.path_index + 1);
+    record.history_path = static_cast<u8>(record.path_index + 1);
     return RC_OK;
 }
 
 i16 history_start(HandleRecord& record)
 {
-    if (!record.history_stopped) return RC_NOT_AVAILABLE;
+    if (!record.history_path) return RC_NOT_AVAILABLE;
     if (i16 failed = ask(record, recording(true))) return failed;
-    record.history_stopped = 0;
+    record.history_path = 0;
     return RC_OK;
 }
 
 void history_leave(HandleRecord& record)
 {
-    if (!record.history_stopped || record.node_work_area->histories_stopped_by != &record) return;
-    const PathVisit visit(record, record.history_stopped - 1); // paths may have histories of their own
+    if (!record.history_path || record.node_work_area->histories_stopped_by != &record) return;
+    const PathVisit visit(record, record.history_path - 1); // paths may have histories of their own
     give_back(record, recording(true));
 }
 
@@ -135,7 +135,7 @@ i16 history_clear(HandleRecord& record, i16 kind)
 {
     const i32 cleared = kind < 0 ? kind : kind + 1;
     const i16 result = ask(record, {.command = 0x2042, .arg1 = cleared, .type = DATA_WORDS});
-    const i16 recounted = record.history_stopped ? refresh_history_counts(record) : Reply{RC_OK};
+    const i16 recounted = record.history_path ? refresh_history_counts(record) : Reply{RC_OK};
     return result != RC_OK ? result : recounted;
 }
 

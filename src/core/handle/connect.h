@@ -11,7 +11,8 @@ namespace kalep
 // As a connect holds the library lock, it waits for others only in short turns (until_connected). But the
 // first one of a node waits for the controller's answers without a limit, and all other calls of the process
 // with it.
-inline constexpr std::chrono::seconds CONNECT_WAIT{3}; // all turns together
+inline constexpr std::chrono::seconds CONNECT_WAIT{3}; // all turns together, at least
+inline constexpr int CONNECT_TURNS = 30;               // at least, as they take longer on a busy machine
 inline constexpr u32 CONNECT_TURN = 100;               // milliseconds
 
 // Fills the node's block; the first failing step's result. Under the library lock.

@@ -14,7 +14,8 @@ namespace kalep
 namespace
 {
 
-// Processor cycles, within which no simulator ends and its successor starts.
+// Processor cycles, within which no simulator ends and its successor starts. A look at it is a system call,
+// which short calls are spared.
 constexpr u64 A_MOMENT = 100'000;
 
 // RC_OK, or the error that the handle's connection already has.

@@ -129,8 +129,8 @@ i16 until_connected(FunctionRef<i16(bool last_turn)> connect)
     using std::chrono::steady_clock;
     if (platform::process_ends()) return RC_BAD_HANDLE;
     const auto end = steady_clock::now() + CONNECT_WAIT;
-    for (;;) {
-        const bool last_turn = steady_clock::now() >= end;
+    for (int turn = 1;; ++turn) {
+        const bool last_turn = turn >= CONNECT_TURNS && steady_clock::now() >= end;
         {
             const LibraryLock lock;
             give_back_left_channels();

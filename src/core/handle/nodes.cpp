@@ -146,7 +146,7 @@ void release_node_locks(HandleRecord& record, Drain drain, u32 older_streams)
     pmc_giveout_node_mutex(&record);
     close_windows(record, drain);
     release_channels(record, drain, older_streams);
-    if (!older_streams) record.busy_op_dnc = 0; // others may feed the path now
+    if (!older_streams) record.dnc.path = 0; // others may feed the path now
     if (record.call.pending_error != RC_OK) forget_transfers(record, drain);
 }
 

@@ -26,7 +26,7 @@ i16 forget_ended_simulator();
 // A call runs on the node.
 bool call_runs(u16 node);
 
-// The node's connection is lost: every handle of it answers `error` from now on.
+// The node's connection is lost: every handle of it answers `error` from now on. Takes the lock itself.
 void lose_node(u16 node, i16 error);
 
 // ---- A call of its own -------------------------------------------------------------------------------

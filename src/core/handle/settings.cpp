@@ -21,7 +21,7 @@ i16 cnc_setpath_impl(HandleRecord& record, u16 path)
 {
     if (path == 0) path = 1;
     if (path > visible_path_count(record)) return RC_PATH;
-    if (record.busy_op_dnc) return RC_BUSY;
+    if (record.dnc.path) return RC_BUSY;
     record.path_no = path;
     select_path(record);
     return RC_OK;

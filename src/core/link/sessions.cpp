@@ -366,10 +366,15 @@ void release_session(HandleRecord& record, Session& session, int lane, int kind,
         return;
     }
     if (KernelQueueEntry* entry = queue_entry(record, session.path_index, lane, kind)) {
-        // Nobody asks any more how a write of parameters went, but it is to be carried out.
-        constexpr u16 WRITE_PARAMS = 0x2017;
-        if (session.command == WRITE_PARAMS && drain == Drain::yes)
+        // Nobody asks any more how these went, but they are to be carried out. The next program would cancel
+        // what is left in the queue.
+        constexpr u16 WRITE_PARAMS = 0x2017, SAVE_PROGRAMS = 0x3078;
+        const bool is_wanted = session.command == WRITE_PARAMS || session.command == SAVE_PROGRAMS;
+        if (is_wanted && drain == Drain::yes) {
+            const Closing closing = record.closing;
             wait_for_answer(Patience::to_drain(record), [&] { return !works_on_request(*entry); });
+            record.closing = closing; // though this was in vain: the controller may still release paths
+        }
         free_entry(record, *entry, drain);
     }
     free_queue(record, lane, kind);

@@ -190,9 +190,10 @@ PmcSettle restoring(PmcScope scope, u32 old_number, u32 operation, const BoundPe
 {
     const auto restore = [=](HandleRecord& record, const PmcLate& late) -> PmcReply {
         if (late.result != RC_OK) return {RC_OK};
+        const u32 new_number = operation ? late.number : old_number; // which a first try may have noted
         const auto held = std::ranges::find_if(permissions, [=](const Permission& permission) {
-            return old_number && permission.in_use &&
-                   (permission.number == old_number || permission.number == late.number);
+            return old_number && permission.in_use && permission.scope == scope && // each may count its own
+                   (permission.number == old_number || permission.number == new_number);
         });
         if (held == std::end(permissions)) // it belongs to nobody
             return pmc_until_answered(

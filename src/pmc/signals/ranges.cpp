@@ -179,7 +179,7 @@ i16 pmc_read_cnc_dido_impl(HandleRecord& record, u16 path, u16 direction, i32 fi
     std::byte* memory;
     if (i16 failed = find_cnc_signals(record, path, direction, OUT_OF_CNC, first, length, memory))
         return failed;
-    std::copy_n(memory, length, reinterpret_cast<std::byte*>(signals));
+    copy_shared(memory, reinterpret_cast<std::byte*>(signals), length);
     return RC_OK;
 }
 
@@ -189,7 +189,7 @@ i16 pmc_write_cnc_dido_impl(HandleRecord& record, u16 path, u16 direction, i32 f
     std::byte* memory;
     if (i16 failed = find_cnc_signals(record, path, direction, INTO_CNC, first, length, memory))
         return failed;
-    std::copy_n(reinterpret_cast<const std::byte*>(signals), length, memory);
+    copy_shared(reinterpret_cast<const std::byte*>(signals), memory, length);
     return RC_OK;
 }
 
@@ -231,11 +231,11 @@ i16 read_info(HandleRecord& record, u16 area, PmcInfoRecord* info)
 {
     PmcAreaList list;
     if (i16 failed = pmc_rdpmcinfo_impl(record, area, list)) return failed;
+    const auto number = [](u32 byte) { return static_cast<u16>(std::min(byte, 0xFFFFu)); }; // as ranges have
     info->count = static_cast<u16>(list.count);
     for (u32 i = 0; i < list.count; ++i) {
         const auto& [letter, attribute, first, last] = list.areas[i];
-        info->areas[i] = {static_cast<u8>(letter), static_cast<u8>(attribute), static_cast<u16>(first),
-                          static_cast<u16>(last)};
+        info->areas[i] = {static_cast<u8>(letter), static_cast<u8>(attribute), number(first), number(last)};
     }
     return RC_OK;
 }

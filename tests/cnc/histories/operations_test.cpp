@@ -117,7 +117,7 @@ Words short_records(u32 first, u32 last, u32 existing)
 struct Operations : testing::Test {
     Operations()
     {
-        record.history_stopped = true;
+        record.history_path = 1;
         record.history_counts = {.operations3 = 1000, .operations = 1000};
         node.config.transfer_mode = 4;
     }
@@ -258,12 +258,12 @@ TEST_F(Operations, AreRefusedOutsideOfTheHistory)
             length = sizeof buffer;
             return read(h, start, &end, &length, buffer);
         };
-        record.history_stopped = true;
+        record.history_path = 1;
         machine.expect(result(0, 5), "", RC_NUMBER);
         machine.expect(result(3, 2), "", RC_NUMBER);
         machine.expect(result(1001, 1002), "", RC_NUMBER);
         EXPECT_EQ(end, 1002);
-        record.history_stopped = false;
+        record.history_path = 0;
         machine.expect(result(1, 1), "", RC_NOT_AVAILABLE);
     }
     EXPECT_EQ(cnc_rdophistry(h, 1, 2, 0, 0), RC_NOT_AVAILABLE);
@@ -309,7 +309,7 @@ TEST_F(Operations, BeyondThoseThatWereWantedAreLeftOut)
 
 TEST_F(Operations, OfASampleEndWithItsLastRecords)
 {
-    record.history_stopped = false;
+    record.history_path = 0;
     record.options[LIBOPT_HISTORY_REQUEST_FLAG] = 1;
     const struct {
         u32 existing;

@@ -131,6 +131,20 @@ TEST(Programs, AreSavedAnewByTheHandleThatFollowsOne)
     EXPECT_EQ(cnc_saveprog_start(h), RC_REJECTED);
 }
 
+TEST(Programs, AreSavedForAHandleThatCloses)
+{
+    Machine machine;
+    int looks = 0;
+    machine.controller.on(0x3078, [&](const KernelQueueEntry&) -> std::optional<simulator::Answer> {
+        return ++looks < 100 ? std::nullopt : std::optional(simulator::Answer{});
+    });
+    u16 handle;
+    ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+    EXPECT_EQ(cnc_saveprog_start(handle), RC_OK);
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+    EXPECT_EQ(looks, 100);
+}
+
 TEST(RunningProgram, GoesToASequenceNumber)
 {
     Machine machine;

@@ -200,6 +200,17 @@ TEST(LostSimulator, IsReplacedOnceAllCallsHaveNoticedItsEnd)
     other.join();
 }
 
+// When many programs start at once, each turn takes long.
+TEST(Handles, WaitForOthersAlsoOnABusyMachine)
+{
+    int turns = 0;
+    const auto connect = [&](bool) -> i16 {
+        if (++turns == 1) std::this_thread::sleep_for(std::chrono::milliseconds(3100));
+        return turns < 10 ? RC_BUSY : RC_OK;
+    };
+    EXPECT_EQ(until_connected(connect), RC_OK);
+}
+
 // Streams are held by their threads, also when their simulator has ended: a thread gives them back when it
 // calls again. Only those matter that are in the way of the connect.
 TEST(LostSimulator, IsReplacedAlsoWhileItsStreamsAreHeld)
@@ -258,6 +269,22 @@ TEST(Handles, CloseWithinSecondsWhenTheControllerHangs)
         EXPECT_LE(platform::ticks() - before, 2100u);
     }).join();
     EXPECT_EQ(state_of(other), RC_OK);
+}
+
+// Paths that nobody releases stand still.
+TEST(Handles, ReleasePathsAlsoAfterAWriteThatHangs)
+{
+    Machine machine;
+    machine.controller.set_parameters({{1, simulator::WORD, {}}});
+    machine.controller.answer(0x2017, {.silent = true});
+    machine.controller.answer(0x21AA, {});
+    u16 handle;
+    ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+    get_handle_record(handle)->transfer.holds[1] = true;
+    const AsyncParamRecord parameter{.number = 1, .type = PARAM_TYPE_WORD};
+    EXPECT_EQ(cnc_start_async_wrparam(handle, &parameter), RC_OK);
+    machine.posted();
+    machine.expect(cnc_freelibhndl(handle), "2017(flags 20, type 6) 0 0 1 66303; 21AA(1, path 2)");
 }
 
 // ---- The frame ---------------------------------------------------------------------------------------

@@ -190,7 +190,7 @@ TEST(Path, IsOneThatTheHandleSees)
     EXPECT_EQ(set_option(handle, LIBOPT_HIDE_PATHS, 1), RC_OK);
     EXPECT_EQ(cnc_setpath(handle, 2), RC_PATH);
 
-    machine.record().busy_op_dnc = 1;
+    machine.record().dnc.path = 1;
     EXPECT_EQ(cnc_setpath(handle, 1), RC_BUSY);
 }
 

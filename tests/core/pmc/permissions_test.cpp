@@ -73,6 +73,35 @@ TEST(PmcPermissionScopes, DependOnTheKind)
     machine.expect(pmc_request_permission(h, PMC_CROSS_REFERENCE, TASK, &object), "PMC 0F(0, 162, 16)");
 }
 
+// Nothing tells whether all paths share one count.
+TEST(PmcPermissionScopes, MayHaveNumbersOfTheirOwn)
+{
+    Machine machine({.pmc_paths = 2});
+    simulator::Pmc& pmc = machine.controller.pmc();
+    const u16 h = machine.handle();
+    u32 last[2] = {}, delay = 0, first = 0, second = 0, version;
+    for (const u16 code : {0x0F, 0x12})
+        pmc.on(code, [&](const simulator::Pmc::Posted& posted) {
+            simulator::Answer answer = simulator::answer_of<u32>({++last[posted.command.params[0]]});
+            answer.delay = std::exchange(delay, 0);
+            return answer;
+        });
+    for (const u16 code : {0x11, 0xA5}) pmc.answer(code, simulator::answer_of<u32>({7}));
+    EXPECT_EQ(pmc_request_permission(h, PMC_MESSAGES, READ, &first), RC_OK);
+    EXPECT_EQ(pmc_change_operation(h, 2, &first), RC_OK); // 2 on path 1
+    EXPECT_EQ(pmc_select_pmc(h, 1), RC_OK);
+    EXPECT_EQ(pmc_request_permission(h, PMC_MESSAGES, READ, &second), RC_OK);
+    machine.record().options[LIBOPT_REQUEST_TIMING] = 1;
+    machine.record().options[LIBOPT_REQUEST_TIMEOUT] = 1;
+    delay = 1500;
+    EXPECT_EQ(pmc_change_operation(h, EDIT, &second), RC_TIMEOUT); // and soon on path 2
+    platform::sleep(1000);
+    machine.posted();
+    machine.expect(pmc_get_instruction_set_version(h, &version), "PMC 12(1, 4, 9, 2); PMC A5(1)");
+    machine.expect(pmc_return_permission(h, second), "PMC 11(1, 0, 0, 3)");
+    machine.expect(pmc_return_permission(h, first), "PMC 11(0, 0, 0, 2)");
+}
+
 TEST_F(PmcPermissions, OnlyCheckedCodesGetNoObject)
 {
     u32 object = 7;

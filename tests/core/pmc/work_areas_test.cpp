@@ -116,7 +116,7 @@ TEST_F(PmcWorkAreas, CncSignalsComeInPairs)
     pmc.write<u32>(list, 3);          // the second pair is not complete
     const PmcNodeWorkArea& node = reconnected();
     EXPECT_EQ(node.cnc_signals[0].into_cnc.address, pmc.item(list, 0).address);
-    EXPECT_EQ(node.cnc_signals[0].into_cnc.size, 64);
+    EXPECT_EQ(node.cnc_signals[0].into_cnc.size, 256);
     EXPECT_EQ(node.cnc_signals[0].out_of_cnc.address, pmc.item(list, 1).address);
     EXPECT_EQ(node.cnc_signals[0].out_of_cnc.size, 5);
     EXPECT_EQ(node.cnc_signals[1].into_cnc.size, 0);

@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "support/machine.h"
+#include "support/system.h"
 
 namespace kalep::test
 {
@@ -259,6 +260,17 @@ TEST_F(PmcRanges, LieInAreasThatAreListed)
         EXPECT_EQ(pmc_get_address_entry(handle, first, count, entries), result) << first << ' ' << count;
 }
 
+TEST(PmcAreas, AreToldAsFarAsRangesReach)
+{
+    Machine machine;
+    simulator::Pmc& pmc = machine.controller.pmc();
+    std::ranges::find(pmc.areas, 'D', &PmcAreaEntry::letter)->size = 100000;
+    pmc.publish();
+    PmcInfoRecord info;
+    EXPECT_EQ(pmc_rdpmcinfo(machine.handle(), PMC_D, &info), RC_OK);
+    EXPECT_EQ(info.areas[0].last, 0xFFFF);
+}
+
 TEST_F(PmcRanges, LieInAreasThatAreFoundByUnitType)
 {
     PmcAreaEntry area{};
@@ -305,14 +317,31 @@ TEST_F(PmcRanges, OfTheCncHaveTheirOwnFunctions)
         {3, 0, 0, 1, RC_PATH, RC_PATH}, // which has no signals
         {3, 1, 0, 1, RC_PATH, RC_ATTRIBUTE},      {2, 1, 0, 1, RC_OK, RC_ATTRIBUTE},
         {2, 2, 0, 1, RC_ATTRIBUTE, RC_ATTRIBUTE}, {2, 0, 0, -1, RC_LENGTH, RC_LENGTH},
-        {2, 0, -1, 1, RC_NUMBER, RC_NUMBER},      {2, 0, 64, 0, RC_NUMBER, RC_NUMBER},
-        {2, 0, 63, 2, RC_NUMBER, RC_NUMBER},      {2, 0, 1, 0x7FFFFFFF, RC_NUMBER, RC_NUMBER},
+        {2, 0, -1, 1, RC_NUMBER, RC_NUMBER},      {2, 0, 256, 0, RC_NUMBER, RC_NUMBER},
+        {2, 0, 255, 2, RC_NUMBER, RC_NUMBER},     {2, 0, 1, 0x7FFFFFFF, RC_NUMBER, RC_NUMBER},
     };
     for (const auto& [path, direction, first, length, read, write] : cases) {
         SCOPED_TRACE(testing::Message() << path << ' ' << direction << ' ' << first << ' ' << length);
         EXPECT_EQ(pmc_read_cnc_dido(handle, path, direction, first, length, signals.data()), read);
         EXPECT_EQ(pmc_write_cnc_dido(handle, path, direction, first, length, signals.data()), write);
     }
+}
+
+// The controller changes them between any two instructions of ours.
+TEST_F(PmcRanges, OfTheCncAreWholeValuesForAnyBuffer)
+{
+    const SimulatorAddress tables = pmc.item(pmc.node_directory, 3).address;
+    std::array<u32, 64> codes{};
+    alignas(16) u8 signals[2 + sizeof codes];
+    const auto read = [&] { pmc_read_cnc_dido(handle, 2, 1, 0, sizeof codes, signals + 2); };
+    read(); // the first one maps the memory
+    const auto change = [&] {
+        for (u32& code : codes) code += 0x10001;
+        std::memcpy(pmc.memory(pmc.item(tables, 3).address, sizeof codes), codes.data(), sizeof codes);
+    };
+    test::between_instructions(change, read);
+    std::memcpy(codes.data(), signals + 2, sizeof codes);
+    for (const u32 code : codes) EXPECT_EQ(code >> 16, code & 0xFFFF);
 }
 
 } // namespace

@@ -67,7 +67,7 @@ u32 write_slot(const DncRing& ring, u32 index, const char* text, u32 count)
 
 bool feeds_path(const HandleRecord& record)
 {
-    return record.busy_op_dnc == record.path_index + 1;
+    return record.dnc.path == record.path_index + 1;
 }
 
 ResetCounter count_resets(HandleRecord& record)
@@ -78,14 +78,14 @@ ResetCounter count_resets(HandleRecord& record)
 }
 
 // Signs that the operator has begun another operation since: the ring is not as this feed has left it, or the
-// path was reset, as which the end of a program may count, too.
+// path was reset. Nothing tells what else counts as a reset, maybe even the start or the end of a program.
 bool is_other_ring(const HandleRecord& record, i32 write_index)
 {
-    return record.dnc_index >= 0 && record.dnc_index != write_index;
+    return record.dnc.next >= 0 && record.dnc.next != write_index;
 }
 bool was_reset(HandleRecord& record)
 {
-    return count_resets(record) != record.dnc_resets;
+    return count_resets(record) != record.dnc.resets;
 }
 
 // The bytes go last: a program that is killed in between only makes the next start fail.
@@ -110,7 +110,7 @@ i16 dnc_start(HandleRecord& record, char* program)
 {
     u32 place;
     if (i16 failed = find_header(record, place)) return failed;
-    if (record.busy_op_dnc) return RC_BUSY;
+    if (record.dnc.path) return RC_BUSY;
     Channel channel(record, DNC_OPERATION, record.lock_wait);
     if (channel.result() != RC_OK) return if_simulator_lives(record, RC_BUSY);
     const ResetCounter resets = count_resets(record); // first: it may be reset from now on
@@ -119,9 +119,8 @@ i16 dnc_start(HandleRecord& record, char* program)
         end_operation(place, header.state, DNC_ABORTED);
     if (header.state != DNC_WAITS || header.bytes_written > 0) return RC_REJECTED;
     copy_text(header.program, {program, sizeof header.program});
-    record.busy_op_dnc = static_cast<u8>(record.path_index + 1);
-    record.dnc_index = -1;
-    record.dnc_resets = resets;
+    record.dnc = {
+        .path = static_cast<u8>(record.path_index + 1), .next = -1, .resets = resets, .counted = resets};
     channel.keep();
     return RC_OK;
 }
@@ -135,10 +134,20 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
     const auto header = view_get<DncHeader>(COMMON_AREA, place);
     if (header.state == DNC_ENDED || header.abort_state < 0) return RC_END_OF_DATA;
 
+    DncFeed& feed = record.dnc;
     const DncRing ring = ring_of(record);
+    const ResetCounter counted = count_resets(record); // first: what is read later comes after them
     const auto [read, write] = view_get<DncIndices>(COMMON_AREA, ring.indices);
     if (read >= ring.count || write >= ring.count || ring.slot_size == 0) return RC_UNKNOWN;
-    if (is_other_ring(record, write) || was_reset(record)) return RC_END_OF_DATA;
+    // Another operation begins with an empty ring, so that a reset matters only there.
+    const auto has_ended = [&record, indices = ring.indices, end = write] {
+        return view_get<DncIndices>(COMMON_AREA, indices).read == end && was_reset(record);
+    };
+    if (is_other_ring(record, write) || has_ended()) return RC_END_OF_DATA;
+    // The machine has read on in this text: what was counted before was no reset.
+    if (read != write && read != feed.read) feed.resets = feed.counted;
+    feed.read = read;
+    feed.counted = counted;
     if (read == write && header.bytes_written > 0)
         view_put(COMMON_AREA, place + offsetof(DncHeader, times_empty),
                  static_cast<u16>(header.times_empty + 1));
@@ -154,11 +163,13 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
         next = (next + 1) % ring.count;
     }
     if (done == 0) return RC_UNKNOWN;
-    record.dnc_index = static_cast<i32>(next);
+    if (has_ended()) return RC_END_OF_DATA; // meanwhile
+    feed.next = static_cast<i32>(next);
     // Counted before the controller sees them: the next start has to find them, whenever this program dies.
     view_put(COMMON_AREA, place + offsetof(DncHeader, bytes_written), header.bytes_written + done);
     publish_at(COMMON_AREA, ring.indices + offsetof(DncIndices, write), static_cast<u16>(next));
     publish_at(ring.copy_area, ring.copy, static_cast<u16>(next));
+    if (has_ended()) feed.next = static_cast<i32>(ring.count); // in the last moment: the next call tells it
     *count = done;
     return RC_OK;
 }
@@ -176,7 +187,7 @@ i16 dnc_end(HandleRecord& record, i16 code)
     const bool is_lost =
         state == DNC_WAITS && code == DNC_COMPLETE && is_other_ring(record, write) && was_reset(record);
     end_operation(place, state, is_lost ? DNC_ABORTED : code);
-    record.busy_op_dnc = 0;
+    record.dnc.path = 0;
     unlock_channel(record, DNC_OPERATION);
     return is_lost ? RC_END_OF_DATA : RC_OK;
 }

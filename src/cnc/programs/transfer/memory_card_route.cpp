@@ -323,10 +323,11 @@ bool is_stored(CardTransfer& card, std::string_view text)
     }
     while (!text.empty()) {
         if (!card.image.read(stored)) return false;
-        const std::size_t size = std::min(stored.size(), text.size());
-        if (size == 0 || stored.substr(0, size) != text.substr(0, size)) return false;
-        card.image.skip(size);
-        text.remove_prefix(size);
+        if (text.starts_with(" \n") && stored.starts_with('\n')) text.remove_prefix(1); // an upload's blank
+        const std::size_t same = std::ranges::mismatch(text, stored).in1 - text.begin();
+        if (same == 0) return false;
+        card.image.skip(same);
+        text.remove_prefix(same);
     }
     return true;
 }

@@ -18,7 +18,7 @@ void forget_lost_transfers(HandleRecord& record)
     forget_lost_streams(record);
     release_lost_paths(record);
     if (!has_channel(record, FROM_LOCK)) leave_from_files(record, Drain::yes);
-    if (!has_channel(record, DNC_OPERATION)) record.busy_op_dnc = 0;
+    if (!has_channel(record, DNC_OPERATION)) record.dnc.path = 0;
 }
 
 void close_windows(HandleRecord& record, Drain drain)

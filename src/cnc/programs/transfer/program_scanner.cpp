@@ -49,22 +49,22 @@ ProgramScanner::Line ProgramScanner::line_at(std::size_t place) const
 
 ProgramScanner::Item ProgramScanner::next()
 {
-    if (in_first_line_) {
-        const std::size_t end = text_.find('\n');
-        in_first_line_ = end == text_.npos;
-        place_ = in_first_line_ ? text_.size() : end + 1;
-    }
-
     std::size_t size = 0; // of the lines to be handed out
     while (!at_end_) {
+        if (in_first_line_) {
+            const std::size_t end = text_.find('\n', place_);
+            in_first_line_ = end == text_.npos;
+            place_ = in_first_line_ ? text_.size() : end + 1;
+        }
         const std::size_t place = place_ + size;
         const Line line = line_at(place);
         const bool is_long = line.size > LONGEST_LINE;
         if (is_long && size == 0) return {Found::long_line};
         if (is_long || !line.is_whole || size + line.size > MOST_TEXT) break;
         if (line.size == 0) {
-            at_end_ = true;
-            break;
+            in_first_line_ = !in_program_ && place < text_.size(); // the opening "%" comes only now
+            at_end_ = !in_first_line_;
+            continue;
         }
 
         const std::string_view text = std::string_view(text_).substr(place, line.size);

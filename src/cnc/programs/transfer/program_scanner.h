@@ -3,8 +3,9 @@
 //     scanner.add(piece);
 //     while (const ProgramScanner::Item item = scanner.next()) ...
 //
-// A text begins with a line that does not count, as a rule "%", and ends at the next "%". A line that begins
-// with "O1234", ":1234" or "<NAME>" is the head of a program. None of these counts within a comment.
+// A text begins with a line that does not count, as a rule "%", and ends at the "%" behind its programs. A
+// line that begins with "O1234", ":1234" or "<NAME>" is the head of a program. None of these counts within a
+// comment.
 #pragma once
 
 #include <optional>

@@ -157,10 +157,14 @@ TEST(DncOperation, BringsTheMiddleOfItsTextToNoOther)
     Machine machine;
     const u16 h = machine.handle();
     Dnc& dnc = machine.controller.dnc();
+    const auto empty_and_count = [&](u16 first, u16 second) {
+        dnc.indices().read = dnc.indices().write;
+        machine.controller.set<u16>(RESETS, 0, first, second);
+    };
     const std::function<void()> signs[] = {
-        [&] { dnc.wait_for("O12"); },                       // the ring begins anew
-        [&] { machine.controller.set<u16>(RESETS, 0, 1); }, // it looks the same, but for the resets
-        [&] { machine.controller.set<u16>(RESETS, 0, 1, 1); },
+        [&] { dnc.wait_for("O12"); },   // the ring begins anew
+        [&] { empty_and_count(1, 0); }, // it looks as if all was read, but for the resets
+        [&] { empty_and_count(1, 1); },
     };
     for (const auto& begin_again : signs) {
         dnc.wait_for("O12");
@@ -173,6 +177,56 @@ TEST(DncOperation, BringsTheMiddleOfItsTextToNoOther)
         EXPECT_EQ(cnc_dncend2(h, DNC_ABORTED), RC_OK);
         EXPECT_EQ(dnc.header().state, DNC_ABORTED); // whatever has begun, the controller gets the code
         feed(machine, h, "G1X5\n", 10);
+    }
+}
+
+// Nothing tells what else the path counts as a reset.
+TEST(DncOperation, GoesOnAfterItsTextWasRead)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    Dnc& dnc = machine.controller.dnc();
+    dnc.wait_for("O12");
+    char program[64];
+    ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
+    const std::string text(2 * Dnc::SLOT_SIZE, 'X');
+    u32 count = text.size();
+    for (const u16 resets : {0, 1, 1}) {
+        machine.controller.set<u16>(RESETS, 0, resets);
+        EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_OK);
+        machine.controller.serve(); // half of it
+    }
+    while (dnc.indices().read != dnc.indices().write) machine.controller.serve();
+    EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_OK);
+    EXPECT_EQ(cnc_dncend2(h, DNC_COMPLETE), RC_OK);
+}
+
+// The operator begins again in the middle of a call, which can't notice it any more: the next one does.
+TEST(DncOperation, EndsWithTheNextCallWhenAnotherBeginsWithinOne)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    Dnc& dnc = machine.controller.dnc();
+    const std::string text(RING / 3, 'X');
+    bool in_time = true;
+    for (u32 moment = 1; in_time; moment += 40) {
+        dnc.wait_for("O12");
+        char program[64];
+        u32 count = text.size(), steps = 0;
+        ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
+        EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_OK);
+        HandleRecord& record = machine.record();
+        const auto begin_again = [&] {
+            if (++steps != moment) return;
+            dnc.indices().read = dnc.indices().write;
+            machine.controller.set<u16>(RESETS, 0, moment);
+        };
+        test::between_instructions(begin_again, [&] { dnc_write(record, &count, text.data()); });
+        in_time = steps >= moment;
+        if (in_time) {
+            EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_END_OF_DATA) << moment;
+        }
+        EXPECT_EQ(cnc_dncend2(h, DNC_ABORTED), RC_OK);
     }
 }
 

@@ -314,6 +314,7 @@ TEST(MemoryCardRoute, ComparesPrograms)
     const std::pair<std::string, u16> cases[] = {
         {"%\nO0001(ONE)\nG0\nX12\n\nM30\nO12\nM99\n%", 0},
         {"%\n:12\nM99\n%", 0},
+        {"%\nO0001(ONE) \nG0 \nX12\n \nM30\n%", 0}, // as an upload brings it
         {"%\n%", 0},
         {"%\nO12\nM98\n%", 3},
         {"%\nO12\nM99\nM99\n%", 3},

@@ -53,6 +53,8 @@ TEST(ProgramScanner, FindsProgramsHoweverTheirTextIsCut)
         {"\n<../PART>\n%", "wrong"},
         {"\n<N" + name + ">\n%", "wrong"},
         {"%\n%", ""},
+        {"\n%\nO1\nM30\n%\nO2\n", "[O1]O1\nM30\n"},
+        {"%\n%\nO1\nM30\n%\n%", "[O1]O1\nM30\n"},
         {"%", ""},
         {"", ""},
     };
