@@ -29,12 +29,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_alarm(uint16_t handle, AlarmRecord* alarm);
 
 /* ---- Each alarm --------------------------------------------------------------------------------------- */
 
-/* Here and in the next section, `type` is a kind of alarms, or -1 for all; 14 gives RC_ATTRIBUTE, but with
- * LIBOPT_AXIS_LIMIT_8 the kinds 16 to 31. A record's `length` leaves out the terminator.
+/* Here and in the next section, `type` is a kind of alarms, or -1 for all. Type 14 is RC_ATTRIBUTE, but
+ * means the kinds 16 to 31 with LIBOPT_AXIS_LIMIT_8. A record's `length` leaves out the terminator.
  *
- * Alarms can be missing though the result is RC_OK: those that find no room, and, when the controller refuses
- * the text of one, this and the rest of its kind. cnc_alarm2 still tells the kinds, and cnc_rdalminfo with
- * `form` 0 the numbers of the alarms, as it needs no texts. */
+ * With RC_OK, alarms can be missing: those without room, and one whose text the controller refuses, with
+ * the rest of its kind. cnc_alarm2 still tells all kinds, and cnc_rdalminfo with `form` 0 all numbers. */
 
 typedef struct {
     int32_t number;
@@ -99,6 +98,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmmsg3_w(uint16_t handle, int16_t type, i
 
 /* ---- Records with an end mark ------------------------------------------------------------------------- */
 
+/* The same alarms without their kinds, which cnc_rdalmmsg2 tells. In kind 9, `axis` is a spindle. */
+
 /* With `form` 0: alarms without their texts. */
 typedef struct {
     uint32_t axis; /* bit 0 stands for axis 1; 0: none, or one above 32 */
@@ -127,7 +128,7 @@ typedef struct {
     char text[32];
 } AlarmInfoRecord16;
 
-/* At most 64 records, then an end mark: -1, as wide as `axis`. `length` is the buffer's, in bytes. */
+/* Writes at most 64 records, then an end mark: -1, as wide as `axis`. `length` is the room in bytes. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalminfo(uint16_t handle, int16_t form, int16_t type, int16_t length,
                                               void* buffer);
 
@@ -204,7 +205,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg(uint16_t handle, int16_t type, uint1
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg2(uint16_t handle, int16_t type, int16_t length,
                                              OpMsgRecord2* messages);
 
-/* One type, or all from 0 on with type -1. `count` is the room, then the records written. */
+/* One type, or all with type -1, also those without a message: make room for 17. `count` is the room, then
+ * the records written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmsg3(uint16_t handle, int16_t type, int16_t* count,
                                              OpMsgRecord3* messages);
 
@@ -231,7 +233,7 @@ typedef struct {
     int16_t value;
 } AdcnvRecord;
 
-/* An analog input, 0 or 1 (kind 0), or the load of an axis, from 1 on (kind 2). */
+/* An analog input, 0 or 1 (kind 0), or the load meter of an axis, from 1 on (kind 2), with its sign. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_adcnv(uint16_t handle, int16_t kind, int16_t number, AdcnvRecord* value);
 
 #endif

@@ -50,15 +50,15 @@ typedef struct {
 /* How many data are registered. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getauxregnum(uint16_t handle, AuxRegNumRecord* numbers);
 
-/* Reads the data from number `start` on, which is below 1000. `kind` is 0 to 3, or -1. */
+/* Reads the data from number `start` on, which is below 1000. `kind` is 0 to 3, or -1. To go on, start
+ * behind the number of the last record, as numbers can be missing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getauxdatar(uint16_t handle, int16_t kind, uint16_t start,
                                                 uint16_t* count, AuxDataRecord* records);
 
 /* Reads the records that overflowed, with a `count` of at most 20. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getauxoverdatar(uint16_t handle, uint16_t* count, AuxOverRecord* records);
 
-/* Deletes all data of some kinds: with `kind` 0 those of kinds 0 and 2, with 1 of kind 1, with 2 of 0 to
- * 2. */
+/* Deletes all data of some kinds: `kind` 0 deletes kinds 0 and 2, 1 deletes kind 1, and 2 all three. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_delallauxdata(uint16_t handle, uint16_t kind);
 
 /* ---- Extended data ------------------------------------------------------------------------------------ */

@@ -50,9 +50,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_axisnum(uint16_t handle, int16_t type, uint1
 /* How many the path (`scope` 0) or the whole controller (1) has. `type` is 0 for axes and 1 for spindles. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_axisnum2(uint16_t handle, int16_t type, int16_t scope, uint16_t* number);
 
-/* Some controllers can number the axes of their paths in a second way. With LIBOPT_ALT_AXIS_MODE (handles.h)
- * calls use it in all that they take, tell and do. Then some actions can't reach an axis that belongs to
- * another path in the standard numbering: RC_ATTRIBUTE. These functions keep to the standard numbering:
+/* Some controllers can number the axes of their paths in a second way. With LIBOPT_ALT_AXIS_MODE
+ * (handles.h), calls use that one everywhere. Some actions then refuse an axis that belongs to another path
+ * in the standard numbering (RC_ATTRIBUTE). These functions keep to the standard numbering:
  *
  *   cnc_rdaxisdata with class 7, cnc_rdaxisdata64
  *   cnc_rdparam64, cnc_wrparam64, and the sets of cnc_mcs_rdparam and cnc_s5s_rdparam
@@ -62,11 +62,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_axisnum2(uint16_t handle, int16_t type, int1
  *   cnc_allowcnd, cnc_rdptaxitablestatus, cnc_get_safetysts2, cnc_rdpalaxis, cnc_rstrt_setsuppress
  *   cnc_rdalmmsg2, cnc_rdalmmsg3 and the histories of alarms, which name the axis
  *   cnc_modal, cnc_rdcommand and their likes: the axes of a block
- *   waves and samplings */
+ *   waves, samplings, the 3D interference check and cnc_mdg_rdalminfoview2 */
 
-/* From the controller's numbers to those of the paths, and back: for one axis, or for all with axis -1.
+/* These turn the controller's numbers into those of the paths, and back: for one axis, or for all with -1.
  * `numbering` is 1 for the standard numbering, or 0 for the second one, which fails where there is none.
- * `count` is how many axes have room, then those written: none when they don't all have room (RC_LENGTH). */
+ * `count` is how many axes have room, then those written: RC_LENGTH when not all have room. */
 
 /* Two words for each axis of the controller, its path and its number there: room for twice `count`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrelaxis(uint16_t handle, int16_t numbering, int16_t axis,
@@ -78,11 +78,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdabsaxis(uint16_t handle, int16_t numbering
 
 /* ---- Figures ------------------------------------------------------------------------------------------ */
 
-/* How many digits values have, and how many of them are decimal places. `type`:
+/* How many digits values have, and how many of them are decimal places. Ask again with each read: when a
+ * program goes from mm to inches, they change. `type`:
  *
  *   0, 3        positions, for each axis
  *   -1, -2 ...  positions of axis 1, 2 ... alone, in the first element
- *   5           positions, for each axis, as parameter 3104 wants them shown
+ *   5           positions as screens show them (parameter 3104): use type 0 for what cnc_machine reads
  *   6           positions of the path's reference axis, sometimes with a place too many: prefer type 0
  *   1, 4        tool offsets, feed
  *   2           other values: 8 digits where bit 0 of parameter 6008 is 1, else 12

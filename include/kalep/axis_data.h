@@ -2,15 +2,15 @@
  * What operator screens show of the axes and spindles of the path, and read again and again.
  *
  * Begin with cnc_rddynamic2 for positions, feed and speed, or with cnc_rdaxisdata, which also tells their
- * units. For loads, begin with cnc_rdsvmonitor (servo.h) and cnc_rdspmeter. Some axes have halved or doubled
- * positions: see positions.h.
+ * units. For loads, begin with cnc_rdsvmonitor (servo.h) and cnc_rdspmeter. Positions can be halved or
+ * doubled, or stop before the axis does: see positions.h.
  *
- * Values are whole numbers in units of their last decimal place: 12345 with three places is 12.345. `dec` or
- * cnc_getfigure (axes.h) tells how many places there are; for speeds of spindles, only `dec` of cnc_rdspeed
- * and cnc_rdaxisdata does.
+ * Values are whole numbers in units of their last decimal place: 12345 with three places is 12.345. `dec`
+ * or cnc_getfigure (axes.h) tells how many places there are.
  *
- * Programs can be in inches while the machine is in mm. `unit` of cnc_rdaxisdata tells both, in class 1: that
- * of programs with type 0, and that of the machine with type 5, but not always with type 1 (parameter 3104).
+ * Programs can be in inches while the machine is in mm. `unit` of cnc_rdaxisdata tells the unit of a value,
+ * but can be wrong for machine positions while bit 0 of parameter 3104 is 1: compare one with the
+ * controller's screen. The machine's own unit is that of class 1, type 5.
  */
 #ifndef KALEP_AXIS_DATA_H
 #define KALEP_AXIS_DATA_H
@@ -19,8 +19,8 @@
 
 /* ---- All in one call ---------------------------------------------------------------------------------- */
 
-/* `axis` is the number of an axis, from 1, or -1 for all. `length` is the room at `data` in bytes:
- * `sizeof *data` is enough. The three functions answer the same.
+/* What the path does now. `axis` is the number of an axis, from 1, or -1 for all. `length` is the room at
+ * `data` in bytes: `sizeof *data` is enough. The three functions answer the same.
  *
  * `pos` holds n absolute positions, then n of the machine, n relative ones and n distances to go: the first
  * axis has pos[0], pos[n], pos[2 * n] and pos[3 * n]. n is 1 for one axis. For all it is max_axes
@@ -33,8 +33,8 @@ typedef struct {
     int32_t prgnum;  /* the running program */
     int32_t prgmnum; /* the main program, which may have called it */
     int32_t seqnum;  /* the sequence number that it has reached */
-    int32_t actf;    /* actual feed */
-    int32_t acts;    /* actual speed of the selected spindle, as cnc_acts tells it */
+    int32_t actf;    /* as cnc_actf tells it */
+    int32_t acts;    /* as cnc_acts tells it */
     int32_t pos[4 * 96];
 } Dynamic2Record;
 
@@ -45,7 +45,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamic3(uint16_t handle, int16_t axis, in
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamic3m(uint16_t handle, int16_t axis, int16_t length,
                                                 Dynamic2Record* data);
 
-/* The same, but cnc_rddynamico8 has 16 bits for the alarms, and cnc_rddynamic for program numbers, too. */
+/* Older forms: `alarm` leaves out the kinds from 16 on, as cnc_alarm does. cnc_rddynamic also cuts program
+ * numbers to 16 bits. */
 typedef struct {
     int16_t reserved;
     int16_t axis;
@@ -77,8 +78,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamic(uint16_t handle, int16_t axis, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddynamico8(uint16_t handle, int16_t axis, int16_t length,
                                                 DynamicO8Record* data);
 
-/* A word for each axis. In background editing, bit 6 marks those whose absolute and relative positions are
- * halved or doubled, bit 14 the same for machine positions. `count` is the room, then the words written. */
+/* How background editing marks each axis: bit 6 of its word when absolute and relative positions are halved
+ * or doubled, bit 14 when machine positions are. `count` is the room, then the words written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdaxisstatus_bg(uint16_t handle, int16_t* count, uint32_t* words);
 
 /* ---- Feed and speed ----------------------------------------------------------------------------------- */
@@ -88,7 +89,9 @@ typedef struct {
     int32_t data;
 } ActValueRecord;
 
-/* Actual feed, and actual speed of the selected spindle: 0 also when there is none or it can't be read. */
+/* The actual feed, in mm or inches like the program, and the actual speed of the selected spindle.
+ * cnc_rdspeed tells both with their decimal places and units. The speed is 0 also when no spindle is
+ * selected, or it can't be read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_actf(uint16_t handle, ActValueRecord* feed);
 KALEP_EXPORT int16_t KALEP_CALL cnc_acts(uint16_t handle, ActValueRecord* speed);
 
@@ -101,12 +104,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdfeedmode(uint16_t handle, int16_t kind, ui
 
 /* ---- Spindles ----------------------------------------------------------------------------------------- */
 
-/* Of one spindle of the path, from 1, of the selected one with 0, or of all with -1 (cnc_axisnum tells how
- * many). RC_NO_OPTION on a path without spindles. */
+/* `spindle` is one of the path's, from 1, 0 for the selected one, or -1 for all (cnc_axisnum tells how
+ * many). A single one always stands in data[0]. RC_NO_OPTION on a path without spindles. */
 typedef struct {
     int16_t spindle; /* as it was asked for */
     int16_t reserved;
-    uint16_t data[32]; /* only as many as were asked for are written */
+    uint16_t data[32];
 } SpindleValuesRecord;
 
 typedef struct {
@@ -115,7 +118,8 @@ typedef struct {
     int32_t data[32];
 } SpindleSpeedsRecord;
 
-/* Load, highest speed, gear and actual speed. */
+/* Load, highest speed, gear, and actual speed: cnc_rdaxisdata (class 3, type 2) tells its decimal
+ * places. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspload(uint16_t handle, int16_t spindle, SpindleValuesRecord* loads);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspmaxrpm(uint16_t handle, int16_t spindle, SpindleValuesRecord* speeds);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspgear(uint16_t handle, int16_t spindle, SpindleValuesRecord* gears);
@@ -126,8 +130,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdactspdl(uint16_t handle, uint16_t* spindle
 
 /* ---- Values with their names and units ---------------------------------------------------------------- */
 
-/* Names are padded with zeros and not terminated. Relative positions on lathes can have other names than
- * their axes, U for X and W for Z. */
+/* Axes come in the order of their numbers. Their names are those on screens, and can differ from
+ * cnc_rdaxisname: on lathes, relative positions of X can be called U. Names are padded with zeros and not
+ * terminated. */
 typedef struct {
     char name[4];
     int32_t data;
@@ -220,7 +225,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhndintrpt(uint16_t handle, int16_t type, i
  * type. Types 2 and -2 are 1 and -1 with another speed. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspeed(uint16_t handle, int16_t type, PosElementRecord* speeds);
 
-/* The feed that is called JF or DF. `type` means nothing. */
+/* The feed that is called JF or DF: only that of the path's first axis. `type` isn't read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdjogdrun(uint16_t handle, int16_t type, PosElementRecord* feed);
 
 /* The loads of the servos: the currents of cnc_rdcurrent without their signs. The load meter is another

@@ -18,9 +18,9 @@
  *     }
  *     cnc_3dchk_end(handle);
  *
- * All programs share the place up to which slots and events have been read: let only one read them. When one
- * ends the exchange, it may end for all. No read tells that, nor that the controller hangs: new slots just
- * don't come.
+ * All programs share the place up to which slots and events have been read: let only one read them. When
+ * one ends the exchange, it may end for all. No read tells that, nor that the controller hangs: there are
+ * just no new slots.
  *
  * `max_axes` and `max_paths` below are those of cnc_sysinfo_ex. What arguments such as `first`, `a` and
  * `key`, and fields such as `words`, mean is up to the controller.
@@ -116,9 +116,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata4(uint16_t handle, uint32_t* slo
 /* What the controller tells about a program by its key of 16 bytes: a text, which needs 956, and a word. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_getprginfo(uint16_t handle, const uint8_t* key, char* text,
                                                      uint32_t* value);
-/* The words by which the controller stops the machine: two for each path of a slot, never more than 2 *
- * max_paths. They stay until others are written. Until the program has started the check with one of its
- * handles, and once it has freed all of them, the answer is RC_OK, too, but the controller gets nothing. */
+/* Gives the controller the words by which it stops the machine: two for each path of a slot, in an order
+ * that is up to it, never more than 2 * max_paths. They stay until others are written. Start the exchange
+ * first, in the same program, and keep a handle open. Otherwise the controller gets nothing and the machine
+ * goes on, though the answer is RC_OK. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_mchn_stop(uint16_t handle, const uint32_t* words);
 
 /* ---- Settings ----------------------------------------------------------------------------------------- */
@@ -178,16 +179,17 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdidispsetting(uint16_t handle, int16_t a,
                                                      const TdiDispSetting* settings);
 
 /* The comment. `length` leaves out the terminator, which needs a byte more. For a read it is the room, to
- * which a longer comment is cut, then what came; after a write it is a number of the controller's own. */
+ * which a longer comment is cut, then what came. A write changes it, too: set it anew for each. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtdicomment(uint16_t handle, int16_t* length, char* text);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtdicomment(uint16_t handle, uint16_t* length, const char* text);
 
 /* ---- Shapes ------------------------------------------------------------------------------------------- */
 
 /* Groups count from 1, and so do the shapes in each. Mode 1: the machine's objects, in 3 groups of 10, or 6
- * with several paths or bit 6 of parameter 10930. Mode 2: others, in a group for each of up to 4 paths, with
- * as many as its parameter 10972 says; if their sum is 0 or above 120, the paths share 120 equally. Mode -1:
- * both, one behind the other. A list goes on in the next group; behind the last, reads answer RC_NUMBER. */
+ * with several paths or bit 6 of parameter 10930. Mode 2: others, in a group for each of up to 4 paths,
+ * with as many as its parameter 10972 says; if their sum is 0 or above 120, the paths share 120 equally.
+ * Mode -1: both, one behind the other. A list goes on with shape 1 of the next group: count so for the next
+ * call, too. For shapes that a group doesn't have, reads answer RC_NUMBER. */
 typedef struct {
     uint16_t words[9]; /* a write sends 0 for the first two */
     uint8_t reserved[10];

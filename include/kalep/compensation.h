@@ -10,14 +10,17 @@
 /* ---- Pitch errors ------------------------------------------------------------------------------------- */
 
 /* Corrections along the axes, a value for each compensation point. The points have numbers, in up to eight
- * ranges (cnc_rdpitchblkinfo), and are the same for all paths. A read or write ends where its range ends,
- * with RC_OK: `last` or `count` tells, but after cnc_wrpitchr nothing does. Controllers with high resolution
- * have 16 bits for each value; the functions with 8 bits answer RC_NO_OPTION there. */
+ * ranges (cnc_rdpitchblkinfo), and are the same for all paths. Which points an axis uses is up to the
+ * controller. A read or write ends where its range ends, with RC_OK: `last` or `count` tells, but after
+ * cnc_wrpitchr nothing does.
+ *
+ * Use cnc_rdpitchr2 and cnc_wrpitchr2, which work on all controllers. Those with high resolution have 16 bits
+ * for each value, and answer RC_NO_OPTION to cnc_rdpitchr and cnc_wrpitchr. */
 typedef struct {
     int16_t first; /* point */
     int16_t reserved;
     int16_t last;
-    int8_t values[1]; /* and the others */
+    int8_t values[1]; /* and the others, right behind it */
 } PitchRecord;
 
 /* `length` is the size of the record in bytes: 6, and one for each point. */
@@ -25,8 +28,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpitchr(uint16_t handle, int16_t first, int
                                              PitchRecord* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpitchr(uint16_t handle, int16_t length, const PitchRecord* range);
 
-/* On all controllers. `count` is the values wanted or given, then those that were read or written. Without
- * high resolution, RC_DATA when a value needs more than 8 bits: those before it are written. */
+/* `count` is the values wanted or given, then those that were read or written. Without high resolution,
+ * RC_DATA when a value needs more than 8 bits: those before it are written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpitchr2(uint16_t handle, int16_t first, uint16_t* count,
                                               int16_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpitchr2(uint16_t handle, int16_t first, uint16_t* count,
@@ -58,9 +61,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhipitchinfo(uint16_t handle, uint32_t* inf
 /* ---- Volumetric compensation -------------------------------------------------------------------------- */
 
 /* Corrections over the working volume: points from 1 to 15625 with three components each, for the linear
- * axes. A range goes from a component of a point to one of another, and has at most 78 values. RC_DATA for a
- * range that can't be; `error` of cnc_getdtailerr tells the wrong field, from 1 on, and 7 for the values.
- * Writes go point by point: when one fails, those before it are written. */
+ * axes. A range goes from a component of a point to one of another, and has at most 78 values. values[0] is
+ * the first of them. RC_DATA for a range that can't be; `error` of cnc_getdtailerr tells the wrong field,
+ * from 1 on, and 7 for the values. Writes go point by point: when one fails, those before it are written. */
 typedef struct {
     int32_t start_point;
     int32_t start_component; /* 1 to 3 */

@@ -2,7 +2,8 @@
  * The controller's data server: a file store that it reaches over the network.
  *
  * `device` is "DATA_SV", "DTSVR_HOST" or "EMB_ETHER". How paths are written, and what values, kinds and modes
- * mean, is up to the server. Don't rely on the current folder: others can change it, too.
+ * mean, is up to the server. It gets all bytes of a record or block: clear them first. Don't rely on the
+ * current folder: others may change it.
  *
  * Result 14: the data server has failed, and `error` of cnc_getdtailerr is its reason, negative. Where
  * something is changed, RC_DATA can stand for a text that is too long: then `error` tells which one it was.
@@ -49,8 +50,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dschdir(uint16_t handle, const char* device,
                                             const DsFolderRecord* wanted, DsFolderEntry* folder,
                                             DsFileEntry* files);
 
-/* Reads a folder and its files. Of a file that the server counts but doesn't name, all is empty. With library
- * option 41 it asks in another way, only "DTSVR_HOST" and for a path of at most 127 characters. */
+/* Reads a folder and its first files, at most 32; cnc_dschdir reads more from "DATA_SV". Files that the
+ * server counts but doesn't name come empty. With library option 41 it asks in another way, only
+ * "DTSVR_HOST" and for a path of at most 127 characters. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddsfile(uint16_t handle, const char* device,
                                              const DsFolderRecord* wanted, DsFolderEntry* folder,
                                              DsFileEntry* files);
@@ -76,8 +78,8 @@ typedef struct {
 /* Does nothing: it checks its arguments and answers RC_NOT_AVAILABLE. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsfile_req(uint16_t handle, const char* device, const DsFileQuery* query);
 
-/* Finds a file of a kind from 0 to 3. Give a `value` from 1 on: the server's answer replaces it. "DTSVR_HOST"
- * takes only kind 3 and the value 1, "EMB_ETHER" has no search. */
+/* Searches for a file of a kind from 0 to 3. RC_OK need not mean that there is one. `value`, from 1 on,
+ * becomes the server's answer. "DTSVR_HOST" takes only kind 3 and value 1, "EMB_ETHER" no search. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dssearch(uint16_t handle, const char* device, const char* name,
                                              int16_t kind, uint32_t* value);
 
@@ -122,8 +124,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dslistget_req(uint16_t handle, const char* b
 KALEP_EXPORT int16_t KALEP_CALL cnc_dslistput_req(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dslistdel_req(uint16_t handle, const char* name);
 
-/* The first one tells by its result how the transfers go. What each result means, even RC_OK, is up to the
- * server, but RC_REJECTED stands for RC_BUSY, too. The second cancels them, maybe also those of others. */
+/* cnc_dsftpstat tells by its result how the transfers go. What it means, even RC_OK, is up to the server,
+ * but RC_REJECTED stands for RC_BUSY, too. cnc_dsftpcancel cancels them, maybe also those of others. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsftpstat(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsftpcancel(uint16_t handle);
 

@@ -1,15 +1,17 @@
 /*
  * Programs and data that the controller itself sends to a device or file ("punch") or fetches from there
- * ("read"). What is there may be replaced: by a read, the controller's own programs and data. Everything here
- * speaks of the handle's path (cnc_setpath): a backup needs a file for each path.
+ * ("read"). A punch may replace what is there, a read the controller's own programs and data.
+ *
+ * Everything here speaks of the handle's path (cnc_setpath). Where you name no folder, you may get only the
+ * programs of the current one: a backup needs a file for each path and folder.
  *
  * How a text names a device or a file is up to the controller. RC_DATA: one is missing, wrong or too long.
  * Functions with "bg" in their names use the memory of background editing. A name that they write is that of
  * what was read, and needs 256 bytes.
  *
  * Most functions last until the transfer is over. Switch the handle's time-out off for them
- * (LIBOPT_REQUEST_TIMING 0): it would break the transfer off when a part may have been replaced. Those with
- * "start" in their names only start it, and those with "end" collect it, both without a time-out:
+ * (LIBOPT_REQUEST_TIMING 0): it would break off a long transfer half-way. Those with "start" in their names
+ * only start it, and those with "end" collect it, both without a time-out:
  *
  *     int16_t result, failed = cnc_start_async_punch_prog3(handle, "O10,O20", device);
  *     if (failed == RC_OK)
@@ -29,8 +31,8 @@
 
 /* ---- Data --------------------------------------------------------------------------------------------- */
 
-/* Type 2 is the parameters. The types of offsets, macro variables and many more are up to the controller:
- * RC_ATTRIBUTE for one that it can't send or read. The end takes the type of the start. */
+/* Punch or read data of one type. 2 is the parameters; those of offsets, macro variables and many more are
+ * up to the controller. RC_ATTRIBUTE for one that it can't move. The end takes the type of the start. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data(uint16_t handle, int16_t type, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_data(uint16_t handle, int16_t type, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_data_punch(uint16_t handle, int16_t type, const char* device);
@@ -45,14 +47,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_start(uint16_t handle, int16_t ty
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_data_end(uint16_t handle, uint32_t* value1, uint32_t* value2,
                                                    int16_t* result);
 
-/* Stops a transfer of programs, not of data, that was started, also by cnc_pdf_read_start. Call it on the
- * same path. The end still has to be called. RC_NOT_AVAILABLE when there is none that can be stopped. */
+/* Stops a started transfer of programs, not of data, whichever handle of the process has started it. Call
+ * it on the same path. The end still has to be called. RC_NOT_AVAILABLE when none can be stopped. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stop_async_read_punch(uint16_t handle);
 
 /* ---- Programs ----------------------------------------------------------------------------------------- */
 
-/* One program by its number, or all with 0xFFFFFFFF, which is the MDI program elsewhere (cnc_rdactpt).
- * Functions without a device leave it to the controller. */
+/* Punch or read one program by its number, or all with 0xFFFFFFFF. From cnc_rdactpt and others, that number
+ * means the MDI program: don't hand it on. Functions without a device leave it to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog(uint16_t handle, uint32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog2(uint16_t handle, uint32_t number, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog_bg(uint16_t handle, uint32_t number);
@@ -63,8 +65,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog_bg(uint16_t handle, uint32_t numbe
 KALEP_EXPORT int16_t KALEP_CALL cnc_read_prog2_bg(uint16_t handle, uint32_t number, const char* device,
                                                   char* name);
 
-/* `programs`: the path of a program, a range of numbers ("O10,O20"), or NULL for all. Give the end the same
- * again, or it may not find the transfer (RC_NOT_AVAILABLE). */
+/* Punch `programs`: the path of a program, a range of numbers ("O10,O20"), or NULL for all. Give the end
+ * the same again, or it may not find the transfer (RC_NOT_AVAILABLE). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punch_prog3(uint16_t handle, const char* programs, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_punch_prog3(uint16_t handle, const char* programs,
                                                             const char* device);
@@ -108,7 +110,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_punch(uint16_t handle, int16_t
 
 /* Read programs from `file`, which lies in `folder` on a device. Where they go is up to the controller. Its
  * other paths are held meanwhile, also with "bg", and by a started read until its end, unless bit 7 of
- * parameter 11355 is 1. What that means for a path that is machining is up to the controller, too. If the
+ * parameter 11355 is 1. Whether that stops a path that is machining is up to the controller, too. If the
  * process is killed, they stay held until the next read on the same path. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read(uint16_t handle, const char* folder, const char* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_bg(uint16_t handle, const char* folder, const char* file);

@@ -63,7 +63,7 @@ KALEP_EXPORT int32_t KALEP_CALL eth_exit(void* session, uint32_t reserved, int16
  *
  * The first length is that of the whole request, at most 5000, or of the whole answer. Requests of class 2 go
  * to a PMC: the high byte of their `path` is its unit type, the low byte the number of a program (pmc.h).
- * Where there is no such program, the first one is meant. What the commands take and answer is known to the
+ * Where there is no such program, they go to the first one. What the commands take and answer is known to the
  * clients: the server only hands it on.
  */
 
@@ -90,11 +90,11 @@ KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request,
  * Clients can do more than look: command 1 starts the path's program, 4 deletes all programs of the path.
  * From those that may only look, accept no downloads, no DNC operation, and no requests but the commands 24
  * to 29, 32 to 38 and 833 (below): they read the state, alarms, the program, modal data, speeds and
- * positions. Check each request of a packet. While the controller hangs, these commands go on answering old
- * values: handles.h tells how the server notices that.
+ * positions. Check each request of a packet. While the controller hangs, most of these commands go on
+ * answering old values: handles.h tells how the server notices that.
  *
- * While a session moves a program, the transfers of others and many of their requests wait for its end; while
- * it samples, their samples do. So end the session of a client that has been silent for a while.
+ * While a session moves a program, in either direction, the transfers of others and many of their requests
+ * wait; while it samples, their samples do. So end the session of a client that is silent or too slow.
  *
  * Calls wait without a limit, unless the session gets one by command 731. It sets the options of handles.h:
  * the first argument is the option, the data are its value in 4 bytes. LIBOPT_REQUEST_TIMING becomes 1,
@@ -103,9 +103,9 @@ KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request,
  *
  * A controller may have an unlock code. Until the client has sent it by command 833, all other requests of
  * the session are answered RC_PROTECTED, also 731. Transfers and PmcProcessCB don't ask for it: a server that
- * wants more refuses them as long as command 24 is answered RC_PROTECTED. A wrong code holds up its own
- * session for a second, and no other: limit the sessions of one address, or hundreds of them find the code
- * within days.
+ * wants more refuses them as long as command 24 is answered RC_PROTECTED. A wrong code is RC_PROTECTED, too,
+ * and holds up only its own session, for a second: limit the sessions of one address, or hundreds of them
+ * find the code within days.
  *
  * The code has eight digits, and is sent as 8 bytes: d5^s37, d3^s35, d0^s36, d6^s34, d1^s34, d7^s36, d4^s35,
  * d2^s37. d0 to d7 are the digits as characters, s34 to s37 bytes of the summary that eth_init gave.
@@ -141,12 +141,13 @@ KALEP_EXPORT int16_t KALEP_CALL PmcProcessCB(void* session, const void* request,
 
 /* To the controller. The start answers 256, the others 0. A segment is taken whole.
  *
- * The last two do the same, with programs what cnc_dwnend3 (programs.h) does: they keep what has come, even
- * half a program. So does a segment that fails with RC_OK in `error`. To drop it, call eth_exit; a segment
- * that runs into the session's time limit has dropped it already.
+ * eth_terminatedownload and eth_abortdownload do the same: they keep what has come, even half a program, as
+ * cnc_dwnend3 does (programs.h). To drop it, call eth_exit instead. A segment that fails with RC_OK in
+ * `error` has kept it, too, such as one behind the closing "%" of a program. One that runs into the
+ * session's time limit has dropped it.
  *
- * But a file in FROM is written as it comes, and nothing takes that back, not even eth_exit. Where data are
- * missing, the last two write 0xFF and answer 0, as cnc_fromputend (files.h) does. */
+ * A file in FROM is written as it comes, and nothing takes that back, not even eth_exit. Where data are
+ * missing, both ends write 0xFF and answer 0, as cnc_fromputend (files.h) does. */
 KALEP_EXPORT int32_t KALEP_CALL eth_initiatedownload(void* session, const void* named, uint32_t, uint32_t,
                                                      int16_t* error, uint16_t* detail, uint16_t* detail2);
 KALEP_EXPORT int32_t KALEP_CALL eth_downloadsegment(void* session, const void* data, uint16_t length,
@@ -166,17 +167,19 @@ KALEP_EXPORT int32_t KALEP_CALL eth_uploadsegment(void* session, void* buffer, u
 KALEP_EXPORT int32_t KALEP_CALL eth_abortupload(void* session, uint32_t, int16_t* error, uint16_t* detail,
                                                 uint16_t* detail2);
 
-/* A program that the path runs while it comes, as by cnc_dncstart2 (programs.h). Only the path of `named`
- * counts; `program` gets 64 bytes: the name that the controller gives it, without a zero behind the longest.
- * It may be that of another path, as with cnc_dncstart2.
- * Until the end, the session's requests are answered RC_BUSY, except those to the PMC.
+/* DNC operation: the path runs a program while it comes, as with cnc_dncstart2 (programs.h). `program` gets
+ * 64 bytes: the name of the program that the controller waits for, cut and without a zero when it is
+ * longer. Until the end, the session's requests are answered RC_BUSY, except those to the PMC.
+ *
+ * Of `named`, only the path counts. It has to be the one that runs this program: on another one, a reset
+ * goes unnoticed, and the machine may run the rest of the text as its next program.
  *
  * A segment returns when the controller has taken it, which may take as long as the machine cuts, whatever
  * the session's limit. Join small ones: they leave the machine little to run on. eth_terminatednc ends the
  * operation as cnc_dncend2 does with -1, eth_abortdnc with -32768.
  *
- * When the operator resets the path, the segment that waits or the next one answers -1, and has ended the
- * operation.
+ * When the operator resets the path, the segment that waits or the next one answers -1. This ends the
+ * operation, and also one that he has begun since: he has to begin that one again.
  *
  * eth_exit leaves the operation open, as its text may be complete. When the client has vanished in the
  * middle, call eth_abortdnc first, or the machine waits for more. Another thread may do so while a segment

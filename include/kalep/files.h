@@ -35,8 +35,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromremove(uint16_t handle, int16_t device, 
  *     cnc_fromgetstart(handle, 0, "CEX1");
  *     do {
  *         count = sizeof buffer;
- *         failed = cnc_fromget(handle, &more, buffer, &count);
- *     } while (!failed && fwrite(buffer, 1, count, file) == count && more);
+ *         failed = cnc_fromget(handle, &more, buffer, &count) || fwrite(buffer, 1, count, file) != count;
+ *     } while (!failed && more);
  *     cnc_fromgetend(handle);
  *
  * The end closes the file whatever it answers, such as RC_DATA with detail 144: there was more to read. Until
@@ -82,9 +82,9 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_getsraminfo(uint16_t handle, SramInfoRecord* info);
 
-/* Reads it in segments, as a file in FROM, but also with RC_NOT_READY: nothing has come yet, set `count` anew
- * and try again. RC_REJECTED when nothing comes at all. Other transfers wait or answer RC_BUSY until the end,
- * as told in programs.h.
+/* Reads it in segments, as a file in FROM. RC_NOT_READY: nothing has come yet, set `count` anew and try
+ * again. RC_REJECTED: nothing comes at all. Other transfers (programs.h) wait or answer RC_BUSY until the
+ * end.
  *
  * Call the end once, and look at its result, too. It is RC_DATA when you have not read everything, and
  * another failure when the controller broke off: what came until then can look complete. */
@@ -120,9 +120,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrfile_sram(uint16_t handle, uint32_t file, 
 /* ---- The memory card ---------------------------------------------------------------------------------- */
 
 /* The data files on the memory card, which the controller reads and writes itself. Their names have 1 to 19
- * characters; RC_DATA for others and for a file that is not there. RC_REJECTED when the card is in use or the
- * controller refuses without a reason (detail -1), when it doesn't answer (-2), or has a reason (another
- * detail). RC_REJECTED and RC_NOT_READY can both stay. */
+ * characters; RC_DATA for others and for a file that is not there. RC_REJECTED: the card is in use or the
+ * controller refuses without a reason (detail -1), it doesn't answer (-2), or it has a reason (another
+ * detail). This and RC_NOT_READY can stay for ever. */
 
 typedef struct {
     uint32_t size;
@@ -135,21 +135,20 @@ typedef struct {
     char name[20]; /* empty behind the last file */
 } CardFileRecord;
 
-/* Lists the files by their numbers, from 1, one with each call. cnc_canmcdfinfo ends the listing, also behind
- * the last file. */
+/* Lists the files by their numbers, from 1 on, one with each call. Numbers may change when files are added
+ * or deleted. cnc_canmcdfinfo ends the listing, also behind the last file. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmcdfinfo(uint16_t handle, uint32_t number, CardFileRecord* file);
 KALEP_EXPORT int16_t KALEP_CALL cnc_canmcdfinfo(uint16_t handle);
 
 /* `found` is 1 when there is such a file, else 0, both with RC_OK. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_chkmcdfile(uint16_t handle, const char* name, uint8_t* found);
 
-/* Delete a file, better by its name: numbers may change when files are added or deleted. After detail -2, it
- * may be gone all the same. */
+/* Delete a file, better by its name. After detail -2, it may be gone all the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfile(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmcdfilebynum(uint16_t handle, uint32_t number);
 
-/* The comment behind the number of a file's first program, without its parentheses. `comment` needs 52 bytes.
- * Without a comment, the first gives an empty text, the second the program's next lines, joined by ";". */
+/* The comment in a file's second line, mostly that of its first program. `comment` needs 52 bytes. Without
+ * a comment, cnc_rdmcdprgcmnt gives an empty text, cnc_rdmcdprgcmnt3 the next lines, joined by ";". */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmcdprgcmnt(uint16_t handle, const char* name, char* comment);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmcdprgcmnt3(uint16_t handle, const char* name, char* comment);
 

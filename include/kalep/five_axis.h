@@ -3,8 +3,8 @@
  * pulses have moved it.
  *
  * Five axes of the path take part. Fields give their numbers in the path, from 0 on, and 0xFFFF where there
- * is none. Values are whole numbers in units of their last decimal place. Those of 3D machining come without
- * the number of their places: compare them with the controller's screen first.
+ * is none. Values are whole numbers in units of their last decimal place. Only the controller's screen
+ * shows whether they are in mm or inches, and how many places those of 3D machining have.
  *
  * RC_NO_OPTION: the controller lacks the option (for 5-axis machining, bit 6 of parameter 9908 is 0).
  */

@@ -187,7 +187,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mdd_getswitch(uint16_t handle, int16_t selec
 
 /* ---- Remote diagnosis --------------------------------------------------------------------------------- */
 
-/* Start and stop it, read how it does, and change its setting for inquiries. `diagnosis` is an output. */
+/* Start and stop the diagnosis, read its state, and change its setting for inquiries. Freeing the handle
+ * doesn't stop it. `diagnosis` is an output. */
 typedef struct {
     uint8_t bytes[48];
 } RemoteDiagRecord;

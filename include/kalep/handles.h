@@ -26,28 +26,29 @@
 /* Opens a handle for a node, 0 to 127: one simulated controller. The variable is written on RC_OK only.
  *
  *   RC_NO_SHARED_MEMORY  no simulator runs for the node
- *   RC_SIMULATOR_GONE    the simulator is just starting or ending: try again; or none runs, and the process
- *                        still has handles of one that has ended; or it has handles of another node: free
- *                        them first, as it can use only one at a time
+ *   RC_SIMULATOR_GONE    the simulator has ended, or is just starting or ending: try again. Or the process
+ *                        has handles of another node: free them first, as it can use only one at a time
  *   RC_BUSY              others have been in the way for some seconds: try again
  *   RC_BAD_HANDLE        the process has 1024 handles already
  *
  * The first handle asks the controller what it has. If the controller hangs then, this call and all others of
  * the process wait, without a limit. What a busy controller didn't tell counts as missing, mostly with
- * RC_NO_OPTION, until you open another handle: this asks again, for all of them. */
+ * RC_NO_OPTION, until you open another handle: this asks again, for all of them.
+ *
+ * Parameters can change what the controller has. The process learns this only when it frees all its handles
+ * and opens a new one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl2(int32_t node, uint16_t* handle);
 
 /* The same for node 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl(uint16_t* handle);
 
-/* Frees the handle, also when its simulator has ended, and ends its transfers, which may take some seconds:
- * those of devices.h only with the process's last handle. DNC operation and a stop of the histories go on. */
+/* Frees the handle, also when its simulator has ended. Its transfers end, which can take seconds; those of
+ * devices.h only with the process's last handle. DNC operation and a stop of the histories go on. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_freelibhndl(uint16_t handle);
 
 /* ---- Path --------------------------------------------------------------------------------------------- */
 
-/* Most functions speak of one path of the controller. This is the handle's, from 1 on, and how many there
- * are. */
+/* The handle's path, from 1 on, and how many paths there are. Most functions speak of the handle's path. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getpath(uint16_t handle, uint16_t* path, uint16_t* path_count);
 
 /* Chooses another path; 0 means path 1. RC_PATH when there is none of that number, and RC_BUSY while the
@@ -71,7 +72,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setdtailerr(uint16_t handle, const DetailErr
 /* ---- Macro types -------------------------------------------------------------------------------------- */
 
 /* How the handle exchanges custom macro variables (mactype) and P-code macro variables (pmactype): 0 as
- * value * 10^-decimals, else as value * 2^-decimals (macros.h). New handles have 0. */
+ * value / 10^decimals, else as value / 2^decimals (macros.h). New handles have 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getmactype(uint16_t handle, uint16_t* type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setmactype(uint16_t handle, uint16_t type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_getpmactype(uint16_t handle, uint16_t* type);
@@ -80,10 +81,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
 /* ---- How long calls wait ------------------------------------------------------------------------------ */
 
 /* A call waits for the controller's answer as long as the simulator lives, and before that for other programs
- * that are in its way, for instance with an open transfer (programs.h). RC_BUSY: they still are, or the
- * controller is busy. The request was not carried out: pause, and try again. What this thread has open
- * itself, such as a transfer, stays in the way until you end it. Long lists are written in several requests:
- * when one fails, the controller may have taken a part, even if a count says 0.
+ * that are in its way, for instance with an open transfer (programs.h).
+ *
+ * RC_BUSY: others are still in the way, or the controller is busy. The request was not carried out: pause,
+ * and try again. What this thread has open itself, such as a transfer, stays in the way until you end it.
+ *
+ * Long lists are written in several requests: when one fails, the controller may have taken a part, even if a
+ * count says 0.
  *
  * This limits each request to 5 seconds:
  *
@@ -93,18 +97,19 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
  *
  * When one takes longer, the call answers RC_TIMEOUT, within 2 more seconds. The controller may have carried
  * it out all the same: look before you repeat it. Don't leave the seconds at 0: they stand for some 10, after
- * which the answer is RC_BUSY and may mean the same. cnc_pdf_copy and cnc_copyprog have no limit. Nor has
- * RC_NOT_READY, which a hanging controller can leave for ever: limit your own tries.
+ * which the answer is RC_BUSY and may mean the same. cnc_pdf_copy and cnc_copyprog have no limit.
  *
- * Many reads don't ask the controller: when it hangs, they answer RC_OK with old values. To notice that, call
- * one that asks, such as cnc_rdtimer (status.h), with this limit: it answers RC_TIMEOUT once, then RC_BUSY as
- * long as the controller hangs. */
+ * No limit ends RC_NOT_READY, which can stay for ever when the controller hangs: count your own tries.
+ *
+ * Many reads, such as cnc_statinfo, cnc_alarm2 and cnc_absolute, don't ask the controller. They don't wait
+ * for other programs, but answer RC_OK with old values when it hangs. To notice that, call one that asks,
+ * such as cnc_rdtimer (status.h), with this limit: it answers RC_TIMEOUT once, then RC_BUSY. */
 
 /* ---- Library options ---------------------------------------------------------------------------------- */
 
-/* Options are switched on by 1, where nothing else is said. At first 1, 4, 59 and 63 are 1 and all others 0;
- * then the user's settings are applied (README.md). Some have names, below and in the headers that need them.
- * Others are:
+/* Options of a handle change what its calls do. 1 switches them on, where nothing else is said. At first 1,
+ * 4, 59 and 63 are 1 and all others 0; then the user's settings are applied (README.md). Some have names,
+ * below and in the headers that need them. Others are:
  *
  *      5   positions as the controller keeps them, neither halved nor doubled
  *      6   the language of texts whose letters share their codes: 8 Cyrillic, 16 Turkish, 32 Chinese,
@@ -130,18 +135,18 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
  *   1024   other machine positions, of axes that have them
  *   4096   cnc_rdaxisdata: the second names of axes
  *
- * With LIBOPT_WIDE_TEXT, texts that come in code pages (kalep.h) begin in 932. In them, the bytes 1 to 8
- * change to 932, 54936, 950, 949, 1250, 1251, 1252 and 1254, in this order.
+ * With LIBOPT_WIDE_TEXT, texts in code pages (kalep.h) tell which: they begin in 932, and a byte from 1 to 8
+ * in them changes to 932, 54936, 950, 949, 1250, 1251, 1252 or 1254, in this order.
  *
  * What the rest changes, also names without a comment, is up to the controller. */
 enum {
     LIBOPT_AXIS_LIMIT_8 = 0,      /* at most 8 axes and 4 spindles; some records are smaller */
     LIBOPT_PARAM_COMMON = 2,      /* parameters of the node, not of a path */
-    LIBOPT_PARAM_ALT_FIELD = 20,  /* parameters that have two sets of values: the second one */
+    LIBOPT_PARAM_ALT_FIELD = 20,  /* read the second set of values of parameters that have two */
     LIBOPT_PATHCOUNT_HIDDEN = 23, /* cnc_getpath leaves hidden paths out */
     LIBOPT_PROG_CHECK_CMNT = 28,
     LIBOPT_ALT_AXIS_MODE = 29, /* the alternative numbering of axes (axes.h) */
-    LIBOPT_HIDE_PATHS = 30,    /* hidden paths do not exist; LIBOPT_ALT_AXIS_MODE gets the same value */
+    LIBOPT_HIDE_PATHS = 30,    /* hidden paths don't exist, but cnc_getpath counts them. Sets 29, too */
     LIBOPT_REQUEST_NOFLAG10 = 32,
     LIBOPT_PROG_LEDT_SPUP = 36,   /* edit programs by quicker requests, where the controller has them */
     LIBOPT_ASYNC_SEARCHWORD = 38, /* long searches of cnc_searchword go on after the call */
@@ -159,8 +164,8 @@ enum {
     LIBOPT_WIDE_TEXT = 69 /* texts tell their code pages; functions with UTF-16 set it, and leave it at 0 */
 };
 
-/* `size` is 4. RC_ATTRIBUTE for a number that is no option, RC_NO_OPTION where the controller lacks what the
- * option needs. */
+/* Read and set an option. `size` is 4. RC_ATTRIBUTE for a number that is no option, RC_NO_OPTION where the
+ * controller lacks what it needs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getlibopt(uint16_t handle, int32_t option, uint32_t* value,
                                               uint32_t* size);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setlibopt(uint16_t handle, int32_t option, const uint32_t* value,

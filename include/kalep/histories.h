@@ -9,9 +9,8 @@
  * handle. Else they stay stopped until another handle stops and starts them. If one does so while you read,
  * records may move to other numbers, and no result tells it.
  *
- * Where paths have histories of their own, stop, read and start them on one path after the other
- * (cnc_setpath): a start on another path may leave them stopped. Where they share them, each path reads the
- * same records.
+ * Paths can have histories of their own, or share the same records. Stop, read and start them on one path
+ * before you go to the next (cnc_setpath): a start on another path may leave them stopped.
  *
  * On older controllers, reading messages or alarms waits while another program transfers; only
  * cnc_rdalmhistry5 doesn't. LIBOPT_REQUEST_TIMING limits that (handles.h).
@@ -26,10 +25,9 @@
 
 /* ---- Recording ---------------------------------------------------------------------------------------- */
 
-/* Either pair stops and starts all of these histories. A handle that has stopped them can't do so again:
- * RC_BUSY, until it starts them. A stop that failed, also with RC_TIMEOUT, is undone by the next call, and a
- * start answers RC_NOT_AVAILABLE. Repeat a start that answers RC_BUSY or RC_TIMEOUT, however long the
- * controller hangs, or they stay stopped. */
+/* Either pair stops and starts all of these histories. RC_BUSY when the handle has stopped them already.
+ * After any other failure of a stop, there is nothing to start: the next call undoes what it may have done.
+ * Repeat a start that answers RC_BUSY or RC_TIMEOUT, however long it takes, or they stay stopped. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopophis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopomhis(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_startophis(uint16_t handle);
@@ -82,7 +80,7 @@ typedef struct {
             uint16_t field1;
             uint16_t fields[3]; /* cnc_rdophistry4 */
         } signal;
-        struct { /* type 2 */
+        struct { /* type 2; alarms also come as types 9 and 10 */
             uint16_t group, number, axis;
             HistoryTime time;
             uint16_t field1;
@@ -272,8 +270,10 @@ typedef struct {
     AlarmHistoryDetails details;
 } AlarmHistoryRecord5;
 
-/* With LIBOPT_ALARM_HISTORY_LIVE and bit 1 of parameter 24362, this function and cnc_rdalmhisno need no
- * stop. RC_SYSTEM when it comes to a record that the library doesn't know: use cnc_rdalmhistry4 then. */
+/* Reads alarms with their details. RC_SYSTEM for one that the library doesn't know: stop the histories
+ * then, and use cnc_rdalmhistry4. With LIBOPT_ALARM_HISTORY_LIVE and bit 1 of parameter 24362, this
+ * function and cnc_rdalmhisno need no stop. But a new alarm can then hide another one, or make it come
+ * twice. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmhistry5(uint16_t handle, uint16_t first, uint16_t last,
                                                  uint16_t length, void* buffer);
 
@@ -319,8 +319,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdomhistry(uint16_t handle, uint32_t, uint32
 
 /* ---- Signals in the operation history ----------------------------------------------------------------- */
 
-/* The operation history records changes of the signals in a list, whose entries count from 1. Those of other
- * areas than these are read as HISTORY_NO_SIGNAL. */
+/* The operation history records changes of the signals in a list, whose entries count from 1. Signals of
+ * other areas are read as HISTORY_NO_SIGNAL, too: an entry that has an address may not be free. */
 enum { HISTORY_NO_SIGNAL = 0, HISTORY_X = 1, HISTORY_G = 2, HISTORY_Y = 3, HISTORY_F = 4 };
 
 typedef struct {
@@ -338,8 +338,8 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhissgnl(uint16_t handle, HistorySignals* list);
 
-/* Writes entries by their numbers; some may have been written before a failure. Write only those that you
- * change: HISTORY_NO_SIGNAL removes a signal. */
+/* Writes the first `count` of `entries`, each to the entry that its `number` names. Give only those that
+ * you change: HISTORY_NO_SIGNAL removes a signal. Some may have been written before a failure. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrhissgnl(uint16_t handle, const HistorySignals* list);
 
 /* The same for a longer list, with a word more about each signal. cnc_wrhissgnl sets that word to 0. */
@@ -360,16 +360,16 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhissgnl3(uint16_t handle, HistorySignals3* list);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrhissgnl3(uint16_t handle, const HistorySignals3* list);
 
-/* Presses a key, as the operator would. `key` is its code; RC_DATA for one that may not be pressed from here,
- * RC_NOT_READY when the controller has not taken the last 255 keys yet, and RC_CNC_CODE_9 while bit 5 of
- * parameter 3195 forbids it. The codes in the histories may be different ones. */
+/* Presses a key, as the operator would. `key` is its code, which may differ from that in the histories.
+ * RC_DATA for one that may not be pressed from here, RC_NOT_READY when the controller has not taken the
+ * last 255 keys yet, and RC_CNC_CODE_9 while bit 5 of parameter 3195 forbids it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrkeyhistry(uint16_t handle, int16_t key);
 
 /* ---- Recorded machine states -------------------------------------------------------------------------- */
 
-/* From a start to a stop, the controller takes samples of the machine's state, with PMC and NC data, monitor
- * units and an operation history. Samples, items, units and blocks count from 1. How many items and units a
- * sample has, and what a read behind the last one answers, is up to the controller. */
+/* From a start to a stop, the controller takes samples of the machine's state, with PMC and NC data,
+ * monitor units and an operation history. All have numbers from 1. Which sample is the newest, how many
+ * items and units one has, and what comes behind the last one, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_start_sample(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_msr_stop_sample(uint16_t handle);
 

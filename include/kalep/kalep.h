@@ -14,12 +14,13 @@
  * manual tells.
  *
  * No value is locked between two calls. When two programs read a value, change it and write it back, one
- * change can be lost, with RC_OK: let only one of them write, or have them agree by a lock of your own.
+ * change can be lost, with RC_OK: let only one write, or have them agree by a lock of your own. Between two
+ * writes, the machine can start with half of the new values, unless it is in an emergency stop.
  *
  * A backup of a controller has its parameters, the programs of each folder and path, offsets, macro
  * variables, tool life or tool management, compensations, and the PMC's parameters and data; other headers
- * name more. Write the parameters back first, and open a new handle then, as they decide what else there is.
- * At the end, read everything and compare.
+ * name more. Write the parameters back first, as they decide what else there is. Then free all handles and
+ * open a new one (handles.h). At the end, read everything and compare.
  *
  * Alarms, operator messages, histories and guidance come in the code pages of their languages, which can be
  * others than the PC's: LIBOPT_WIDE_TEXT tells them (handles.h). Some of these functions have a twin that

@@ -14,11 +14,15 @@
 
 /* ---- What the unit does ------------------------------------------------------------------------------- */
 
-/* What the program commands. */
+/* Feeds are in units of their last decimal place, in mm or inch as the path is: `unit` of the actual feed
+ * tells (cnc_rdaxisdata). */
+
+/* What the program commands. `feed` is that of the running block: without an F it can be 0, while the feed
+ * of an earlier block is in force (cnc_rdcommand, type 105). */
 typedef struct {
     uint16_t mask;
     uint16_t reserved1;
-    int32_t feed; /* in units of its last decimal place */
+    int32_t feed;
     int16_t words[7];
     uint16_t reserved2;
     int32_t values[2];
@@ -31,7 +35,7 @@ typedef struct {
 } LaserCmdRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlcmddat(uint16_t handle, LaserCmdRecord* data);
 
-/* The power and the path's actual feed, in units of its last decimal place. */
+/* The power and the path's actual feed. */
 typedef struct {
     uint16_t mask;
     int16_t words[3]; /* the last one is the unit's diagnosis 906 */
@@ -178,10 +182,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdltrendamsr(uint16_t handle, uint16_t start
 
 /* ---- Settings ----------------------------------------------------------------------------------------- */
 
-/* They are parameters of the controller. Reads set the mask to the items that they fill, bit 0 for item1; the
- * others are 0. Writes take the items of the mask, one after the other, until one is refused: RC_DATA, and
- * `error` of cnc_getdtailerr is 1 for item1 and so on. A read that fails is RC_DATA, too, and so is every
- * call while the controller locks its parameters (cnc_svr_protcancel). */
+/* They are parameters of the controller, which other paths can share (params.h). Reads set the mask to the
+ * items that they fill, bit 0 for item1; the others are 0. Writes take the items of the mask, one after the
+ * other, until one is refused: RC_DATA, and `error` of cnc_getdtailerr is 1 for item1 and so on. A read that
+ * fails is RC_DATA, too, as is every call while the controller locks its parameters (cnc_svr_protcancel). */
 
 /* The duty of the power. */
 typedef struct {
@@ -243,7 +247,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdldsplc2(uint16_t handle, LaserDisplacementRecord* displacement);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrldsplc2(uint16_t handle, LaserDisplacementRecord* displacement);
 
-/* Power selection and power control, 0 or 1: bit 6 of parameter 15002, and bit 0 of parameter 15000. */
+/* Power selection and power control, 0 or 1: bit 6 of parameter 15002, and bit 0 of parameter 15000. Don't
+ * write them with LIBOPT_PARAM_ALT_FIELD (handles.h): this can change the other bits, too. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpwrslt(uint16_t handle, uint16_t* selection);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlpwrslt(uint16_t handle, int16_t selection);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpwrctrl(uint16_t handle, uint16_t* on);
@@ -268,8 +273,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmngtime(uint16_t handle, uint32_t number,
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlswork(uint16_t handle, const uint16_t* words);
 
 /* Data of a fiber laser, of a kind from 1 to 6. What `number` selects, and how many there are, is up to the
- * controller. `count` is how many are wanted, then how many were read. RC_CNC_CODE_9 also where bits 0 and 1
- * of parameter 29900 aren't both 1. */
+ * controller. `count` is how many are wanted, then how many were read. Each has 16 bits with a sign: 40000
+ * comes as -25536. RC_CNC_CODE_9 also where bits 0 and 1 of parameter 29900 aren't both 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlfiberdata(uint16_t handle, int16_t kind, int16_t number,
                                                  int16_t* count, int32_t* data);
 

@@ -31,10 +31,11 @@
  * RC_NUMBER: there is no condition `first`. RC_LENGTH: there are not so many.
  *
  * Lengths, increments and feeds are in units of their last decimal place, in mm or inch as the path is. No
- * field tells which: save `unit` of the actual feed (cnc_rdaxisdata) with them, and write them back only
- * while it is the same. A value that doesn't fit is read as 0 with the decimals LASER_NOT_REPRESENTABLE:
- * don't write that condition back. A length is also sent as short_length: change both. The other fields are
- * up to the controller.
+ * field tells which: save `unit` of the actual feed (cnc_rdaxisdata), and write back only while it is the
+ * same. What doesn't fit is 0 with the decimals LASER_NOT_REPRESENTABLE: don't write that condition back.
+ *
+ * Where a record has short_length, too, that is the same length. Only the controller knows which of the two
+ * counts: change both, and read the condition again after a write. The other fields are up to it.
  *
  * `mask`, with `mask2`, tells which fields are valid, and on writing which ones to take. Only the controller
  * knows their bits: write a condition with the mask that it was read with. Where it asks for an extension
@@ -133,9 +134,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrpscdslop(uint16_t handle, int16_t first, i
 
 /* ---- Power control ------------------------------------------------------------------------------------ */
 
-/* On an inch path, the feeds of both records are in mm if bit 6 of parameter 15096 is 1, and bit 6 of 15454
- * equals (bit 3 of 9980 | bit 7 of 16242). Reads answer RC_DATA while the controller locks its parameters
- * (cnc_svr_protcancel). */
+/* On an inch path, the feeds of both records are in mm while bit 6 of parameter 15096 and bit 6 of 15454
+ * are 1. Where bit 3 of 9980 and bit 7 of 16242 are both 0, that of 15454 must be 0 instead. Reads answer
+ * RC_DATA while the controller locks its parameters (cnc_svr_protcancel). */
 
 typedef struct {
     uint16_t mask;
@@ -152,7 +153,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpscdpwrctl(uint16_t handle, int16_t first
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlpscdpwrctl(uint16_t handle, int16_t first, int16_t* count,
                                                   const PscdPwrCtlRecord* conditions);
 
-/* The same conditions in steps. */
+/* The same conditions in steps. From 902 on, the steps can be read wrong: compare them with the
+ * controller's screen before you write any back. */
 typedef struct {
     uint32_t mask, mask2;
     int32_t feed;

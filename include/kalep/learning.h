@@ -1,6 +1,6 @@
 /*
  * Learning control: the controller keeps what it has learned as numbered data, for each path. What the fields
- * mean, and the arguments `a`, `b` and `text`, is up to the controller.
+ * and the arguments `a`, `b` and `text` mean, and whether numbers count from 0 or 1, is up to the controller.
  */
 #ifndef KALEP_LEARNING_H
 #define KALEP_LEARNING_H
@@ -30,8 +30,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdlrninfo(uint16_t handle, int16_t number, L
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlrninfo2(uint16_t handle, int16_t number, LearnInfo2* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlrninfo(uint16_t handle, int16_t a, int16_t b, const char* text);
 
-/* A list of it. `count` is the room in records, then how many were read, up to the first that is not in use.
- * Clear the records before: what they hold goes to the controller. */
+/* A list of this information. `count` is the room in records, then how many were read, up to the first that
+ * is not in use. Clear the records before: what they hold goes to the controller. */
 typedef struct {
     uint8_t data[70];
     uint8_t state; /* 0xFF: not in use */
@@ -50,7 +50,7 @@ typedef struct {
 } LearnProfileComment;
 
 /* Profiles from `first` on. `count` is the room in records, then how many are in use. Others may stand
- * between them: set all states to 0xFF before, and look at each afterwards. */
+ * between them: set all states to 0xFF before, look at each afterwards, and go on at `first` + room. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdlrnprfcmnt(uint16_t handle, int16_t first, int16_t b, int16_t* count,
                                                  LearnProfileComment* comments);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlrnprf(uint16_t handle, int16_t a, int16_t b, const char* text);
@@ -62,9 +62,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_clrlrncrnt(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_backuplrn(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_restorlrn(uint16_t handle);
 
-/* It punches the current data out to a device or file, named as for cnc_punch_data (devices.h), and reads
- * them in again. The transfer may go on after the call; cnc_stoplrntrns stops it. cnc_statlrntrns tells its
- * state only by its result, in codes of the controller: RC_OK needn't mean that all has been transferred. */
+/* The controller sends the current data to a device or file, named as for cnc_punch_data (devices.h), or
+ * reads them in from there. The transfer may go on after the call; cnc_stoplrntrns stops it. cnc_statlrntrns
+ * tells its state by its result, in codes of the controller: RC_OK needn't mean that it is complete. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_punchlrncrnt(uint16_t handle, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_readlrncrnt(uint16_t handle, const char* device);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stoplrntrns(uint16_t handle);

@@ -28,12 +28,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sramstat(uint16_t handle, int16_t start, uin
 /* Makes the controller validate its options. What that changes, with `mode` 0 or 1, is up to it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_validate_opt(uint16_t handle, uint16_t mode);
 
-/* The value of a pallet axis, from 1 on. */
+/* The value of a pallet axis, by its number in the path (axes.h). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpalaxis(uint16_t handle, int16_t axis, int32_t* value);
 
-/* Sets the work zeros of axes. The record and its decimal places are those of cnc_prstwkcd. The values first
- * go to parameter 7182, on some controllers 17003, and stay there when the controller then refuses to use
- * them. With library option 13 the parameter isn't written, and the values aren't used. */
+/* Sets the work zeros of axes, not the work zero offsets (offsets.h). The record and its decimal places are
+ * those of cnc_prstwkcd. The values first go to parameter 7182, on some controllers 17003, and stay there
+ * when the controller refuses to use them. With library option 13 they aren't used. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_workzero(uint16_t handle, int16_t length, const AxisPresetRecord* zeros);
 
 /* Writes a signal. Both arguments go to the controller as they are. */
@@ -117,11 +117,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrindexposdata(uint16_t handle, int16_t tabl
 typedef struct {
     int16_t reserved; /* not written */
     int16_t axis;     /* as it was asked for */
-    uint8_t data[96]; /* one for each axis that was asked for */
+    uint8_t data[96]; /* one for each axis that was asked for: data[0] for a single one */
 } AllowCndRecord;
 
 /* The allowable condition of one axis (from 1 on) or of every axis (-1), in codes of the controller. `length`
- * is sizeof *conditions. For all axes the data are filled up with zeros to a multiple of 4. */
+ * is sizeof *conditions. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_allowcnd(uint16_t handle, int16_t axis, int16_t length,
                                              AllowCndRecord* conditions);
 
@@ -213,7 +213,8 @@ typedef struct {
     int16_t groups[1]; /* and the others */
 } MgrpWriteRecord;
 
-/* Entries beyond the last one are left out. RC_DATA: `detail` of cnc_getdtailerr is the refused entry. */
+/* Writes only the groups of entries. Those beyond the last entry are left out. RC_DATA: `detail` of
+ * cnc_getdtailerr is the refused entry. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmgrpdata(uint16_t handle, const MgrpWriteRecord* groups);
 
 /* Always RC_NOT_AVAILABLE. */
@@ -223,19 +224,22 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdrstrmcode(uint16_t handle, uint32_t, uint3
 /* ---- Interference check ------------------------------------------------------------------------------- */
 
 /* The check's data of the path: entries from 1 on, with 8 values each on a lathe's path and 6 on others.
- * `type` is one of the values, from 0 on, or -1 for all. RC_NOT_AVAILABLE on a controller with one path.
+ * `type` is one of these values, from 0 on, or -1 for all. A single one always stands in values[0].
+ * RC_NOT_AVAILABLE on a controller with one path.
  *
  * A write takes each value with the decimal places of its axis. The values belong in turn to the axes whose
- * parameter 1022 is 1 and 3 on a lathe's path, and 1, 2 and 3 on others; `decimals` of cnc_getfigure (axes.h)
- * tells the places while library option 11 is 1. They can change when programs go from mm to inches or back
- * (axis_data.h): ask before each write, and don't write back values from before such a change. A read doesn't
- * tell how many places the controller has given: compare with its screen before you write values back. */
+ * parameter 1022 is 1 and 3 on a lathe's path, and 1, 2 and 3 on others. `decimals` of cnc_getfigure (axes.h,
+ * type 0) tells the places while library option 11 is 1. Ask before each write: a program that goes from mm
+ * to inches can change them.
+ *
+ * A read doesn't tell how many places its values have. Compare them with the controller's screen before you
+ * write them back, and don't write them back after such a change. */
 typedef struct {
     int16_t first; /* entry */
     int16_t type;
     int16_t last;
     int16_t reserved;
-    int32_t values[8]; /* or as many as there are */
+    int32_t values[8]; /* or as many as are wanted, entry by entry */
 } IntChkRecord;
 
 /* `length` is the size of the record in bytes: 8, and 4 for each value. A range ends with the last entry that

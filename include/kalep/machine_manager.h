@@ -15,7 +15,8 @@
 
 #include <kalep/types.h>
 
-/* Initialises a unit. Make room for 9 numbers: `values` becomes how many follow, at most 8, and these. */
+/* Has the controller initialise a unit, whose data and parameters may be lost. Make room for 9 numbers:
+ * `values` becomes how many follow, at most 8, and these. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_kmminit(uint16_t handle, int32_t unit, int32_t* values);
 
 /* Reads the state of the alarm, which all units share. This and cnc_kmmget answer RC_UNKNOWN when the

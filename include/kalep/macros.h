@@ -1,8 +1,8 @@
 /*
  * Macro variables: custom macros, P-code macros and real-time macros.
  *
- * Everything here speaks of the handle's path (cnc_setpath), but paths can share common variables: then a
- * write changes them for the other paths, too.
+ * Everything here speaks of the handle's path (cnc_setpath), but paths can share common variables: a write
+ * then changes them for all. Common variables have no unit: a program takes a length as one in its own unit.
  *
  * `count` is the room or the values given, then those that were read or written: fewer where a block of
  * variables ends, as with #499, though with RC_OK. RC_NUMBER for one that the path doesn't have; others can
@@ -15,9 +15,10 @@
 
 /* ---- Custom macro variables --------------------------------------------------------------------------- */
 
-/* value * 10^-decimals; {0, -1} is an empty variable. With a macro type other than 0 (cnc_setmactype,
- * cnc_setpmactype) it is value * 2^-decimals. It holds nine digits: reads drop the others, and writes of more
- * are RC_DATA. To save and restore variables, use cnc_rdmacror2 and cnc_wrmacror2, which keep all. */
+/* The variable is value / 10^decimals: 12 is {120000000, 7}. Round it to get an integer, or 12 can become 11.
+ * {0, -1} is an empty variable. With a macro type other than 0 (cnc_setmactype, cnc_setpmactype), the
+ * variable is value / 2^decimals. Reads keep nine digits, and writes of more are RC_DATA. To save and restore
+ * variables, use cnc_rdmacror2 and cnc_wrmacror2, which keep all. */
 typedef struct {
     int32_t value;
     int16_t decimals;
@@ -39,17 +40,17 @@ typedef struct {
     MacroEntry values[5]; /* or as many as there are */
 } MacroRangeRecord;
 
-/* `length` is 10. On most machines, only cnc_wrmacror2 writes local variables (below #100). Where bit 3 of
- * parameter 24306 is 1, it refuses #1 to #33, and these can read as empty, whatever they hold. From #32768
- * on, use cnc_rdmacror2 and cnc_wrmacror2. */
+/* One variable. `length` is 10. Write local variables (below #100) with cnc_wrmacror2: only machines of type
+ * W (cnc_sysinfo) take them here. Where bit 3 of parameter 24306 is 1, cnc_wrmacror2 refuses #1 to #33, and
+ * these can read as empty, whatever they hold. From #32768 on, use cnc_rdmacror2 and cnc_wrmacror2. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacro(uint16_t handle, int16_t number, int16_t length,
                                             MacroRecord* macro);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacro(uint16_t handle, int16_t number, int16_t length, int32_t value,
                                             int16_t decimals);
 
-/* `length` is the size of the record in bytes: 8, and 8 for each variable. A range ends with #99, #499 or
- * #999, and where the path has no more variables: after a read `last` tells, after a write nothing does. From
- * #1000 on, all but common variables (cnc_rdmacroinfo) are read and written one by one, else RC_NUMBER. */
+/* Several variables. `length` is 8, and 8 for each of them. A range ends with #99, #499 or #999, and where
+ * the path has no more variables: after a read `last` tells, after a write nothing does. From #1000 on, all
+ * but common variables (cnc_rdmacroinfo) are read and written one by one, else RC_NUMBER. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror(uint16_t handle, int16_t first, int16_t last, int16_t length,
                                              MacroRangeRecord* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror(uint16_t handle, int16_t length, const MacroRangeRecord* range);
@@ -71,9 +72,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror2(uint16_t handle, uint32_t start, u
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror2(uint16_t handle, uint32_t start, uint32_t* count,
                                               const double* values);
 
-/* With their names, which end with a NUL when they are shorter than their field. cnc_rdmacror3 needs another
- * call from #550 on, or names are missing there. Where bits 1 and 2 of parameter 9847 are both 0, it tells
- * only the names of #500 to #549, and cnc_rdmacror4 none. */
+/* With their names, which end with a NUL when they are shorter than their field. A call of cnc_rdmacror3 that
+ * begins below #550 tells no names from there on. Where bits 1 and 2 of parameter 9847 are both 0, it tells
+ * only those of #500 to #549, and cnc_rdmacror4 none. */
 typedef struct {
     double value;
     char name[32];
@@ -263,7 +264,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdrtmiowrenblbit(uint16_t handle, const RtmI
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrtmiowrenblbit(uint16_t handle, const RtmIoBitRecord* bit,
                                                      uint8_t* flag, uint32_t value);
 
-/* The table as ranges of addresses, from its entry `start` on. */
+/* The table as ranges of addresses, from its entry `start` on. Whether the first entry is 0 or 1 is up to the
+ * controller. */
 typedef struct {
     uint16_t area;
     uint16_t reserved[3];

@@ -30,10 +30,12 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpm_item(uint16_t handle, int16_t first, int16_t* count,
                                               MaintItemRecord* items);
 
-/* Writes what `kind` names: 1 the names, 3 the second value, 4 the third one, 65535 everything; 0 clears the
- * items, whatever `items` holds, but not with NULL. RC_DATA for a name that is too long or empty (cleared
- * items have empty ones), or when the second or the third value is negative: the detail words
- * (cnc_getdtailerr) are its kind and the number of the item. Nothing is written then. */
+/* Writes what `kind` names: 1 the names, 3 the second value, 4 the third one, 65535 everything. 0 clears
+ * the items, whatever `items` holds, but not with NULL. Cleared items have empty names, which can't be
+ * written: clear such an item instead.
+ *
+ * RC_DATA for a name that is empty or too long, or when the second or the third value is negative: nothing
+ * is written, and the detail words (cnc_getdtailerr) are its kind and the number of the item. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpm_item(uint16_t handle, int16_t first, uint16_t kind, int16_t count,
                                               const MaintItemRecord* items);
 
@@ -54,8 +56,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_cycle_data(uint16_t handle, uint16_t
                                                        PowcRecord* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_del_cycle_data(uint16_t handle, int16_t cycle);
 
-/* `kind` is 0 to 3. `count` is the rows wanted, 1 to 30, then those that were read. Always make room for
- * 30: all are written. */
+/* Reads the history, in an order of the controller. `kind` is 0 to 3. `count` is the rows wanted, 1 to 30,
+ * then those that were read. Always make room for 30: all are written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_history(uint16_t handle, uint16_t kind, int16_t* count,
                                                     PowcRecord* rows);
 
@@ -63,7 +65,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_history(uint16_t handle, uint16_t ki
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_clear_inte(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_powc_rd_clear_time(uint16_t handle, uint32_t* time);
 
-/* The outer settings. `what` is 0 to 7, 100 or 110. */
+/* The outer settings. `what` is 0 to 7, 100 or 110. Read them before you write: all of them are sent. */
 typedef struct {
     uint32_t values[8];
     uint16_t word;

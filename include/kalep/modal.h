@@ -2,8 +2,8 @@
  * What the blocks of a program command: the G codes that are in force, the values of all other addresses, and
  * the compensations that they switch on.
  *
- * Everything here speaks of the handle's path (cnc_setpath). T is the tool that was commanded, which need not
- * be in the spindle yet.
+ * Everything here speaks of the handle's path (cnc_setpath). While its program runs, a call can mix values
+ * of two blocks. The tool in the spindle need not be the one that T commands.
  */
 #ifndef KALEP_MODAL_H
 #define KALEP_MODAL_H
@@ -38,12 +38,13 @@ typedef struct {
  *   -3          the values of all axes, of paths with up to 8 axes
  *   200 to 207  the value of one axis
  *
- * A single one stands in gcodes[0] or values[0]. What the controller doesn't have is 0, and such a letter has
- * no `flags`. With -2, M, S and T can be 0 that 106 to 108 tell. cnc_rdgcode tells the names of G codes.
+ * A single one stands in gcodes[0] or values[0]. What the controller doesn't have is 0, and such a letter
+ * has no `flags`. With -2, M, S and T can be 0 although 106 to 108 tell them. cnc_rdgcode names G codes.
  *
- * An axis without bit 7 in `flags` has no value. Others have as many decimal places as cnc_getfigure tells
- * with library option 11, whatever `decimals` is. A value of more than 9 digits comes without its last ones,
- * and looks smaller than it is: cnc_rdcommand64 gives it whole. */
+ * Read axes with -3 or 200 to 207. By their letters, Z1000 is 1000 even where it means 1.000 (see
+ * cnc_rdcommand). An axis without bit 7 in `flags` has no value. The others have as many decimal places as
+ * cnc_getfigure tells with library option 11, whatever `decimals` is. Values with more than 9 digits look
+ * smaller than they are: cnc_rdcommand64 tells them whole. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_modal(uint16_t handle, int16_t type, int16_t block, ModalRecord* modal);
 
 /* The same for the program that is edited in the background. Type -5 is -1 there. */
@@ -73,8 +74,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgcode(uint16_t handle, int16_t type, int16_t block, int16_t* count,
                                             GCodeRecord* codes);
 
-/* The same, but with -1, codes[n] is group n, with an empty text when it is missing. A single group that is
- * missing is no failure: its text is empty, or from 100 on, `count` is 0. */
+/* The same, but with -1, codes[n] is group n. Missing groups are no failure: their text is empty. Only for
+ * a single one from 100 on, `count` is 0 instead. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgcodem(uint16_t handle, int16_t type, int16_t block, int16_t* count,
                                              GCodeRecord* codes);
 
@@ -83,7 +84,7 @@ typedef struct {
     uint8_t number; /* of the M code in its block, the second letter of the address, or the axis from 1 on */
     uint16_t flags; /* as the controller has them */
     int32_t value;
-    int32_t decimals; /* the number is value * 10^-decimals, also in the next record */
+    int32_t decimals; /* the number is value / 10^decimals, also in the next record */
 } CommandRecord;
 
 typedef struct {
@@ -96,16 +97,17 @@ typedef struct {
 
 /* The values of addresses. `type`:
  *
- *   -1          all of the block, commanded or not
+ *   -1          all of the block, and maybe some that it doesn't command
  *   0 to 25     the letter A to Z; 26 to 29 the second to the fifth M code, 30 the address with two letters;
  *               RC_NUMBER when there is none
- *   -2          those that stay in force, which can be 0 or missing in -1
+ *   -2          those that stay in force; with -1, they can be 0 or missing
  *   100 to 130  one of those, counted like 0 to 30; `count` is 0 when there is none
  *   -3          the axes that are commanded
  *   200 ...     one axis, from the first one on; `count` is 0 when it isn't commanded
  *
- * While bit 0 of parameter 3401 is 0, an axis without bit 4 in `flags` is commanded in units of its last
- * decimal place: 1000 means 1.000 where it has three. */
+ * Axes can have values in units of their last decimal place, whatever `decimals` tells: 1000 is 1.000 where
+ * it has three. This is so while bit 0 of parameter 3401 and bit 4 of `flags` are 0. Other lengths, such as
+ * R1000, can be so, too: compare them with the controller's screen. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand(uint16_t handle, int16_t type, int16_t block, int16_t* count,
                                               CommandRecord* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand64(uint16_t handle, int16_t type, int16_t block, int16_t* count,
@@ -115,7 +117,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand64(uint16_t handle, int16_t type, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval(uint16_t handle, int32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval_ext(uint16_t handle, int32_t* count, int32_t* value);
 
-/* Which blocks have been prepared, counted like `block` above, not as in cnc_modal. */
+/* Which blocks have been prepared, counted like `block` above, not as in cnc_modal. Until a block is
+ * prepared, the functions above tell the G codes of the one before it. */
 typedef struct {
     uint16_t prepared[3]; /* the first is always 1 */
 } BlockStatusRecord;

@@ -8,17 +8,18 @@
  * bytes: RC_LENGTH when the values don't fit. They travel in pieces: those before a failure have been read or
  * written. Whether a write is refused while a program runs, or takes effect at once, is up to the controller.
  *
- * Values are whole numbers in units of their last decimal place. cnc_getfigure tells how many places there
- * are: with type 1 for tool offsets, with type 0 for the others. They are mm, inches or degrees as absolute
- * positions are, whose `unit` cnc_rdaxisdata tells. Save it with them: written back when the path has changed
- * to inches, 25.400 mm become 2.5400 inches. Reads don't halve or double them as they do positions
- * (positions.h); whether the controller does so in a write is up to it.
+ * Values are whole numbers in units of their last decimal place: 1.5 is 1500 with three places. Round what
+ * you calculate: 1.001 * 1000 can be cut to 1000. cnc_getfigure (axes.h) tells the places, with type 1 for
+ * tool offsets and type 0 for the others. The unit, mm, inches or degrees, is the `unit` of absolute
+ * positions (cnc_rdaxisdata). A program can change both at any moment: ask each time, and save the unit with
+ * the values. Written back in inches, 25.400 mm would become 2.5400. Reads don't halve or double values as
+ * they do positions (positions.h). Whether a write does so is up to the controller.
  *
- * Writes of tool offsets expect the decimal places that reads give. To write work offsets and shifts back,
- * read them with the functions that have a 64 in their names, and round: `decimals` are the places that a
- * write expects. Other reads of them can be one unit too small in inches. On some machines they leave out the
- * last decimal place, except for background editing, but writes expect it: 1.5 mm would become 0.15. So call
- * cnc_getfigure with library option 11 at 1 for the places of a write, and at 0 for those of such reads.
+ * Tool offsets can be written back as they were read. For work offsets and shifts, use the reads that have a
+ * 64 in their names, and round: `decimals` are the places that a write expects. On some machines, other reads
+ * leave out the last place: 1.5 mm, written back, would become 0.15. In inches, they can be one unit too
+ * small. While library option 11 is 1, cnc_getfigure tells the places of writes, and of reads for background
+ * editing. While it is 0, it tells those of the other reads.
  */
 #ifndef KALEP_OFFSETS_H
 #define KALEP_OFFSETS_H
@@ -27,7 +28,7 @@
 
 /* A value with decimal places of its own. Not every controller takes it in a write: RC_NO_OPTION. */
 typedef struct {
-    double value;     /* in units of its last decimal place */
+    double value;     /* 1.5 is 1500 with 3 decimals; can have a fraction */
     int32_t decimals; /* -1 in a write: as many as the axis has */
     int32_t reserved;
 } AxisOffset64;
@@ -52,11 +53,12 @@ typedef struct {
 
 /* ---- Tool offsets ------------------------------------------------------------------------------------- */
 
-/* Offsets count from 1. `type` tells which of an offset's values are meant. Which is a length, a radius or a
- * wear, only the controller's own screen shows: compare its values with those that you read. Don't guess: a
- * wrong one breaks tools. Types from 0 on stand for one value each, negative types for several that are
- * exchanged side by side. Which types a path has depends on its offset_type (RC_ATTRIBUTE for others), and on
- * feature_bits: with 0x01, a path counts as a lathe here, else as a mill.
+/* Tool offsets count from 1, and each has several values: `type` tells which are meant. Which is a length, a
+ * radius or a wear, only the controller's own screen shows: compare its values with those that you read.
+ * Don't guess: a wrong one breaks tools. Types from 0 on stand for one value each, negative types for several
+ * that are exchanged side by side. Which types a path has depends on its offset_type (RC_ATTRIBUTE for
+ * others), and on feature_bits: with 0x01, a path has the offsets of a lathe, else those of a mill. What the
+ * machine is, cnc_sysinfo tells.
  *
  *            offset_type   types
  *   mills    0             0                      -1: 0            -4: 9, 0
@@ -75,11 +77,11 @@ typedef struct {
  *
  * Other bits name no types.
  *
- * Lathes have second copies of 0 to 8 and 100 to 102, which are 20 to 28 and 120 to 122, and together -21,
- * -22 and -120. */
+ * Lathes can have second copies of 0 to 8 and 100 to 102, which are 20 to 28 and 120 to 122, and together
+ * -21, -22 and -120. Reads answer RC_NO_OPTION where they are missing. */
 typedef struct {
     int16_t offset_type;
-    int16_t offset_count;
+    int16_t offset_count; /* 0: none, or the controller was too busy to tell (handles.h) */
 } ToolOffsetInfoRecord;
 
 typedef struct {
@@ -91,8 +93,10 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsinfo(uint16_t handle, ToolOffsetInfoRecord* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsinfo2(uint16_t handle, ToolOffsetInfo2Record* info);
 
-/* Several types are always exchanged in two_words: each offset has all of its values, in the order above,
- * before the next one follows. Types that have `words` by themselves have no decimal places. */
+/* Values of tool offsets, from `first` to `last`. With one type, values[0] is that of the first offset,
+ * whichever type it is. Several types are always exchanged in two_words: each offset has all of its values,
+ * in the order above, before the next one follows. Types that have `words` by themselves have no decimal
+ * places. */
 typedef struct {
     int16_t first; /* number */
     int16_t type;
@@ -113,8 +117,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsr(uint16_t handle, int16_t first, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtofsr(uint16_t handle, int16_t length,
                                             const ToolOffsetRangeRecord* range);
 
-/* The copy for the background. Of the types with several values it has -1, -2 and -100 on lathes and -2 to -6
- * on mills: RC_LENGTH for others. Types of second copies read the first ones, 20 in two_words. */
+/* The same from the copy for background editing. Of the types with several values, it has -1, -2 and -100 on
+ * lathes and -2 to -6 on mills: RC_LENGTH for others. Types of second copies read the first ones, 20 in
+ * two_words. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtofsr_bg(uint16_t handle, int16_t first, int16_t type, int16_t last,
                                                int16_t length, ToolOffsetRangeRecord* range);
 
@@ -288,9 +293,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrzofs64(uint16_t handle, int16_t length,
 /* Several offsets, one after the other. A read ends with the last offset that there is, as `last` tells.
  * Write no further than that: the rest is left out, with RC_OK or RC_NUMBER.
  *
- * With axis -1, each offset has max_axes (cnc_sysinfo) values, or 8 with LIBOPT_AXIS_LIMIT_8: those of axes
- * that the path doesn't have are 0. What was read fits only where that number is the same: elsewhere values
- * go to other offsets, and the result may be RC_OK. */
+ * For one axis, each offset has one value. With axis -1, it has max_axes (cnc_sysinfo), or 8 with
+ * LIBOPT_AXIS_LIMIT_8: those of axes that the path doesn't have are 0. What was read fits only where that
+ * number is the same: elsewhere values go to other offsets, and the result may be RC_OK. */
 typedef struct {
     int16_t first; /* number */
     int16_t axis;
@@ -333,7 +338,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_zofs_rnge64(uint16_t handle, int16_t number,
 /* Lathes can shift the work coordinates: RC_NOT_AVAILABLE on other machines. There are two kinds of shifts,
  * "shft" and "sfms", and two sets of each: 0, which functions without a `set` mean, and 1; reads answer
  * RC_NO_OPTION where it is missing. To see which is which, compare them with the controller's own screen.
- * Functions with 2 and 3 do the same. Axis -1 is as for work zero offsets. */
+ * Functions with 2 and 3 do the same. `axis` and `data` are as for one work zero offset. */
 typedef struct {
     int16_t reserved;
     int16_t axis;

@@ -3,9 +3,9 @@
  * mode, overrides, jog and handle selections and the like), and up to 16 general switches with names of their
  * own.
  *
- * Bit n of a mask selects signal or switch n. Only those that it selects are written: leave out what you
- * don't change, for others may have changed it since you read it. What you write stays when the handle is
- * freed or your program ends, also a jog selection: take it back before.
+ * Bit n of a mask selects signal or switch n. For a write, select only what you change: others may have
+ * changed the rest since you read it. What you write stays when your program ends, also a jog selection.
+ * Before it ends, write back what stood there: 0 can select something, too.
  */
 #ifndef KALEP_PANEL_H
 #define KALEP_PANEL_H
@@ -18,12 +18,12 @@ typedef struct {
     int16_t values[13];
 } OpnlSignalRecord;
 
-/* The panel offers the signals whose bit of parameter 7200 is 1:
+/* Signals of the panel. It has those whose bit of parameter 7200 is 1; reads of others can be wrong:
  *
  *   signals   0   1, 2   3 to 6   7 to 10   11   12
  *       bit   0      2        3         4    5    6
  *
- *   0      the operation mode, 0 to 7, but not in the codes of cnc_statinfo; -1 is read for any other one
+ *   0      the operation mode, 0 to 7, in other codes than cnc_statinfo; -1 is any other: don't write it
  *   4      an override in steps from 0 to 24: 0, 10, 14, 20, 27, 37, 52, 72, 100, 140, 200 ... 20000; seven
  *          steps are ten times as much
  *   5, 6   in units of 10
@@ -36,9 +36,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wropnlsgnl(uint16_t handle, int16_t mask, co
 
 /* ---- General switches --------------------------------------------------------------------------------- */
 
-/* RC_NO_OPTION on paths without them. `reserved` is not used. Reading stores the mask in the record, and
- * clears the switches and names there that it doesn't select. Writing takes the mask from the record: set it
- * to those that you change. */
+/* The switches and their names. Reading stores the mask in the record, and clears the switches and names
+ * there that it doesn't select. Writing takes the mask from the record: set it anew, to those that you
+ * change. `reserved` is not used. RC_NO_OPTION on paths without switches. */
 
 typedef struct {
     int16_t reserved;

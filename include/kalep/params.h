@@ -1,9 +1,9 @@
 /*
- * Parameters, settings and diagnoses of the controller. Settings are some of the parameters; diagnoses can't
- * be written.
+ * Parameters, settings and diagnoses of the controller. Settings are parameters. Diagnoses can't be written.
  *
- * A number has one value, or one for each axis or spindle of the path: `axis` is 1 to n for one of them and
- * -1 for all. It is 0 for a number with one value; -1 reads that, too.
+ * A number has one value, or one for each axis or spindle of the path. `axis` is 1 to n for one of these,
+ * whose value stands first in the record, and -1 for all. It is 0 for a number with one value; -1 reads that,
+ * too. Paths share such a value, unless cnc_rdparainfo3 tells kind 3: a write changes it for the others, too.
  *
  * While the controller locks its parameters, even reading them is RC_PROTECTED, until cnc_svr_protcancel
  * (protection.h). Diagnoses are never locked. Writes can be RC_PROTECTED for other reasons, too.
@@ -15,10 +15,12 @@
 
 /* ---- Values ------------------------------------------------------------------------------------------- */
 
-/* 12.345 is the value 12345 with 3 decimals; long values can come with fewer. Lengths are in mm or inches,
- * some as the machine is, others as the path's programs are: don't write them back when one of the two has
- * changed since they were read (axis_data.h tells both). Some lose digits in inches: save them while programs
- * are in mm. */
+/* 12.345 is the value 12345 with 3 decimals. Long values can come with fewer.
+ *
+ * Lengths are in mm or inches. It is the machine's unit where group1 of cnc_rdparainfo2 is 0, and the unit of
+ * programs where it is 1 or 3 (path 1's for spindles and shared values). axis_data.h tells both units. For
+ * diagnoses, only the controller's screen does. A program can change its unit at any moment: write a length
+ * back only in the unit that it was read in. Some lose digits in inches: save them in mm. */
 typedef struct {
     int32_t value;
     int32_t decimals;
@@ -40,8 +42,10 @@ enum {
     DIAG_TYPE_REAL = 5
 };
 
-/* One number. Its type decides which of the arrays holds the values; cnc_rdparainfo2 and cnc_rddiaginfo2 tell
- * it. With LIBOPT_AXIS_LIMIT_8, real values come and go as two_words, also in lists, without their decimals.
+/* One number. Its type decides which of the arrays holds the values: cnc_rdparainfo2 and cnc_rddiaginfo2 tell
+ * it. Some diagnoses have no sign: 140 in a byte reads as -116 here. cnc_rddiag_ext tells 140.
+ *
+ * With LIBOPT_AXIS_LIMIT_8, real values come and go as two_words, also in lists, without their decimals.
  * Those that are too long, such as a rapid feed with five places, read -1 then: don't write them back. */
 typedef struct {
     int16_t number;
@@ -54,11 +58,11 @@ typedef struct {
     } values;
 } ParamDataRecord;
 
-/* `length` is the size of the record in bytes: 4, and what the values take; the whole record is always
- * enough. With `common` 1, the values are those of the whole controller instead of the path, and `axis`
- * counts all its axes, spindles, paths or groups. Axis -1 then means the first of these, as many as the path
- * has axes or spindles, but all of them for cnc_rdparar3 and cnc_wrparas3. Functions that know `common` leave
- * LIBOPT_PARAM_COMMON at 0, whatever it was. */
+/* `length` is the size of the record in bytes: `sizeof *record`, or just 4 and what the values take. With
+ * `common` 1, the values are those of the whole controller instead of the path. `axis` then counts all its
+ * axes, spindles, paths or groups, and -1 means the first of these, as many as the path has axes or spindles
+ * (all of them for cnc_rdparar3 and cnc_wrparas3). Functions with `common`, and cnc_rdparainfo3, set
+ * LIBOPT_PARAM_COMMON to 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam(uint16_t handle, int16_t number, int16_t axis, int16_t length,
                                             ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdparam3(uint16_t handle, int16_t number, int16_t axis, int16_t length,
@@ -68,11 +72,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdset(uint16_t handle, int16_t number, int16
 KALEP_EXPORT int16_t KALEP_CALL cnc_diagnoss(uint16_t handle, int16_t number, int16_t axis, int16_t length,
                                              ParamDataRecord* record);
 
-/* The numbers that there are from `start` to `end`; RC_NUMBER for none. Some controllers leave numbers out: a
+/* All numbers that there are from `start` to `end`; RC_NUMBER for none. Some controllers leave numbers out: a
  * `start` among these is RC_NUMBER, whatever follows, unless LIBOPT_NO_GAP_SKIP is 1. `axis` has to fit each
- * number, as -1 does, else RC_ATTRIBUTE. Each begins with this record, its values follow; the next one begins
- * at a multiple of 4 bytes. With 0xFF for the axis there are as many values as the controller can have axes
- * (`max_axes` of cnc_sysinfo, or 8 with LIBOPT_AXIS_LIMIT_8), some of them unused and 0; else one. */
+ * number, as -1 does, else RC_ATTRIBUTE. Each begins with this record, at a multiple of 4 bytes, and its
+ * values follow. With 0xFF for the axis, there are as many as the controller can have axes (`max_axes` of
+ * cnc_sysinfo, or 8 with LIBOPT_AXIS_LIMIT_8), some of them unused and 0; else one. */
 typedef struct {
     uint16_t number;
     uint16_t type_and_axis; /* in the high and the low byte */
@@ -122,9 +126,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcdslctprmm(uint16_t handle, int16_t type, 
 /* Sets parameter 13634 to 1 to 10 (RC_SYSTEM when that fails), and has the controller use it. `kind` is 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_cdautoset(uint16_t handle, int16_t kind, int16_t value);
 
-/* As many numbers as you like, each with all its values and what it is. One that can't be read has type -1,
- * and the result is RC_OK all the same. With LIBOPT_AXIS_LIMIT_8, -1 is all that `type` tells. Kinds 5 and
- * 7 come as 0, except those of parameters with LIBOPT_PARAM_COMMON. */
+/* As many numbers as you like, each with what it is and its first 32 values. One that can't be read has type
+ * -1, and the result is RC_OK all the same. With LIBOPT_AXIS_LIMIT_8, -1 is all that `type` tells. Kinds 5
+ * and 7 come as 0, except for parameters while LIBOPT_PARAM_COMMON is 1. */
 typedef struct {
     uint32_t number;
     int16_t type; /* PARAM_TYPE_..., of a diagnosis DIAG_TYPE_... */
@@ -143,7 +147,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rddiag_ext(uint16_t handle, const uint32_t* 
 
 /* Some controllers keep real values with more digits than 32 bits hold. All others answer RC_NO_OPTION. */
 typedef struct {
-    double value; /* in units of its last decimal place; can have a fraction */
+    double value; /* 1.5 is 1500 with 3 decimals; can have a fraction */
     int32_t decimals;
     int32_t reserved;
 } ParamReal64Value;
@@ -190,9 +194,9 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsprminfo(uint16_t handle, int32_t number, HsParamInfoRecord* info);
 
-/* Each parameter has 8 bytes in `values` for every axis that the controller can have (`max_axes` of
- * cnc_sysinfo, also with LIBOPT_AXIS_LIMIT_8). They begin with its values, as in ParamDataRecord. The first
- * that fails ends the list: 3210 and 3220 do so with RC_PROTECTED, unless they are 0. Both do the same. */
+/* Both read the list. Each parameter has 8 bytes in `values` for every axis that the controller can have
+ * (`max_axes` of cnc_sysinfo, also with LIBOPT_AXIS_LIMIT_8). They begin with its values, as in
+ * ParamDataRecord. The first that fails ends the list: 3210 and 3220 do so with RC_PROTECTED, unless 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparam(uint16_t handle, int32_t count, const HsParamInfoRecord* infos,
                                               void* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparamm(uint16_t handle, int32_t count, const HsParamInfoRecord* infos,
@@ -202,8 +206,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparamm(uint16_t handle, int32_t count, c
 
 /* One number, in the record in which it is read. `length` is exactly 4 and what the values take: 6 for one
  * word. With axis -1, there is a value for each axis or each spindle of the path. Where that is RC_LENGTH,
- * the controller wants max_axes values (cnc_sysinfo), also for spindles. Negative `decimals` are the
- * parameter's own. `common` is as above. */
+ * the controller wants max_axes values (cnc_sysinfo), also for spindles. Negative `decimals` stand for the
+ * parameter's own. `common` is as above. Don't write with LIBOPT_PARAM_ALT_FIELD: reads give the second set
+ * of values then, but a write may change the first. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam(uint16_t handle, int16_t length, const ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam3(uint16_t handle, int16_t length, int16_t common,
                                              const ParamDataRecord* record);
@@ -227,7 +232,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrsets(uint16_t handle, int16_t length, cons
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrglvnparam(uint16_t handle, int16_t length, int16_t common,
                                                 const ParamDataRecord* record);
 
-/* One number, without waiting for the controller. */
+/* One number, without waiting for the controller. A real value needs PARAM_TYPE_REAL: with another type, its
+ * `decimals` don't count, and 1.5 can become 0.015. */
 typedef struct {
     uint32_t number;
     int16_t type; /* PARAM_TYPE_BITS to PARAM_TYPE_REAL; -1: the parameter's own type and decimals */
@@ -322,7 +328,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdoptfuncinfo(uint16_t handle, int16_t funct
 /* Parameters can have other values in numbered sets, one of which is active. There are MCS sets, 1 to 6, and
  * S5S sets, 1 to 10; RC_NUMBER for others. Values and records are those of cnc_rdparam, cnc_wrparam and
  * cnc_rdparainfo2. While the controller locks its parameters, values of sets can be read, but not written.
- * cnc_mcs_wrparam and cnc_s5s_wrparam take -1 for set 1. */
+ * cnc_mcs_wrparam and cnc_s5s_wrparam take -1 for set 1. cnc_s5s_rdparam can give the value of another axis,
+ * either with -1 or with 1 to n. Before you write one back, see on the controller's screen which is right. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdparam(uint16_t handle, uint8_t set, int16_t number, int16_t axis,
                                                 int16_t length, ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparam(uint16_t handle, uint8_t set, int16_t number, int16_t axis,
@@ -350,7 +357,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparainfo2(uint16_t handle, int16_t sta
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdparanum(uint16_t handle, uint16_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_s5s_rdparanum(uint16_t handle, void* counts);
 
-/* The header of an MCS set: 103 bytes. What they and the flag of a write mean is up to the controller. */
+/* The header of an MCS set: 103 bytes. A read may fill fewer, and a write sends all: clear them first. What
+ * they and the flag of a write mean is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_rdheader(uint16_t handle, int16_t set, void* header);
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcs_wrheader(uint16_t handle, int16_t set, const void* header,
                                                  int8_t flag);

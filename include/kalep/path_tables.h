@@ -120,10 +120,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdptaxfunctablestatus(uint16_t handle, uint1
 
 /* ---- What ran ----------------------------------------------------------------------------------------- */
 
-/* The controller keeps histories of the tables that ran, each for all paths. Histories, paths, and the axes
- * and spindles of a path count from 1; RC_NUMBER for one that is not there. RC_BUSY when the controller has
- * changed the history meanwhile: read it again. If RC_BUSY stays, with a detail error (cnc_getdtailerr) from
- * 21 to 27, the history has no such data. */
+/* The controller keeps histories of the tables that ran, each for all paths. Which one is the newest is up
+ * to it. Histories, paths, and the axes and spindles of a path count from 1; RC_NUMBER for one that is not
+ * there. RC_BUSY when the controller has changed the history meanwhile: read it again. If RC_BUSY stays,
+ * with a detail error (cnc_getdtailerr) from 21 to 27, the history has no such data. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpthis_num(uint16_t handle, int32_t* count);
 
 typedef struct {

@@ -3,17 +3,17 @@
  * All that stands here at the head holds for the other pmc_ headers, too.
  *
  * A controller has up to six PMC paths, counted from 0. Each path runs one or more programs, which have
- * numbers of their own. A handle addresses one program of one path: at first, the first of the first.
- * pmc_select_pmc changes that, cnc_setpath doesn't. RC_NOT_AVAILABLE: there is no such path or program; in
+ * numbers of their own. A handle addresses one program of one path: at first, the first program of path 0.
+ * pmc_select_pmc changes that, cnc_setpath doesn't. RC_NOT_AVAILABLE: there is no such path or program. In
  * this header, a missing program is RC_NUMBER.
  *
  * Where a record has no fields, or an argument is only a value, the PMC alone knows what it means. Texts come
  * and go as the PMC has them: nothing converts them from or to the code page of the PC.
  *
- * RC_SYSTEM can mean that the PMC is still busy with what an earlier call has left, such as one that timed
- * out: try again for some seconds, but not for ever, as it has other reasons, too. After a time-out the PMC
- * may still carry the command out: look before you repeat an insertion or a deletion. Long data are written
- * in pieces, and a failed call may have written some.
+ * RC_SYSTEM can mean that the PMC is still busy with an earlier call, such as one that timed out. Try again
+ * for some seconds, but not for ever: there are other reasons, too. After a time-out the PMC may still
+ * carry the command out: look before you repeat an insertion or a deletion. Long data are written in
+ * pieces, and a failed call may have written some.
  */
 #ifndef KALEP_PMC_H
 #define KALEP_PMC_H
@@ -22,8 +22,8 @@
 
 /* ---- Paths -------------------------------------------------------------------------------------------- */
 
-/* How many there are. Besides its number, a path has a unit type: 1 to 8, and 9 for a safety PMC. Screens
- * show it in front of addresses: 2:R0.1, S:R0.1. */
+/* How many paths there are. Besides its number, a path has a unit type: 1 to 8, and 9 for a safety PMC.
+ * Screens show it in front of addresses: 2:R0.1, S:R0.1. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_pmc(uint16_t handle, uint32_t* count);
 
 /* The unit type of a path; -1 asks for the addressed one. */
@@ -35,8 +35,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_unit_types(uint16_t handle, uint32_t
 /* The path of a unit type. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_unit_type(uint16_t handle, uint32_t type, uint32_t* path);
 
-/* Address the first program of another path, by its number or its unit type. RC_UNKNOWN: it is a safety
- * PMC without signals. Path -1 is refused with 45. */
+/* Address a path, by its number or unit type: always its first program, even if another one there was
+ * addressed. RC_UNKNOWN: it is a safety PMC without signals. Path -1 is refused with 45. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_select_pmc(uint16_t handle, int32_t path);
 KALEP_EXPORT int16_t KALEP_CALL pmc_select_pmc_unit(uint16_t handle, uint32_t type);
 
@@ -47,7 +47,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_pmc_unit(uint16_t handle, uint32
 /* ---- Programs ----------------------------------------------------------------------------------------- */
 
 /* The programs of the addressed path: how many there are, their numbers (`count` is the room, then how many
- * found room), the number at a place, and the place of a number. Places count from 0. */
+ * found room), the number at a place, and the place of a number. Places count from 0. When others are
+ * loaded, the process learns it only once it has freed all handles. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_ladder(uint16_t handle, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_divided_ladders(uint16_t handle, uint32_t* numbers, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_divided_ladder(uint16_t handle, int32_t place, uint32_t* number);
@@ -83,8 +84,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_common_memory_group(uint16_t handle, int
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdalmmsg(uint16_t handle, int16_t start, uint16_t* count, uint16_t* next,
                                              char (*messages)[128]);
 
-/* The numbers of the alarms, whatever path the handle addresses. `count` is the room, `read` how many the PMC
- * named. If that is less than the room, these are all: else call again with more room. */
+/* The numbers of the alarms, whatever path the handle addresses. `count` is the room: bring 118, as more
+ * can't come. With less, `read` can be more than found room. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_alarm_number(uint16_t handle, int32_t count, uint32_t* read,
                                                       uint32_t* numbers);
 
@@ -101,8 +102,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_getdtailerr(uint16_t handle, uint16_t* detai
 
 /* ---- Without a handle --------------------------------------------------------------------------------- */
 
-/* How many paths the PMC has that a handle of this process opened last, and their unit types: bring room for
- * 6. Before the first handle there are none. */
+/* How many paths the PMC has, and their unit types, at most 6. It is the PMC that a handle of this process
+ * opened last. Before the first handle there are no paths. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_number_of_pmc_path(uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_path_types(uint32_t* types);
 

@@ -1,7 +1,7 @@
 /*
  * Data that the PMC keeps: data tables, extra relays, settings, and its memories.
  *
- * Everything here works on the path that the handle addresses (pmc.h).
+ * Everything here works on the path that the handle addresses. The head of pmc.h holds here, too.
  */
 #ifndef KALEP_PMC_DATA_H
 #define KALEP_PMC_DATA_H
@@ -10,7 +10,8 @@
 
 /* ---- Data tables -------------------------------------------------------------------------------------- */
 
-/* The area D is divided into groups of values. These functions tell how, and change it at once.
+/* The area D is divided into groups of values. These functions tell how, and change it at once. The values
+ * themselves are read and written as ranges (pmc_signals.h). RC_UNKNOWN: the path can't have groups.
  *
  * RC_DATA: the PMC can't work with a group, and none is written. The first detail of pmc_getdtailerr is 2 for
  * its type, 3 for its end and 4 for its address, the second one is its number, counted as in the function.
@@ -26,11 +27,11 @@ typedef struct {
 /* The groups from `first` to `last`, which count from 1. `length` is sizeof(PmcDataGroups), or less for a
  * record that ends earlier. When there are fewer to read, `last` becomes the last one that is there.
  *
- * To add groups, write them behind the last one. pmc_wrcntlgrp only sets how many there are: new ones have
- * whatever stands there, until they are written. */
+ * A write leaves all other groups as they are. To add some, write them behind the last one. To have fewer,
+ * set their number with pmc_wrcntlgrp, 1 at least. A higher one adds groups of whatever stands there. */
 typedef struct {
     int16_t first, reserved, last;
-    PmcDataGroup groups[100];
+    PmcDataGroup groups[100]; /* groups[0] is number `first` */
 } PmcDataGroups;
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdcntldata(uint16_t handle, int16_t first, int16_t last, uint16_t length,
@@ -84,7 +85,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
 
 /* ---- Parameters as text ------------------------------------------------------------------------------- */
 
-/* The parameters of the addressed path, a line for each. This reads them:
+/* Read and write the parameters of the addressed path, a line for each. This reads them:
  *
  *     char text[4096];
  *     int32_t length = sizeof text;
@@ -100,31 +101,33 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  * `length` is the room for text, then how much has come. A read brings whole lines: RC_LENGTH when not even
  * one has room, RC_END_OF_DATA behind the last one.
  *
- * A write, too, has its start and its end. Its text needs the first two lines of a read; others can be
- * missing. Best give it all of the text in one call, else whole lines. `length` becomes how much it has
- * taken: less than given is a failure, even with RC_OK. After the closing "%", another call is
- * RC_END_OF_DATA. First check that this "%" is the last character of the text, as a read leaves it: to write
- * a text that was cut off is no error, and what follows the "%" is taken, but not written. Nor is it an error
- * when two programs write at once, and mix their texts.
+ * A write, too, has its start and its end. Best give it all of the text in one call, else whole lines.
+ * `length` becomes how much it has taken: less than given is a failure, even with RC_OK. The first two
+ * lines must be those of a read. Others can be missing, so a text that was cut off is written with RC_OK:
+ * check first that it ends with the closing "%". What follows this "%" is not written, and further calls
+ * are RC_END_OF_DATA. Let only one program write at a time, or their texts mix, with RC_OK.
  *
  * RC_BUSY: the handle has an open text; either end closes it. RC_PATH: its path is another than at the start.
  * After any other failure, end the text and begin again, or lines may be missing.
  *
- * "N640018 P5" is the value at D18, or "N6400018 P5" on a PMC that has D20000. Behind N, bytes are counted
- * from these numbers, or there from ten times as much:
+ * "N640018 P5" is the value at D18. Behind N, bytes are counted from these numbers. On a PMC that has
+ * D20000, they are ten times as large: "N6400018 P5".
  *
  *     600000   T        630000   how D is divided        640000   D
  *     610000   C        635000   how E is divided        690000   E
  *     620000   K
  *
- * Values of K, of groups of bits, and of the parameters of groups have eight binary digits, as in
- * "N620000 P00000101".
+ * Values of K, of groups of bits, and of the parameters of groups have eight binary digits: "P00000101".
  *
- * From 630000 and 635000 on, each group has four lines, and is written with the last. Of D the text has only
- * what lies in groups; lines for other bytes change nothing. E is in it only on the path of unit type 1 while
- * K906.3 is 0, and only what lies in groups while K906.7 is 1. A backup needs D and E, too (pmc_rdpmcrng),
- * and how E is divided (pmc_rdcntlexrelay). Write these back last, once all of the text has been taken: while
- * the PMC refuses the text, pmc_wrpmcrng still writes.
+ * From 630000 and 635000 on, each group has four lines, and is written with the last. A text without groups
+ * ("N630000 P0") is refused while there are some: delete them before (pmc_delete_data_table_group_data).
+ *
+ * The text has all of T, C and K, but of D only what lies in groups: lines for other bytes change nothing. E
+ * is in it only on the path of unit type 1 while K906.3 is 0, and only what lies in groups while K906.7 is 1.
+ *
+ * So a backup also needs the bytes of D and E (pmc_rdpmcrng), and the groups of E with their number
+ * (pmc_rdcntlexrelay, pmc_rdcntl_exrelay_grp). Write these back last, and only if all of the text was
+ * taken: pmc_wrpmcrng writes even while the PMC refuses the text.
  *
  * RC_DATA: a line was refused; those before it are written. The first detail of pmc_getdtailerr tells why,
  * the second one which line of the whole text it is, counted from 0. pmc_wrprmend tells both again. Reasons:
@@ -135,8 +138,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  *     9 to 12     the number behind N
  *     13, 14      there is no such group or field
  *     15 to 17    the value behind P
- *     18 to 20    the PMC does not take the value, the number of groups, the group; it takes none, as in
- *                 "N630000 P0", only if it has none: first delete them (pmc_delete_data_table_group_data)
+ *     18 to 20    the PMC refuses the value (its area may be protected), the number of groups, the group
  *     21 to 26    a real number
  */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdprmstart(uint16_t handle);
@@ -148,7 +150,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_wrprmend(uint16_t handle);
 
 /* ---- Settings ----------------------------------------------------------------------------------------- */
 
-/* Of the addressed program. `type` is the size of the value: 0 or 1 for 1 byte, 2 for 2 bytes, 3 for 4. */
+/* A setting of the addressed program. `type` is its size: 0 or 1 for 1 byte, 2 for 2 bytes, 3 for 4. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_setting(uint16_t handle, uint32_t item, uint32_t type, void* value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_setting(uint16_t handle, uint32_t item, uint32_t type,
                                                   const void* value);
@@ -165,8 +167,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_write_system_parameter(uint16_t handle, uint
 
 /* ---- Nonvolatile memory ------------------------------------------------------------------------------- */
 
-/* Blocks that have numbers. 512 is that of pmc_read_snp_parameter, 513 that of pmc_read_trace_parameter.
- * RC_DATA for a `mode` whose lower byte is 0. */
+/* It has blocks, each with a number. 512 is the one of pmc_read_snp_parameter (pmc_io.h), 513 that of
+ * pmc_read_trace_parameter (pmc_programs.h). RC_DATA for a `mode` whose lower byte is 0. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_reserve_nonvolatile_memory(uint16_t handle, uint32_t block,
                                                                uint32_t value, uint32_t mode, uint32_t data);
 KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_nonvolatile_memory(uint16_t handle, uint32_t block);

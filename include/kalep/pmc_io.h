@@ -1,8 +1,7 @@
 /*
  * The I/O devices of the PMC: which there are, and where their signals lie.
  *
- * Where nothing else is said, a function works on the path that the handle addresses (pmc.h). What a value, a
- * selector, an index or a record without fields means, the PMC alone knows.
+ * The head of pmc.h holds here, too. Unless told otherwise, functions use the addressed path.
  */
 #ifndef KALEP_PMC_IO_H
 #define KALEP_PMC_IO_H
@@ -11,10 +10,10 @@
 
 /* ---- Assignment of devices ---------------------------------------------------------------------------- */
 
-/* Every byte of the PMC has a record. `object` is for PMC_IO_ASSIGNMENT (pmc_permissions.h); 0 reads without
- * one. `first` is the address of a byte (pmc_signals.h); that of the next byte is 8 more. A write takes at
- * most 39 records, else RC_SYSTEM. Only the PMC knows what pmc_check_io_assignment_empty answers, and where
- * deletions without `count` end. */
+/* Which device has which byte: every byte of the PMC has a record. `object` is for PMC_IO_ASSIGNMENT
+ * (pmc_permissions.h); 0 reads without one. `first` is the address of a byte (pmc_signals.h); that of the
+ * next byte is 8 more. A write takes at most 39 records, else RC_SYSTEM. Only the PMC knows what
+ * pmc_check_io_assignment_empty answers, and where deletions without `count` end. */
 typedef struct {
     uint8_t bytes[12];
 } PmcIoAssignment;
@@ -138,9 +137,9 @@ typedef struct {
     char* name; /* or NULL, which a write sends as "". A read needs 41 bytes, a write cuts it to 40 */
 } PmcIoChainSlot;
 
-/* All slots of a group. The first byte of `head` is their number. For a read it is the room in `list`, and
- * becomes the number that the group has, even if not all had room: set it anew before each read, or the next
- * one writes beyond `list`. With 0, a read only tells the number, and a write does nothing. */
+/* All slots of a group. The first byte of `head` is their number. Before each read, set it to the room in
+ * `list`. It becomes the number that the group has. If that is more, don't write the record back: the PMC
+ * would get what lies behind `list`. With 0, a read only tells the number, and a write does nothing. */
 typedef struct {
     uint8_t head[4];
     PmcIoChainSlot* list;
@@ -183,9 +182,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_wriochaindat(uint16_t handle, uint32_t, uint
 
 /* ---- Devices ------------------------------------------------------------------------------------------ */
 
-/* `count` is the room for items, then how many the PMC has, also after RC_LENGTH, when not all had room and
- * none is written: set it anew before each call. Room for 119 is enough, except for pmc_get_io_device_id,
- * where too little room is RC_SYSTEM. With 0, pmc_get_io_device_list is RC_OK and only tells the number. */
+/* `count` is the room for items, then how many the PMC has: set it before each call. RC_LENGTH: not all
+ * found room, and none is written. Room for 119 is enough, except for pmc_get_io_device_id, where too
+ * little room is RC_SYSTEM. With 0, pmc_get_io_device_list is RC_OK and only tells the number. */
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_available_io_connection(uint16_t handle, uint32_t* value1,
                                                                 uint32_t* value2, uint32_t* value3);

@@ -11,7 +11,8 @@
  *     }
  *
  * Other functions take `object`, the number that it gets. A handle that is freed returns what it has. What
- * the PMC still gives after RC_TIMEOUT goes back by itself.
+ * the PMC still gives after RC_TIMEOUT goes back by itself. A change may be lost at power off unless you
+ * also write it to the flash ROM (pmc_programs.h).
  *
  *     RC_PMC_CODE_18   the object can't be had. The first detail of pmc_getdtailerr tells why: 4, there is no
  *                      such object; 6, somebody uses or changes it, maybe this handle itself
@@ -20,9 +21,9 @@
  *     8                there are too many permissions
  *
  * Most functions that only read take 0, too, for the object of the path and program that the handle
- * addresses. With 0, RC_REJECTED means that somebody is changing it: read it again later or, if it is you,
- * with your own object. RC_DATA: there is none. Changes between two calls go unnoticed with 0: to read a list
- * in several, use an object wanted with 3.
+ * addresses. RC_REJECTED then means that somebody is changing it: read it again later or, if it is you,
+ * with your own object. RC_DATA: there is none. Changes between two calls go unnoticed with 0: to read a
+ * list in several calls, use an object wanted with 3.
  */
 #ifndef KALEP_PMC_PERMISSIONS_H
 #define KALEP_PMC_PERMISSIONS_H
@@ -60,7 +61,7 @@ enum {
 
 /* ---- Requests ----------------------------------------------------------------------------------------- */
 
-/* For an object of the path and program that the handle addresses. `code` is what it is wanted for:
+/* Ask for an object of the path and program that the handle addresses. `code` is what it is wanted for:
  *
  *     1, 2        to read it while nobody has it with 5, 6 or 14, as for a backup
  *     3, 4        to read it until somebody changes it
@@ -77,8 +78,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission_with_passwd(uint16_t hand
                                                                    uint32_t code, const char* password,
                                                                    uint32_t* object);
 
-/* The handle may address any path and program. After RC_BUSY, RC_SYSTEM or RC_TIMEOUT, return it again until
- * it is RC_OK or RC_PMC_CODE_19. */
+/* Gives an object back, whatever path and program the handle addresses. After RC_BUSY, RC_SYSTEM or
+ * RC_TIMEOUT, call again until it is RC_OK or RC_PMC_CODE_19. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_return_permission(uint16_t handle, uint32_t object);
 
 /* Whether the PMC would give a new object (`object` 0), or this one again, with its own `kind` and `code`. */
@@ -95,8 +96,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_change_operation(uint16_t handle, uint32_t c
 KALEP_EXPORT int16_t KALEP_CALL pmc_change_operation_with_passwd(uint16_t handle, uint32_t code,
                                                                  const char* password, uint32_t* object);
 
-/* A new permission, to which up to 8 others are bound. Their list ends with a 0, or after the eighth. Return
- * each of them, too. What the binding changes, the PMC alone knows. */
+/* Asks for a new object, and binds up to 8 others to it. Their list ends with a 0, or after the eighth.
+ * Return each of them, too. What the binding changes, the PMC alone knows. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_exchange_permission(uint16_t handle, uint32_t kind, uint32_t code,
                                                         const uint32_t* objects, uint32_t* object);
 
@@ -105,9 +106,11 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_force_release_object(uint16_t handle, uint32
 
 /* ---- Changes ------------------------------------------------------------------------------------------ */
 
-/* Whether an object that was wanted with 3 or 4 is as it was then; for other codes, always RC_OK. Once it has
- * changed, this and most functions that read it answer RC_REJECTED, until pmc_retrieve_permission takes it as
- * it is now. `same_object` gets its number. RC_PMC_CODE_18: it is being changed, or gone (detail 4). */
+/* Whether an object that was wanted with 3 or 4 is as it was then; for other codes, always RC_OK. Once it
+ * has changed, this and most functions that read it answer RC_REJECTED, until pmc_retrieve_permission takes
+ * it as it is now. `same_object` gets its number. RC_PMC_CODE_18: it is being changed, or gone (detail 4).
+ * Changes of tasks, such as PMC_OVERRIDES, go unnoticed here and below, and so do those of PMC_ALL_SYMBOLS
+ * outside the first program of each path. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_permission_status(uint16_t handle, uint32_t object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_retrieve_permission(uint16_t handle, uint32_t object,
                                                         uint32_t* same_object);

@@ -1,8 +1,7 @@
 /*
  * The programs of the PMC: moved to and from devices, edited, checked and watched while they run.
  *
- * Where nothing else is said, a function works on the path and program that the handle addresses (pmc.h).
- * Where a record has no fields, or an argument is only a value, the PMC alone knows what it means.
+ * The head of pmc.h holds here, too. Unless told otherwise, functions use the addressed path and program.
  *
  * Objects are those of pmc_permissions.h, and 0 only where this is said. Except for transfers and traces,
  * one of another path or program is RC_PMC_CODE_19. One that was wanted with 3 or 4, and that somebody has
@@ -15,13 +14,16 @@
 
 /* ---- Transfers ---------------------------------------------------------------------------------------- */
 
-/* Between the PMC and its devices, not your program: a write saves the PMC's data there, a read loads them.
- * RC_OK: it has begun; only pmc_get_transfer_status tells how it ends. `answer`, a word of the PMC, may be
- * NULL. Counts and statuses of files come at once, but the PMC may have to read the directory before.
+/* Copy data between the PMC and its devices, not your program: a write saves the PMC's data there, a read
+ * loads them. RC_OK only means that it has begun: pmc_get_transfer_status tells how it ends. `answer` may
+ * be NULL.
  *
- * A transfer works on the addressed path, or on that of `object`, unless this is 0. Only the PMC knows which
- * permission this has to be. Keep it until the transfer has ended; freeing the handle doesn't end one. A
- * file's `number` counts from 1. */
+ * A transfer works on the addressed path, or on that of `object`, unless this is 0. Only the PMC knows
+ * which programs of the path it takes, maybe not the addressed one, and what the object must be for. Keep
+ * the object until the transfer has ended. Freeing the handle may not end it: pmc_abort_transfer does.
+ *
+ * Counts and statuses of files come at once, but the PMC may have to read the directory before. A file's
+ * `number` counts from 1. A deletion may change the numbers of others: delete several from the last on. */
 typedef struct {
     uint8_t data[32];
 } PmcFileStatus;
@@ -140,8 +142,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_abort_auto_trace_output(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_default_filename(uint16_t handle, uint32_t value1, uint32_t value2,
                                                          uint32_t value3, uint32_t* answer);
 
-/* Lists of files. Which one `value` means, the PMC knows. A list has ended when `more` comes back as 0. If
- * only `count` is 0, try again for some seconds, but not for ever. */
+/* Lists of files; `value` selects one. A list has ended when `more` comes back as 0. If only `count` is 0,
+ * try again for some seconds, but not for ever. */
 typedef struct {
     uint32_t word;
     uint8_t bytes[4];
@@ -235,9 +237,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_address_result2(uint16_t handle, ui
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_xref_instruction_result(uint16_t handle, uint32_t task,
                                                                 uint8_t* bytes);
 
-/* Coils that are written, or instructions that are used, more than once; functions with a 2 start another
- * variant. `task` is for PMC_MULTIPLE_CHECK. The results are RC_NOT_READY while the PMC is still looking:
- * pause, and read again. When you have them, or give up, end the check with pmc_abort_multiple_write_check.
+/* Find coils that are written, or instructions that are used, more than once. Functions with a 2 start
+ * another variant. `task` is for PMC_MULTIPLE_CHECK. The results are RC_NOT_READY while the PMC is still
+ * looking: pause, and read again. When you have them, or give up, call pmc_abort_multiple_write_check.
  * `negate` 1 changes the sign of the value before it. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_start_multiple_coil_check(uint16_t handle, uint32_t task, uint32_t value1,
                                                               uint16_t value2, uint32_t value3,
@@ -260,8 +262,8 @@ typedef struct {
     uint32_t words[4]; /* the third is two numbers of 16 bits, and so is the first of an instruction */
 } PmcMultipleCheckItem;
 
-/* `items` has room for all that the call asks for; what is left of it becomes 0. Each call begins with the
- * first again: to get all, ask for `count` + `remaining`. */
+/* `items` has room for all that the call asks for. If fewer come, these are all, and the rest becomes 0.
+ * Else ask again, for more than `count` + `remaining`: each call begins with the first item. */
 typedef struct {
     PmcMultipleCheckItem header;
     PmcMultipleCheckItem next; /* after the last one that was read */
@@ -280,7 +282,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_abort_multiple_write_check(uint16_t handle, 
 
 /* ---- Running ------------------------------------------------------------------------------------------ */
 
-/* Start, stop, status and scan times are those of the path, whichever program the handle addresses. */
+/* Start and stop the programs of the path, whichever of them the handle addresses. Status and scan times
+ * are the path's, too. A stop may leave the machine's outputs on: don't take it for a safe state. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_run_seq_program(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL pmc_stop_seq_program(uint16_t handle);
 
@@ -337,8 +340,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_subprogram_list(uint16_t handle, uint32_
 
 /* ---- Traces ------------------------------------------------------------------------------------------- */
 
-/* The PMC records signals, on the path of `object`. Which objects it takes is up to the PMC. One that the
- * handle doesn't hold, also 0, is no error but means path 0, whatever path the handle addresses. */
+/* The PMC records signals. Functions with an `object` work on its path, not on the addressed one: on path 0
+ * for an object of all paths, or one that the handle doesn't have, also 0. The PMC knows which it takes. */
 typedef struct {
     uint8_t data[304];
 } PmcTraceParameter;

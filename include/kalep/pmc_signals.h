@@ -11,12 +11,19 @@
  *     if (pmc_rdpmcrng(handle, PMC_X, PMC_BYTES, 0, 3, 8 + 4, &x) == RC_OK)
  *         printf("X0.0 is %d", x.data.bytes[0] & 1);
  *
- * Everything here speaks of the PMC path that the handle addresses (pmc.h), unless it takes another. The PMC
- * works on meanwhile: the values of a range may be of different moments, and so may the halves of one whose
- * address is no multiple of its size. When the controller hangs, its signals no longer change, but reads and
- * writes are still RC_OK: handles.h tells how to notice that.
+ * Functions work on the path that pmc_select_pmc (pmc.h) chooses, not cnc_setpath, or on one they take.
  *
- * Nothing takes back what your program has set when that ends or crashes: let the PMC's program time a pulse.
+ * The PMC goes on while you read: the values of a range may be of different moments, and even the halves of
+ * one value. When the controller hangs, its signals no longer change, but reads and writes are still RC_OK:
+ * handles.h tells how to notice that.
+ *
+ * If you write back a byte that you have read, you undo what the PMC has changed in it since: to change a
+ * bit, use pmc_write_pmc_address_bit. What your program has set stays set when it ends or crashes: let the
+ * PMC's program end a pulse.
+ *
+ * X and Y can differ from the real signals, as somebody may have overridden them (below): for what the
+ * machine sends and gets, use pmc_read_machine_signal. A write to X changes only the PMC's own copy of an
+ * input. To set an input as if the machine had sent it, use pmc_force_status_bit.
  */
 #ifndef KALEP_PMC_SIGNALS_H
 #define KALEP_PMC_SIGNALS_H
@@ -25,8 +32,8 @@
 
 /* ---- Ranges ------------------------------------------------------------------------------------------- */
 
-/* The areas that have a number besides their letter. X and Y are the machine's inputs and outputs, T timers,
- * C counters, K keep relays, D the data table, E extra relays. */
+/* The areas that have a number besides their letter. X and Y are the machine's inputs and outputs, K keep
+ * relays, D the data table, E extra relays. T are timers and C counters: words without a sign. */
 enum {
     PMC_G = 0,
     PMC_F = 1,
@@ -69,9 +76,9 @@ typedef struct {
     } data;
 } PmcRangeRecord;
 
-/* Reads the range into the record, but whole values only: a word from byte 10 to 10 is RC_OK, and nothing is
+/* Reads a range into the record, but only whole values: a word from byte 10 to 10 is RC_OK, and nothing is
  * read. RC_LENGTH when the record is too short, RC_ATTRIBUTE for an area that the path does not have,
- * RC_NUMBER for bytes outside of it. Where a letter has several areas (pmc_rdpmcinfo), the range must lie in
+ * RC_NUMBER for bytes outside of it. If a letter has several areas (pmc_rdpmcinfo), the range must lie in
  * one of them. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdpmcrng(uint16_t handle, uint16_t area, uint16_t type, uint16_t first,
                                              uint16_t last, uint16_t length, PmcRangeRecord* range);
@@ -116,7 +123,7 @@ typedef struct {
     struct {
         uint8_t letter;       /* such as 'X' */
         uint8_t attribute;    /* its low bits */
-        uint16_t first, last; /* numbers of bytes */
+        uint16_t first, last; /* numbers of bytes; 65535 also stands for higher ones */
     } areas[64];
 } PmcInfoRecord;
 
@@ -200,8 +207,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_getpmcptr(uint16_t handle, uint16_t area, ui
  */
 
 /* An address from a text: "X10.3", "D100", the name of a symbol, or any of them behind the unit type of
- * another path: "2:R0.1", "S:R0". RC_DATA for another text. Each call asks the PMC whether the text is a
- * symbol, which takes time: keep the address of what you read again and again, until its symbols are edited
+ * another path: "2:R0.1", "S:R0". RC_DATA for another text. Each call first asks the PMC whether the text
+ * is a symbol, which takes time. So keep the address of what you read often, until symbols are edited
  * (pmc_get_object_update_counter). */
 KALEP_EXPORT int16_t KALEP_CALL pmc_parse_string_into_pmc_address(uint16_t handle, const char* text,
                                                                   uint32_t* address, uint8_t* is_byte);
@@ -273,8 +280,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_address_attribute(uint16_t handle, u
  * Single values by their addresses, the lowest byte first. All bytes of a value must lie in one area. A bit
  * is 0 or 1; whatever is not 0 sets it.
  *
- * Writes go to protected areas, too: ask pmc_is_writable_pmc_address before. A write to X changes only the
- * PMC's own copy of an input: to change what the machine sends, use pmc_force_status_bit.
+ * Writes go to protected areas, too: ask pmc_is_writable_pmc_address before.
  */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_pmc_address_uint32(uint16_t handle, uint32_t address,
                                                             uint32_t* value);
@@ -321,35 +327,35 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_logical_xor_vio_address_uint8(uint16_t handl
 /* ---- Overrides ---------------------------------------------------------------------------------------- */
 /*
  * Bits of X and Y can be overridden: they have a value of their own then, and don't follow the machine until
- * you reset them. Do that before you return the permission or free the handle, which may leave them so. Other
- * reads of Y still tell what the PMC wants: pmc_read_machine_signal tells what the machine gets.
+ * you reset them. Do that before you return the permission or free the handle, which may leave them so.
  *
- * `object` is a permission for PMC_OVERRIDES, wanted with 12 (pmc_permissions.h), on the path of the address.
- * RC_ATTRIBUTE for letters other than X and Y, RC_NUMBER for bytes that can't be overridden.
+ * `object` is a permission for PMC_OVERRIDES, wanted with 12 (pmc_permissions.h), on the path of the
+ * address. RC_ATTRIBUTE for letters other than X and Y, RC_NUMBER for bytes that can't be overridden.
  */
 KALEP_EXPORT int16_t KALEP_CALL pmc_can_apply_override(uint16_t handle, uint32_t address);
 
-/* An overridden bit keeps its value at first; pmc_force_status_bit changes it. `mask` tells which bits of the
- * byte, such as 0x08 for bit 3; the bit in `address` doesn't count. */
+/* Override bits of a byte, or reset them: those of `mask`, such as 0x08 for bit 3, not the one of
+ * `address`. An overridden bit keeps its value at first; pmc_force_status_bit changes it. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_set_override(uint16_t handle, uint32_t object, uint32_t address,
                                                  uint8_t mask);
 KALEP_EXPORT int16_t KALEP_CALL pmc_reset_override(uint16_t handle, uint32_t object, uint32_t address,
                                                    uint8_t mask);
-/* All bits of the path that the handle addresses, whoever has overridden them. */
+/* Resets all bits of the path that the handle addresses, whoever has overridden them. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_reset_all_override(uint16_t handle, uint32_t object);
 
-/* The overridden bits of so many bytes. The call fails when one of the bytes can't be overridden. */
+/* The overridden bits of `count` bytes. The call fails when one of the bytes can't be overridden. To find
+ * all overrides, don't stop there: more bytes can follow from 200, 400, 600, 800 and 1000 on. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_override_status(uint16_t handle, uint32_t address, uint32_t count,
                                                         uint8_t* masks);
 
-/* Change a bit or a byte, of any letter. Overridden bits stay overridden, with the new value. Other inputs
- * change as if the machine had sent it. All else, also an input that can't be overridden, is written like the
- * values above. */
+/* Set a bit or a byte, of any letter. Overridden bits stay overridden, with the new value. Other inputs
+ * change as if the machine had sent the value. All else, also an input that can't be overridden, is written
+ * as above. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_force_status_bit(uint16_t handle, uint32_t address, uint8_t value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_force_status_byte(uint16_t handle, uint32_t address, uint8_t value);
 
-/* So many bytes as the machine sends them (X) or gets them (Y). If the first can't be overridden, all come as
- * the PMC has them; if only a later one can't, RC_NUMBER. */
+/* `count` bytes as the machine sends them (X) or gets them (Y). If the first can't be overridden, all come
+ * as the PMC has them; if only a later one can't, RC_NUMBER. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_machine_signal(uint16_t handle, uint32_t address, uint32_t count,
                                                         uint8_t* bytes);
 
@@ -382,7 +388,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_raw_memory(uint16_t handle, uint32_t ad
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_raw_memory(uint16_t handle, uint32_t address, uint32_t length,
                                                      const void* bytes);
 
-/* What it is for, only the PMC knows. No function gives it back. */
+/* Takes memory from the PMC. What it is for, only the PMC knows. No function gives it back. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_allocate_work_memory(uint16_t handle, uint32_t size, uint32_t* memory);
 
 /* ---- Signals of the CNC ------------------------------------------------------------------------------- */

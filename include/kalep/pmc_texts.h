@@ -1,14 +1,16 @@
 /*
  * Texts of the PMC: symbols and comments of its signals, messages and titles.
  *
- * Everything here works on the path and program that the handle addresses (pmc.h), or on those of `object`, a
- * permission (pmc_permissions.h). Address its program all the same, or many functions answer RC_PMC_CODE_19.
+ * Everything here works on the path and program that the handle addresses, or on those of `object`, a
+ * permission (pmc_permissions.h). Address the object's program all the same: else many functions answer
+ * RC_PMC_CODE_19, and titles of messages are those of another path. The head of pmc.h holds here, too.
  *
  * RC_REJECTED: what is read has changed meanwhile, so read it again. An object that was wanted with 3 or 4 is
  * RC_REJECTED or RC_PMC_CODE_19 once somebody has changed it, until pmc_retrieve_permission is RC_OK.
  * RC_SYSTEM for a text that is too long to be sent, however often you try.
  *
  * Only the PMC knows whether positions begin with 0, writes replace entries, and deletions move the others.
+ * Where there is no entry, a read can be RC_OK, with empty texts.
  */
 #ifndef KALEP_PMC_TEXTS_H
 #define KALEP_PMC_TEXTS_H
@@ -18,17 +20,17 @@
 /* ---- Symbols and comments ----------------------------------------------------------------------------- */
 
 /* In this section and the next two, `object` is for PMC_SYMBOLS; 0 reads the symbols and comments of the
- * addressed program. 480 bytes are room for any text. A size is that of the buffer, and a longer text is cut
- * to it. For a text that you don't want, pass NULL: with size 0, most functions write all of it. */
+ * addressed program. A size is that of the buffer, and a longer text is cut to it. 480 bytes are room for
+ * any text. For a text that you don't want, pass NULL: with size 0, most functions write all of it. */
 
-/* Of an address (pmc_signals.h): of a bit, or of its byte. An address on another path than the handle's is
- * looked up in the first program there. */
+/* The symbol and the comment of an address (pmc_signals.h): of a bit, or of its byte. An address on another
+ * path than the handle's is looked up in the first program there. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_bit(uint16_t handle, uint32_t address, char* symbol,
                                                    int32_t symbol_size, char* comment, int32_t comment_size);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_byte(uint16_t handle, uint32_t address, char* symbol,
                                                     int32_t symbol_size, char* comment, int32_t comment_size);
 
-/* Of an address that the values describe. The first function always takes the path's first program. */
+/* Those of an address that the values describe. The first function takes the path's first program. */
 typedef struct {
     uint8_t path;
     uint8_t program; /* its place, not its number */
@@ -60,18 +62,18 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_maximum_size(uint16_t handle, uin
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symbol_object_version(uint16_t handle, uint32_t object,
                                                               uint32_t* version);
 
-/* Comments come in sets. What the values mean, the PMC knows. */
+/* Comments come in sets. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_available_comment_set(uint16_t handle, uint32_t object,
                                                               uint32_t* sets);
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_comment_set(uint16_t handle, uint32_t object, uint32_t value1,
                                                        uint32_t value2, uint32_t* set);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_current_comment(uint16_t handle, uint32_t object, uint32_t* set);
 
-/* An entry of the table. A read cuts no text: bring buffers that are long enough. A write takes at most 472
- * bytes for all texts together, with their terminators. What becomes of texts that are missing there, only
- * the PMC knows: to keep a text, write it, too. */
+/* An entry of the table. A read cuts no text: bring 480 bytes for each. A write takes at most 472 bytes for
+ * all texts together, with their terminators. Only the PMC knows what becomes of texts that a write leaves
+ * out: to keep one, write it, too. */
 typedef struct {
-    uint32_t address;
+    uint32_t address;      /* with its path (pmc_signals.h) */
     uint16_t kind;         /* 0 or 1 */
     int16_t comment_count; /* how many `comments` has; a read needs it, too, and leaves it */
     char* symbol;
@@ -80,7 +82,7 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_symcmt_entry(uint16_t handle, uint32_t object, uint32_t position,
                                                       PmcSymcmtEntry* entry);
-/* `mode` is 0 or 1; what it means, the PMC knows. */
+/* `mode` is 0 or 1. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_symcmt_entry(uint16_t handle, uint32_t object, uint32_t position,
                                                        const PmcSymcmtEntry* entry, uint8_t mode);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_symcmt_entry(uint16_t handle, uint32_t object, int32_t position);
@@ -95,8 +97,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_symcmt_entry_by_symbol(uint16_t handl
 /* ---- Symbols with a scope of their own ---------------------------------------------------------------- */
 
 /* They hold in a part of a program only. What the values mean, the PMC knows: `value1` of one function need
- * not be that of another. Values behind a pointer are sent, and become answers. A read cuts no text, a
- * write takes texts of up to 455 characters. When a write or a change fails, it may have stored some. */
+ * not be that of another. Values behind a pointer are sent, and become answers. A read cuts no text, and is
+ * RC_NOT_READY when the PMC doesn't tell all of them. A write takes texts of up to 455 characters. When a
+ * write or a change fails, it may have stored some. */
 typedef struct {
     uint32_t words[3];
     int16_t comment_count; /* how many `comments` has; a read needs it, too */
@@ -135,7 +138,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_delete_scoped_symcmt(uint16_t handle, uint32
 
 /* ---- Lists of symbols and comments -------------------------------------------------------------------- */
 
-/* The symbols of an address and of its bits 0 to 7, into nine buffers of this size. */
+/* The symbols of an address and its bits 0 to 7, into nine buffers of `size`. Address its path first. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_all_associated_symbols(uint16_t handle, uint32_t address,
                                                                char** symbols, int32_t size);
 
@@ -215,7 +218,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_message_entry_position(uint16_t handl
 /* `data` gets up to 476 bytes, maybe without a terminator: fill 480 with zeros before. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_entry_data(uint16_t handle, uint32_t object,
                                                             uint32_t position, char* data);
-/* `text` has at most 475 characters. */
+/* `text` has at most 475 characters. Only the PMC knows whether it takes the `data` of a read. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_write_message_entry(uint16_t handle, uint32_t object, uint32_t position,
                                                         const char* text);
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_message_entry(uint16_t handle, uint32_t object, uint32_t position);
@@ -240,11 +243,12 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_multi_lang_message_data(uint16_t handle
 
 /* ---- Titles ------------------------------------------------------------------------------------------- */
 
-/* Of a sequence program: its builder, machine, date and others, as the PMC keeps them. `object` is for
- * PMC_TITLE; 0 reads those of the addressed program.
+/* The title of a sequence program: its builder, machine, date and others, as the PMC keeps them. `object`
+ * is for PMC_TITLE; 0 reads the title of the addressed program.
  *
- * The PMC keeps 32 characters of a text, or as many as its field says. A write replaces all texts: read them
- * before. Best write a PmcTitle2: what becomes of the texts that PmcTitle lacks, only the PMC knows. */
+ * The PMC keeps 32 characters of a text, or as many as its field says. A write replaces all texts: read
+ * them before, and clear a field before you put a new text into it, as what stands behind a terminator is
+ * sent, too. Best write a PmcTitle2: what becomes of the texts that PmcTitle lacks, only the PMC knows. */
 typedef struct {
     char text1[48];
     char text2[48];
@@ -304,9 +308,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_scoped_symcmt_string(uint16_t handle,
                                                                 const char* text, uint32_t value,
                                                                 PmcSearchPosition* position);
 
-/* Symbols of several programs: from path `first` to path `last`, of which `current` is being searched. The
- * call changes the record, and the next one goes on from there. `object` is for PMC_ALL_SYMBOLS, or for
- * PMC_SYMBOLS on the path of `current`. `bytes` are `count` bytes that the PMC knows, or NULL and 0. */
+/* Searches the symbols of several programs, from path `first` to path `last`; `current` is where the search
+ * is. The call changes the record, and the next one goes on there. `object` is for PMC_ALL_SYMBOLS, or for
+ * PMC_SYMBOLS on the path of `current`. `bytes` has `count` bytes, or is NULL with 0. */
 typedef struct {
     uint32_t value1;
     uint32_t first;
@@ -350,8 +354,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_search_symbol_result(uint16_t handle, ui
                                                              PmcSymbolsFound* found);
 KALEP_EXPORT int16_t KALEP_CALL pmc_end_search_symbol(uint16_t handle, uint32_t task);
 
-/* In the ladders of several programs. `object` may be 0. What the modes are, the PMC knows. `found` is 0 when
- * nothing was found. */
+/* Searches the ladders of several programs. `object` may be 0. What the modes are, the PMC knows. `found`
+ * is 0 when nothing was found. */
 typedef struct {
     const char* text;  /* for the modes 4 and 5 */
     uint32_t program;  /* where the search is: number in the upper half, path in the lower one */

@@ -4,20 +4,24 @@
  *     AxisPositionRecord positions;
  *     if (cnc_absolute(handle, -1, sizeof positions, &positions) == RC_OK) ...
  *
- * `axis` is the number of an axis in the path, from 1, or -1 for all. cnc_axisnum (axes.h) tells how many
- * there are: for a higher number, some controllers answer RC_ATTRIBUTE, others RC_OK and the position 0.
+ * `axis` is the number of an axis in the path, from 1, or -1 for all. For an axis that the path doesn't
+ * have (cnc_axisnum in axes.h), some controllers answer RC_ATTRIBUTE, others RC_OK and the position 0.
  * `length` is the room at `positions` in bytes: RC_LENGTH when the values don't fit.
  *
- * Positions are whole numbers in units of their last decimal place: 12345 with three places is 12.345.
- * cnc_getfigure (axes.h) tells how many places there are, `unit` of cnc_rdaxisdata (axis_data.h) whether they
- * are mm, inches or degrees. For background editing, and cnc_machine3 with type 0 or 2, only the controller's
- * screen shows whether library option 11 has to be 1 for cnc_getfigure.
+ * Positions are whole numbers in units of their last decimal place: 12345 with three places is 12.345. The
+ * places change when a program goes from mm to inches. cnc_rdaxisdata (axis_data.h) tells places and unit
+ * with each position. cnc_getfigure (axes.h, type 0) tells the places alone: `machine_decimals` for
+ * positions of the machine, `decimals` for all others.
  *
- * The controller may mark axes whose positions are to be halved or doubled. cnc_absolute, cnc_relative,
- * cnc_machine, cnc_distance and cnc_nextdistance do so, and the same positions in cnc_rdposfig, axis_data.h
- * and background editing, unless library option 5 is 1. All others come as the controller keeps them: those
- * at the skip signal, of a restart (restart.h), of cnc_machine3 with type 0 or 2, of cnc_machine4 and the
- * functions with _exdgt, offsets (offsets.h), and what cnc_nextdistance_bg reads. Don't mix the two kinds.
+ * Positions can stop at 999999999 while the axis goes on. With six places, that is a metre from the origin.
+ * cnc_rdaxisdata64 tells them whole.
+ *
+ * The controller can mark an axis, so that its positions are halved or doubled when they are read. This
+ * holds for cnc_absolute, cnc_relative, cnc_machine, cnc_distance and cnc_nextdistance, and for the same
+ * positions in cnc_rdposfig, axis_data.h and background editing, unless library option 5 is 1. Machine
+ * positions have marks of their own. All others come as the controller keeps them: those at the skip
+ * signal, of a restart (restart.h), of cnc_machine3 with type 0 or 2, of cnc_machine4 and the functions
+ * with _exdgt, offsets (offsets.h), and what cnc_nextdistance_bg reads. Don't mix the two kinds.
  */
 #ifndef KALEP_POSITIONS_H
 #define KALEP_POSITIONS_H
@@ -27,41 +31,42 @@
 typedef struct {
     int16_t status;   /* 0, except for cnc_machine3 */
     int16_t axis;     /* as it was asked for */
-    int32_t data[96]; /* only as many as were asked for are written */
+    int32_t data[96]; /* a single axis stands first; the rest is not written */
 } AxisPositionRecord;
 
 /* ---- Positions ---------------------------------------------------------------------------------------- */
 
-/* In the coordinate system of the program. Both answer the same. */
+/* Positions in the coordinate system of the program. Whether they contain tool offsets is up to the
+ * controller. Both answer the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_absolute(uint16_t handle, int16_t axis, int16_t length,
                                              AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_absolute2(uint16_t handle, int16_t axis, int16_t length,
                                               AxisPositionRecord* positions);
 
-/* From an origin that can be set (cnc_wrrelpos). Both answer the same. */
+/* Positions from an origin that can be set (cnc_wrrelpos). Both answer the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_relative(uint16_t handle, int16_t axis, int16_t length,
                                              AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_relative2(uint16_t handle, int16_t axis, int16_t length,
                                               AxisPositionRecord* positions);
 
-/* From the origin of the machine. */
+/* Positions from the origin of the machine. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine(uint16_t handle, int16_t axis, int16_t length,
                                             AxisPositionRecord* positions);
 
-/* Type 1 is cnc_machine. Types 0 and 2 are other positions of the machine that the controller keeps; type 0
- * has a status when all axes are read. RC_ATTRIBUTE for other types. */
+/* Type 1 is cnc_machine. Types 0 and 2 are other positions of the machine, with the decimal places of
+ * background editing (see below). Type 0 also gives a `status` when all axes are read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine3(uint16_t handle, int16_t axis, int16_t length, int16_t type,
                                              AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine3_ex(uint16_t handle, int16_t axis, int16_t length, int32_t type,
                                                 AxisPositionRecord* positions);
 
-/* What is left of the running block. Both answer the same. */
+/* How far the axes still go in the running block. Both answer the same. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_distance(uint16_t handle, int16_t axis, int16_t length,
                                              AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_distancem(uint16_t handle, int16_t axis, int16_t length,
                                               AxisPositionRecord* positions);
 
-/* Where the last skip signal came. */
+/* Where the axes were when the last skip signal came. In which coordinates is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_skip(uint16_t handle, int16_t axis, int16_t length,
                                          AxisPositionRecord* positions);
 
@@ -71,8 +76,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_srvdelay(uint16_t handle, int16_t axis, int1
 KALEP_EXPORT int16_t KALEP_CALL cnc_accdecdly(uint16_t handle, int16_t axis, int16_t length,
                                               AxisPositionRecord* positions);
 
-/* The slides and the allowances of the axes. These leave `status` alone. `dec` of cnc_rdaxisdata, types 16
- * and 17, tells their decimal places. */
+/* The slides and the allowances of the axes. Their decimal places are `dec` of cnc_rdaxisdata, types 16 and
+ * 17. These leave `status` alone. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_slide(uint16_t handle, int16_t axis, int16_t length,
                                           AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_allowance(uint16_t handle, int16_t axis, int16_t length,
@@ -83,10 +88,10 @@ typedef struct {
     int32_t dec; /* decimal places */
 } PositionFigureRecord;
 
-/* Positions with their decimal places. `kind` is 0 for those in the program, 1 of the machine, 2 relative, 3
- * for what is left of the running block, 8 at the skip signal, 9 and 10 for the delays of servos and of
- * acceleration; others are RC_NUMBER. `count` is the room, then the records written. For all axes these are
- * max_axes (cnc_sysinfo), and 0 for those that the path doesn't have. */
+/* Positions with their decimal places. `kind` is 0 for those in the program, 1 of the machine, 2 relative,
+ * 3 for the distance to go, 8 at the skip signal, 9 and 10 for the delays of servos and of acceleration.
+ * `count` is the room, then the records written. For all axes these are max_axes (cnc_sysinfo), and 0 for
+ * those that the path doesn't have. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdposfig(uint16_t handle, int16_t kind, int16_t axis, int16_t* count,
                                              PositionFigureRecord* positions);
 
@@ -105,8 +110,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_nextdistance_bg(uint16_t handle, int16_t axi
 
 /* ---- Overlapping movements ---------------------------------------------------------------------------- */
 
-/* Both answer the same: max_axes values (cnc_sysinfo) in units of the program, then as many in units of the
- * machine (`machine_decimals` of cnc_getfigure); 8 of each with LIBOPT_AXIS_LIMIT_8. `axis` must be -1. */
+/* How far movements overlap those of the program, for all axes: `axis` must be -1. These are max_axes
+ * values (cnc_sysinfo) in units of the program, then as many in units of the machine (`machine_decimals` of
+ * cnc_getfigure). With LIBOPT_AXIS_LIMIT_8, they are 8 of each. Both functions answer the same. */
 typedef struct {
     int16_t reserved;
     int16_t axis;
@@ -118,13 +124,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovrlap(uint16_t handle, int16_t axis, int
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovrlapm(uint16_t handle, int16_t axis, int16_t length,
                                                OverlapRecord* overlaps);
 
-/* Cancels the overlap of an axis, or of all with -1. Whether they move by that is up to the controller. */
+/* Cancels the overlap of an axis, or of all with -1. Whether this moves them is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_canmovrlap(uint16_t handle, int16_t axis);
 
 /* ---- Positions of background editing ------------------------------------------------------------------ */
 
-/* These leave `status` alone. All but cnc_absolute_qgd are halved or doubled by marks of their own: compare
- * them with the positions above only while library option 5 is 1. */
+/* The positions that background editing shows. `status` isn't written. Where cnc_getfigure tells one
+ * decimal place more with library option 11, only the controller's screen shows whether these have it. All
+ * but cnc_absolute_qgd are halved or doubled by marks of their own: compare them with the positions above
+ * only while library option 5 is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_absolute_bg(uint16_t handle, int16_t axis, int16_t length,
                                                 AxisPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_relative_bg(uint16_t handle, int16_t axis, int16_t length,
@@ -142,8 +150,8 @@ typedef struct {
     int32_t dgt;  /* digits */
 } ExDigitPositionRecord;
 
-/* Write a record for each axis of the path (cnc_axisnum). RC_NO_OPTION or RC_UNKNOWN on controllers that
- * don't have these positions. */
+/* The positions of all axes of the path: make room for as many records as cnc_axisnum tells. RC_NO_OPTION
+ * or RC_UNKNOWN on controllers that don't have these positions. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_absolute2_exdgt(uint16_t handle, ExDigitPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_relative2_exdgt(uint16_t handle, ExDigitPositionRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine_exdgt(uint16_t handle, ExDigitPositionRecord* positions);
@@ -153,36 +161,35 @@ typedef struct {
     int16_t status;
     int16_t axis;
     int32_t reserved;
-    ExDigitPositionRecord data[96]; /* only as many as were asked for are written */
+    ExDigitPositionRecord data[96]; /* a single axis stands first; the rest is not written */
 } ExDigitMachineRecord;
 
-/* The types are those of cnc_machine3; type 0 always has a status. */
+/* Machine positions, with the types of cnc_machine3. Type 0 always gives a `status`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_machine4(uint16_t handle, int16_t axis, int16_t length, int16_t type,
                                              ExDigitMachineRecord* positions);
 
 /* ---- Presets ------------------------------------------------------------------------------------------ */
 
-/* Give the axes other positions where they stand: cnc_wrrelpos the relative ones, cnc_prstwkcd those in the
- * work coordinates. `axis` and the values stand in the record; `status` means nothing. With axis -1 there
- * must be a value for each axis of the path; the whole record is always long enough.
+/* Give axes new positions where they stand: cnc_wrrelpos relative ones, cnc_prstwkcd those in the work
+ * coordinates. For one axis, preset->axis is its number, and its value always stands in data[0]. With axis
+ * -1, data has a value for each axis of the path. `length` is the size of the record.
  *
- * The values have as many decimal places as cnc_getfigure tells while library option 11 is 1. Where that is
- * one more than positions are read with, multiply what was read by 10. Whether the controller halves or
- * doubles the values of marked axes, too, is up to it. */
+ * The values have as many decimal places as `decimals` of cnc_getfigure tells with library option 11. Where
+ * that is one more than positions are read with, multiply what was read by 10. Whether the controller
+ * halves or doubles the values of marked axes is up to it. */
 typedef AxisPositionRecord AxisPresetRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrelpos(uint16_t handle, int16_t length, const AxisPresetRecord* preset);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prstwkcd(uint16_t handle, int16_t length, const AxisPresetRecord* preset);
 
-/* The same with doubles, on controllers that have them. The values have `dec` decimal places; a negative one
- * stands for those of cnc_wrrelpos. `dgt` means nothing. More than 82 axes go in parts: when one is refused,
- * those before it have their new positions. */
+/* The same with doubles, on controllers that have them. They are in units of their last decimal place, too:
+ * 1.5 is 1500 with `dec` 3. A negative `dec` stands for the places of cnc_wrrelpos. `dgt` isn't read. */
 typedef ExDigitMachineRecord AxisPreset64Record;
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrrelpos64(uint16_t handle, int16_t length,
                                                const AxisPreset64Record* preset);
 KALEP_EXPORT int16_t KALEP_CALL cnc_prstwkcd64(uint16_t handle, int16_t length,
                                                const AxisPreset64Record* preset);
 
-/* Sets the FRP. What that is, and what changes by it, is up to the controller. */
+/* Sets the FRP of an axis, or of all with -1. What that is and does is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setfrp(uint16_t handle, int16_t axis);
 
 /* ---- Sampled positions -------------------------------------------------------------------------------- */
@@ -197,22 +204,22 @@ typedef struct {
     uint8_t reserved;
 } GrpPosRecord;
 
-/* Every sample from the start on, one after the other. A read waits for its sample, whatever the handle's
- * time-out; RC_END_OF_DATA when the controller has ended the sampling. Only the handle that started it reads
- * and stops it, on the same path.
+/* Every sample from the start on, one after the other. A read waits for its sample, without a limit. Only
+ * the handle that started the sampling reads and stops it, on the same path.
  *
- * Stop it in any case, also after RC_END_OF_DATA. Until then, many other functions, such as cnc_rdtimer,
- * answer RC_BUSY, or wait when other threads and programs call them, and no other program can connect
- * (RC_BUSY). To sample for long, take one of the ways below. */
+ * Always stop it, also when the controller has ended it (RC_END_OF_DATA). Until then many functions, such
+ * as cnc_rdtimer, wait or answer RC_BUSY, and no other program can connect. To sample for long, take one of
+ * the ways below. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos(uint16_t handle, uint16_t* count, GrpPosRecord* positions);
 KALEP_EXPORT int16_t KALEP_CALL cnc_stop_grppos(uint16_t handle);
 
-/* Two ways in which any handle reads the samples, each once, and may stop them for all. RC_UNKNOWN while
- * there is no new one, which is for ever where the controller takes none; set `count` anew then. Up to four
- * wait to be read, and may come in another order than they were taken. `mode` of cnc_rd_grppos2 is 0. With 1
- * and 2, `values` are two others, each of them twice, of a sample that may be old; with 0, that one doesn't
- * come any more. */
+/* Two ways that keep nobody waiting. All handles share the samples: each one is read once, and a stop ends
+ * the sampling for all. Up to four wait to be read, and can come in another order than they were taken.
+ * RC_UNKNOWN: there is no new one, or the controller takes none.
+ *
+ * `mode` of cnc_rd_grppos2 is 0. Modes 1 and 2 read two other values, each of them twice, of a sample that
+ * may be old. Mode 0 doesn't read that sample any more. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos2(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos2(uint16_t handle, uint16_t* count, GrpPosRecord* positions,
                                                int16_t mode);
@@ -226,7 +233,7 @@ typedef struct {
     uint16_t word; /* the lower half of its parameter 24855 */
 } GrpAxisInfo;
 
-/* What the records of a sample belong to, in the same order. For axes without a path, nothing is written. */
+/* To which path each axis of a sample belongs, in the same order. Without a path, nothing is written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grpaxisinfo(uint16_t handle, uint16_t* count, GrpAxisInfo* axes);
 
 #endif

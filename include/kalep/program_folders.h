@@ -4,18 +4,22 @@
  * Everything here speaks of the handle's path (cnc_setpath). Each path can have its own programs.
  *
  * A program is named by its path, as in "//DRIVE/FOLDER/O1234", or by its number from 1 on; "MDI" and
- * 0xFFFFFFFF are the program of the MDI mode. A folder is named as in "//DRIVE/FOLDER/". A path has at most
- * 244 characters, that of a folder 212. With RC_DATA, `error` of cnc_getdtailerr tells what was wrong: mostly
- * 1 or 2 is a name or number, but of two paths either can be meant.
+ * 0xFFFFFFFF are the program of the MDI mode. Where folders have programs of the same number, it can mean
+ * another one than the one that runs. A program without a number is read as 0. Use paths then.
  *
- * Whether a program that runs, or is called by one, can be deleted, renamed or replaced, is up to the
- * controller: look first, on each path (cnc_exeprgname2 in program_text.h, cnc_pdf_rdmain).
+ * A folder is named as in "//DRIVE/FOLDER/". A path has at most 244 characters, that of a folder 212. With
+ * RC_DATA, `error` of cnc_getdtailerr tells what was wrong: 1 or 2 is mostly a name or number.
  *
- * Functions with numbers of 16 bits cut those above 32767, which can mean another program then. Where
- * cnc_progdigit tells 8 digits, use the functions with "o8" in their names.
+ * The controller may let you delete, rename or replace a program that is in use. Look first, on each path:
+ * cnc_exeprgname2 (program_text.h) tells the program that runs or is held, cnc_pdf_rdmain the main program,
+ * which may have called it, and cnc_pdf_rdactpt_bg the one edited in the background. They may call others.
  *
- * Paths that are read have at most 255 characters and a zero. With library option 10, program numbers have
- * leading zeros (O0012) in listings of folders and in what cnc_pdf_rdactpt and cnc_pdf_rdmain tell. What most
+ * Functions with numbers of 16 bits cut those above 32767: O65548 becomes O12. Where cnc_progdigit tells 8
+ * digits, use the functions with "o8" in their names.
+ *
+ * Paths that are read need room for 256 bytes. Texts in the records of folders and drives may fill their
+ * fields, without a zero at the end. With library option 10, program numbers have leading zeros (O0012) in
+ * listings of folders and from cnc_pdf_rdactpt and cnc_pdf_rdmain, but not from cnc_exeprgname2. What most
  * values mean is up to the controller.
  */
 #ifndef KALEP_PROGRAM_FOLDERS_H
@@ -25,7 +29,9 @@
 
 /* ---- Which programs there are ------------------------------------------------------------------------- */
 
-/* Which folders the lists cover is up to the controller. Comments and times are texts in parentheses. */
+/* Which folders these lists cover is up to the controller, and programs without a number can be missing: to
+ * see all of a folder, use cnc_rdpdf_alldir. Comments and times are texts in parentheses. Only the
+ * controller knows the units of sizes and memory. */
 
 typedef struct {
     int32_t number;
@@ -43,9 +49,9 @@ typedef struct {
     int16_t reserved2[6]; /* not written */
 } ProgDirEntry3;
 
-/* Lists the programs by their numbers. `type` is 0 to 2, `top` the number to begin with, then that of the
+/* List the programs by their numbers. `type` is 0 to 2, `top` the number to begin with, then that of the
  * first program; cnc_rdprogdir4 only takes it. `count` is the room, then the programs that were written. To
- * go on, begin with the last one's number + 1. RC_NUMBER when there are none from this number on. */
+ * go on, begin with the last one's number + 1. RC_NUMBER, or a `count` of 0, when there are no more. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdir2(uint16_t handle, int16_t type, int16_t* top, int16_t* count,
                                                ProgDirEntry2* programs);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdir2o8(uint16_t handle, int16_t type, uint32_t* top, int16_t* count,
@@ -66,8 +72,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgdirtime(uint16_t handle, uint32_t* top,
 
 /* The programs from `start` to `end` as a text that ends with "%". It has no terminator: clear `text` first,
  * with a byte more than `length`. Type 1 writes "%" and a line for each program, "O12(PART)"; type 0 writes
- * "O12O13", and type 2, with the sizes, "O12(PART)3400O13(LID)800". RC_LENGTH when the text is too long: the
- * programs that fit have been written. When there are none, it is only "%", or the call answers RC_NUMBER. */
+ * "O12O13", and type 2 adds the sizes, "O12(PART)3400O13(LID)800". Without a comment, number and size run
+ * together there: "O13800". RC_LENGTH when the text is too long: the programs that fit have been written.
+ * When there are none, it is only "%", or the call answers RC_NUMBER. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdir(uint16_t handle, int16_t type, int16_t start, int16_t end,
                                               uint16_t length, char* text);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdiro8(uint16_t handle, int16_t type, int32_t start, int32_t end,
@@ -85,8 +92,7 @@ typedef struct {
     int32_t main;
 } ProgNumberRecord;
 
-/* The running program and the main program, which may have called it. The last one speaks of background
- * editing. */
+/* The running program and its main program; the last function tells those of background editing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgnum(uint16_t handle, ProgNumberRecord16* numbers);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgnumo8(uint16_t handle, ProgNumberRecord* numbers);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgnumo8_bg(uint16_t handle, ProgNumberRecord* numbers);
@@ -94,22 +100,18 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgnumo8_bg(uint16_t handle, ProgNumberRec
 typedef struct {
     int16_t programs;
     int16_t free_programs; /* how many more there can be */
-    int32_t used_memory;   /* in a unit that only the controller knows */
+    int32_t used_memory;
     int32_t free_memory;
 } ProgInfoRecord;
 
 /* How full the program memory is. `info` is a ProgInfoRecord with type 0; with type 1 it is a text of the
- * same numbers, each in a line, between two "%". `length` is the room there in bytes, with type 1 at least
- * 31. */
+ * same numbers, each in a line, between two "%". `length` is its room in bytes, with type 1 at least 31. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdproginfo(uint16_t handle, int16_t type, int16_t length, void* info);
 
 /* How many digits program numbers can have on the path: 4 or 8. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_progdigit(uint16_t handle, int16_t* digits);
 
 /* ---- Programs by their numbers ------------------------------------------------------------------------ */
-
-/* In which folder a number is looked for is up to the controller: where several have it, use the functions
- * with paths. Up to cnc_renameprog, RC_BUSY can also be a refusal: don't try for ever. */
 
 /* Select or delete a program. cnc_search2 does the same as cnc_searcho8. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_search(uint16_t handle, int16_t number);
@@ -121,11 +123,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_deleteo8(uint16_t handle, uint32_t number);
 /* Deletes all programs of the path; whether in all of its folders, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_delall(uint16_t handle);
 
-/* Adds an empty program. RC_NUMBER where none can have the number, RC_DATA with detail 4 if there is one. */
+/* Adds an empty program. RC_NUMBER if none can have the number, RC_DATA with detail 4 if one has it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_newprog(uint16_t handle, uint32_t number);
 
-/* RC_DATA with detail 2 where no program can have the new number, or when there is one already (detail 14
- * from cnc_copyprog). */
+/* Copy or rename a program. RC_DATA, detail 2: the new number is wrong, or taken (14 from cnc_copyprog). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_copyprog(uint16_t handle, uint32_t source, uint32_t destination);
 KALEP_EXPORT int16_t KALEP_CALL cnc_renameprog(uint16_t handle, uint32_t number, uint32_t new_number);
 
@@ -146,8 +147,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setsumdt(uint16_t handle, int16_t type, cons
 
 /* ---- The running program ------------------------------------------------------------------------------ */
 
-/* Go to a sequence number (N) of the program, and back to its start. The first two are the same, and can take
- * some seconds. RC_MODE: they want `mode` 1 or 10 of cnc_statinfo, and cnc_rewind 1 or 3. */
+/* Go to a sequence number (N), or back to the program's start. The first two are the same, and can take
+ * some seconds. RC_MODE: they want `mode` 1 or 10 of cnc_statinfo, and cnc_rewind 1 or 3. What earlier
+ * blocks set, such as a tool offset, may not be in force: to go on after a stop, see restart.h. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_seqsrch(uint16_t handle, int32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_seqsrch2(uint16_t handle, int32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rewind(uint16_t handle);
@@ -163,8 +165,7 @@ typedef struct {
     uint32_t value2;
 } ScrollWaitMCodeRecord;
 
-/* The controller's scroll-wait M codes, at most 30. `count` is the room or the codes offered, then those that
- * were read or written. */
+/* At most 30 scroll-wait M codes. `count` is the room or the codes offered, then those read or written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_scrlwaitmcode(uint16_t handle, int16_t number, int16_t* count,
                                                      ScrollWaitMCodeRecord* codes);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr_scrlwaitmcode(uint16_t handle, int16_t number, int16_t* count,
@@ -173,19 +174,18 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_del_scrlwaitmcode(uint16_t handle);
 
 /* ---- Locks -------------------------------------------------------------------------------------------- */
 
-/* Other users of the controller can't edit a locked program. But it can't tell the programs on the PC apart:
- * whether all of them still can, or not even yours, is up to it, as is what a lock for execution
- * (cnc_setpdf_pglockexec) prevents. Locks stay when the handle is freed. Lock without a time-out
- * (LIBOPT_REQUEST_TIMING 0): after one, the library unlocks the program, which may undo the lock of somebody
- * else. */
+/* Lock and unlock a program. Other users of the controller can't edit a locked one. Whether callers of this
+ * library can, even you, and what a lock for execution prevents, is up to the controller.
+ *
+ * Locks stay when the handle is freed. Lock without a time-out (LIBOPT_REQUEST_TIMING 0): after one, the
+ * library unlocks the program, which may undo the lock of somebody else. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglock(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpdf_pglockexec(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetpdf_pglock(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_setpglock(uint16_t handle, uint32_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetpglock(uint16_t handle, uint32_t number);
 
-/* The first 12 of the programs that are locked. There must be room for 12 paths; `count` tells how many are
- * written. */
+/* The first 12 locked programs. There must be room for 12 paths; `count` tells how many are written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_pglockstat(uint16_t handle, int32_t* count, char (*paths)[256]);
 
 /* The same by numbers. `count` is the room for them, at least 4, then those that were read. */
@@ -199,6 +199,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpglockstat(uint16_t handle, int32_t* count
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_curdir(uint16_t handle, uint16_t kind, char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_curdir(uint16_t handle, uint16_t kind, const char* path);
 
+/* How many system folders there are. */
+KALEP_EXPORT int16_t KALEP_CALL cnc_getsysfolder_num(uint16_t handle, uint16_t* count);
+
 typedef struct {
     char folder[212];
     int16_t first; /* entry, from 0 */
@@ -211,8 +214,9 @@ typedef struct {
 } SubfolderRecord;
 
 /* The folders in a folder. `count` is the room, then those that were read; a failure leaves it. Here and
- * below, RC_NUMBER means that there are none from `first` on, as in an empty folder. Entries may move when
- * others add or delete some between two calls: list them again at the end, and compare. */
+ * below, RC_NUMBER, or a `count` of 0, means that there are none from `first` on, as in an empty folder.
+ * Entries may move when some are added or deleted: read the whole list before you delete, and again to see
+ * whether others have changed it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_subdir(uint16_t handle, int16_t* count,
                                                  const SubfolderRequestRecord* wanted,
                                                  SubfolderRecord* folders);
@@ -220,8 +224,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_subdir(uint16_t handle, int16_t* count
 typedef struct {
     char folder[212];
     int16_t first;   /* entry, from 0 */
-    uint16_t option; /* not used by kind 0 */
-    uint16_t kind;   /* 0: the usual list; 1 and 2 want an option of the controller's own */
+    uint16_t option; /* only for kinds 1 and 2, in a code of the controller */
+    uint16_t kind;   /* 0 to 2; 0 needs no option */
 } FolderRequestRecord;
 
 typedef struct {
@@ -234,8 +238,8 @@ typedef struct {
     char text2[12];
 } FolderEntryRecord;
 
-/* The folders and programs in a folder. `count` is the room, then those that were read. For sizes, comments
- * and dates, see cnc_rdprogdir3. */
+/* The folders and programs in a folder. `count` is the room, then those that were read. cnc_rdprogdir3 tells
+ * sizes, comments and dates, but maybe of the same numbers in another folder. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_alldir(uint16_t handle, int16_t* count,
                                                  const FolderRequestRecord* wanted,
                                                  FolderEntryRecord* entries);
@@ -245,8 +249,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_subdirn(uint16_t handle, const char* f
 
 typedef struct {
     char path[244];
-    uint16_t value;    /* only for selector 0 */
-    uint16_t selector; /* all but 0 are the same */
+    uint16_t value;    /* only for selector 0, in a code of the controller */
+    uint16_t selector; /* 0 or 1; 1 needs no value */
 } ProgramInfoRequestRecord;
 
 typedef struct {
@@ -276,36 +280,34 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_attr(uint16_t handle, const char* path,
                                                const ProgramAttributeRecord* attribute);
 
-/* Adds an empty program; the second form for background editing. RC_DATA with detail 4 when there is one of
- * this name, also from cnc_pdf_rename, cnc_pdf_copy and cnc_pdf_move. Whether the path of a folder makes a
- * folder is up to the controller. */
+/* Adds an empty program; the second form for background editing. The path of a folder may add a folder.
+ * RC_DATA with detail 4 when there is one of this name, also from cnc_pdf_rename, _copy and _move. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_add(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_add_bgedt(uint16_t handle, const char* path);
 
+/* Deletes a program. With the path of a folder, it may delete that and all that lies there. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_del(uint16_t handle, const char* path);
 
 /* Deletes all programs in a folder; whether in its subfolders, too, is up to the controller. An empty
- * `folder` may mean all programs of the path. `kind` is not used. RC_BUSY can be a refusal, as for
- * cnc_delall. */
+ * `folder` may mean all programs of the path. `kind` is not used. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_delall(uint16_t handle, uint16_t kind, const char* folder);
 
-/* The new name has at most 32 characters, and no folder. */
+/* Renames a program. The new name has at most 32 characters, and no folder. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rename(uint16_t handle, const char* path, const char* new_name);
 
-/* Here paths may have 256 characters. */
+/* Copy or move a program. Here and in cnc_pdf_mergeprog, paths may have 256 characters. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_copy(uint16_t handle, const char* source, const char* destination);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_move(uint16_t handle, const char* source, const char* destination);
 
-/* Merges two programs. How, and which of them is changed, is up to the controller. Both paths may have 256
- * characters. */
+/* Merges two programs. How, and which of them is changed, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_mergeprog(uint16_t handle, int16_t mode, const char* path,
                                                   uint32_t value1, uint32_t value2, const char* second_path);
 
 /* Condenses the memory of a program. NULL: of all programs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cond(uint16_t handle, const char* path);
 
-/* Tell, select and release the main program; its path is empty when there is none. Whether cnc_start runs it
- * is up to the controller. */
+/* Tell, select and release the main program; its path is empty when there is none. Whether cnc_start runs it,
+ * and from its first block, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdmain(uint16_t handle, char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_slctmain(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_relsmain(uint16_t handle);
@@ -320,7 +322,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_dncread(uint16_t handle, char* name);
 typedef struct {
     uint16_t count;
     uint16_t reserved;
-    char names[16][12]; /* may fill their fields, without a zero */
+    char names[16][12];
 } DriveListRecord;
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_drive(uint16_t handle, DriveListRecord* drives);
@@ -335,13 +337,17 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdembedf_inf(uint16_t handle, const char* dr
 
 /* Copying and moving are jobs of the controller. Start one, poll it while that answers RC_BUSY, and end it in
  * any case, again after RC_BUSY or RC_TIMEOUT: until then nothing else can start. Whether an end breaks off a
- * job that runs is up to the controller. Only the state tells, in its codes, that a job has failed or wants a
- * restart: the poll and the end answer RC_OK all the same. They work on the job of any handle of the process,
- * so call them only after your own start. RC_NOT_AVAILABLE: there is none. RC_BUSY at the start: another one
- * has not ended, or a transfer (programs.h, devices.h). Paths have at most 256 characters. */
+ * job that runs is up to the controller.
+ *
+ * The poll and the end answer RC_OK also when the job has failed or wants a restart: only `state` tells that,
+ * in the controller's codes. They work on the job of any handle of the process, so call them only after your
+ * own start. RC_NOT_AVAILABLE: there is none.
+ *
+ * RC_BUSY at the start: another job has not ended, or a transfer (programs.h, devices.h). Paths have at most
+ * 256 characters. */
 
-/* The first one is for programs and their folders, the other for files in general. `operation` is 0 or 1, and
- * `mode` 0, 3 or 4. What they mean, also whether the source is kept, is up to the controller. */
+/* The first one is for programs and their folders, the other for any files. `operation` is 0 or 1, `mode` 0,
+ * 3 or 4. What they mean, also whether the source is kept or a file replaced, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cpmv_start(uint16_t handle, uint16_t operation, const char* source,
                                                    const char* destination, uint16_t mode);
 /* Option bit 0 is mode 3, and bit 1 mode 4: never both. What bit 2 means is up to the controller. */
@@ -384,8 +390,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_mountchk(uint16_t handle, uint8_t* moun
  * 2048. It may delete what is on the card. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_create(uint16_t handle, int32_t size, int32_t count);
 
-/* Tells the controller that the entry of a program has changed. Transfers do this themselves; no function
- * tells `entry`. */
+/* Tells the controller that a program's entry has changed, as transfers do. No function tells `entry`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_mcdp_update_entry(uint16_t handle, uint32_t entry);
 
 /* Selects a program on the card, and the block from 0 on at which it goes on. It also takes four values that

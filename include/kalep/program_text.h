@@ -2,8 +2,8 @@
  * The text of programs: read, searched and edited, and what of it runs.
  *
  * Everything here speaks of the handle's path (cnc_setpath). Programs are named as in program_folders.h; a
- * path that is read needs room for 256 bytes. For the running program, begin with cnc_exeprgname2 and
- * cnc_rdexecprog2. What unexplained arguments and values mean is up to the controller.
+ * path that is read needs 256 bytes. For the running program, see cnc_exeprgname2 and cnc_rdexecprog2. Name
+ * it by its path: its number can mean another one. What isn't explained is up to the controller.
  */
 #ifndef KALEP_PROGRAM_TEXT_H
 #define KALEP_PROGRAM_TEXT_H
@@ -12,16 +12,15 @@
 
 /* ---- Lines and characters ----------------------------------------------------------------------------- */
 
-/* How lines and columns are counted, whether a text that is written replaces what stands there, and whether a
- * program can be changed while it runs, is up to the controller. Lines move when others edit the program: see
- * the locks of program_folders.h, and read a line again right before you change it. Texts consist of lines
- * that end with "\n"; a "%" outside of comments ends the program.
+/* Texts consist of lines that end with "\n"; a "%" outside of comments ends the program. The controller
+ * decides how lines and columns are counted, whether written text replaces what stands there, and whether a
+ * running program can be changed. Lines move with each edit, also by others: lock the program
+ * (program_folders.h), and read a line again right before you change it.
  *
- * Reading starts at `line`. `lines` tells how many are wanted, then how many came; `length` is the room for
- * the text, then its length. It has no terminator. A last line that doesn't fit is cut, and not counted: read
- * it again, with more room when `lines` is 0. The closing "%" counts as a line: when `lines` is one more than
- * the text has "\n", the program has ended. Don't go by the last character: a line may have been cut behind a
- * "%" in its comment. */
+ * Read lines from `line` on. `lines` is how many are wanted, then how many came; `length` is the room for
+ * the text, then its length: it has no terminator. A last line that doesn't fit is cut, and not counted:
+ * read it again, with more room when `lines` is 0. The program has ended when `lines` is one more than the
+ * text has "\n": the closing "%" counts as a line, a "%" in a comment doesn't. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line(uint16_t handle, const char* path, uint32_t line, char* text,
                                                uint32_t* lines, uint32_t* length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline(uint16_t handle, uint32_t program, uint32_t line, char* text,
@@ -35,15 +34,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogline2(uint16_t handle, uint32_t progra
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprogdata(uint16_t handle, uint32_t program, uint32_t line, char* text,
                                                uint32_t* lines, uint32_t* length);
 
-/* Of a program that is executed, and of one that is edited in the background. For texts that the controller
- * marks, cnc_rdpdf_execline answers 16 instead of RC_OK. */
+/* Read lines of a program that is executed, and of one that is edited in the background. For texts that the
+ * controller marks, cnc_rdpdf_execline answers 16 instead of RC_OK. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_execline(uint16_t handle, const char* path, uint32_t line,
                                                    char* text, uint32_t* lines, uint32_t* length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line_bgedt(uint16_t handle, const char* path, uint32_t line,
                                                      char* text, uint32_t* lines, uint32_t* length);
 
-/* Write or delete whole lines; a text has at most 1740 characters. RC_REJECTED while the memory card's
- * program is in use. */
+/* Write or delete whole lines. `length` is that of the text without a terminator, at most 1740. When you
+ * write back what you have read, leave out a line that was cut, and the closing "%": it would end the
+ * program there. RC_REJECTED while the memory card's program is in use. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_line(uint16_t handle, const char* path, uint32_t line,
                                                const char* text, int32_t length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_delline(uint16_t handle, const char* path, uint32_t line,
@@ -56,7 +56,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_delprogline(uint16_t handle, uint32_t progra
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrprogline(uint16_t handle, uint32_t program, uint32_t line,
                                                const char* text, int32_t length);
 
-/* Characters within a line. RC_DATA for a text of more than 716. */
+/* Write, delete or replace characters within a line. RC_DATA for a text of more than 716. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_char(uint16_t handle, const char* path, uint32_t line,
                                                uint32_t column, const char* text, int32_t length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_delchar(uint16_t handle, const char* path, uint32_t line,
@@ -67,8 +67,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_replacechar(uint16_t handle, const char*
 
 /* ---- The active program ------------------------------------------------------------------------------- */
 
-/* The active program, and the pointer to its block. RC_REJECTED when there is none; from some controllers
- * also while a program runs, which a 1 in bit 7 of parameter 14853 can prevent. */
+/* The active program, and the pointer to its block, which need not be a line. RC_REJECTED when there is
+ * none; on some controllers also while a program runs, which bit 7 of parameter 14853 can prevent. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt(uint16_t handle, char* path, uint32_t* pointer);
 
 /* The same by the program's number: 0xFFFFFFFF in MDI mode, 0 for a name without a number. */
@@ -90,8 +90,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecptm(uint16_t handle, ProgramPointerRec
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdprgname(uint16_t handle, char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprgnum(uint16_t handle, uint32_t* program);
 
-/* Activate a program at a block. `pointer` is this block, as the functions above tell it, and becomes the one
- * that the controller has chosen. cnc_wrmdipntr does this with `value` 0. */
+/* Activate a program at a block. `pointer` is the block, as the functions above tell it, and becomes the
+ * one that the controller has chosen. The commands of earlier blocks, such as a tool offset, need not be in
+ * force then: see cnc_seqsrch. cnc_wrmdipntr does the same with `value` 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_wractpt(uint16_t handle, const char* path, uint16_t value,
                                                 uint32_t* pointer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wractpt(uint16_t handle, uint32_t program, uint16_t value,
@@ -106,9 +107,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt_bgedt(uint16_t handle, char* pat
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_wractpt_bgedt(uint16_t handle, const char* path, uint16_t value,
                                                       uint32_t* pointer);
 
-/* The main program, while a subprogram may be the active one. RC_CNC_CODE_9 without bit 2 of parameter 11364,
- * on some controllers also without bit 7 of 14853, and on others always; RC_MODE in other modes of
- * cnc_statinfo than 1 and 3. */
+/* The main program, while a subprogram may be active. RC_CNC_CODE_9 without bit 2 of parameter 11364, on
+ * some controllers also without bit 7 of 14853, or always. It wants `mode` 1 or 3 of cnc_statinfo. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdmainpt(uint16_t handle, char* path, uint32_t* pointer);
 
 /* Sets an option of the active program's pointer. There is only the `value` 0. */
@@ -180,13 +180,13 @@ typedef struct {
     ExecProgPart b;
 } ExecProgRecord3;
 
-/* The same text, but some controllers divide it. `parts` is 0 for b alone, from the running block on; 1 for a
- * alone; 2 for b, then a. */
+/* The same text. Where it is divided, the functions above leave out its first part, which can hold the
+ * running block. `parts` is 0 for b alone, from the running block on; 1 for a alone; 2 for b, then a. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog3(uint16_t handle, int16_t* parts, ExecProgRecord3* program);
 
 /* ---- Machining times ---------------------------------------------------------------------------------- */
 
-/* The machining times that the controller keeps of programs. */
+/* The first 10 of the machining times that the controller keeps of programs. */
 typedef struct {
     int16_t count; /* of entries that are written */
     struct {
@@ -228,9 +228,8 @@ typedef struct {
     uint8_t data[24];
 } ScheduleRecord;
 
-/* The entries `first` to `last` of the path's schedule, from 1 to 20. RC_OK also when `first` is above `last`
- * and nothing is done. `entries` is an array of 20: entry n is entries[n - 1], whatever `first` is. Others
- * aren't touched. `size` isn't read. */
+/* The entries `first` to `last` of the path's schedule, from 1 to 20. `entries` is always an array of 20:
+ * entry n is entries[n - 1]. If `first` is above `last`, nothing is done, with RC_OK. `size` isn't read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdscdldat(uint16_t handle, uint16_t first, uint16_t last, uint16_t size,
                                               ScheduleRecord* entries);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrscdldat(uint16_t handle, uint16_t first, uint16_t last, uint16_t size,
@@ -242,12 +241,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdscdlinfo(uint16_t handle, uint16_t* a, uin
 
 /* ---- The MDI program ---------------------------------------------------------------------------------- */
 
-/* The short program that is typed in MDI mode. `length` is the room for its text, at least 255, then its
- * length: 0 in other modes. It has no terminator, but more room than 255 keeps a byte free for one: 501 hold
- * the longest program. */
+/* The short program that is typed in MDI mode. `length` is the room for its text, then its length: 0 in
+ * other modes. Give room for 501 bytes, or the end of a long program can be missing. The text has no
+ * terminator, but this leaves room for one. RC_LENGTH for less than 255. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprog(uint16_t handle, int16_t* length, char* text);
 
-/* At most 255 characters, or 500 on newer controllers. A "%" at their end is left out. */
+/* Writes it: at most 255 characters, or 500 on newer controllers. Separate the blocks as cnc_rdmdiprog
+ * does. A "%" at the end is left out. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmdiprog(uint16_t handle, int16_t length, const char* text);
 
 /* Where it goes on. While another program is active, the pointers read are that program's. These three and
@@ -279,11 +279,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprgstat(uint16_t handle, uint16_t* stat
  * or 5; a word has at most 127 characters, or 240 with kind 5. `count` must not be 0. With RC_DATA, `error`
  * of cnc_getdtailerr tells what was wrong: 3 the kind, 4 the direction, 5 the count, 6 the word.
  *
- * cnc_searchresult gives the controller's answer to the last search, whoever began it. Whether it is a line,
- * and which result or value tells that nothing was found, is up to the controller: look at the text before
- * you change it. With LIBOPT_ASYNC_SEARCHWORD, a long search goes on after the call: cnc_searchresult is
- * RC_BUSY until it ends, and tells a failure once. Always call it then: before, all who write or read
- * programs get RC_BUSY. */
+ * cnc_searchresult gives the controller's answer to the last search, whoever began it. Whether it is a
+ * line, and how it tells that nothing was found, is up to the controller: look before you change the text.
+ *
+ * With LIBOPT_ASYNC_SEARCHWORD, a long search goes on after the call: cnc_searchresult is RC_BUSY until it
+ * ends, and tells a failure once. Always call it, or all who write or read programs get RC_BUSY. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchword(uint16_t handle, uint32_t program, uint32_t line,
                                                uint32_t kind, int16_t direction, uint32_t count,
                                                const char* word);
@@ -305,11 +305,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchword_bgedt(uint16_t handle, const 
                                                          const char* word);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchresult_bgedt(uint16_t handle, uint32_t* result);
 
-/* The same, with the program locked for execution (cnc_setpdf_pglockexec) until the call returns. A lock that
- * you had set may be gone then, too: set it again. Numbers mean programs in the current folder
- * (cnc_rdpdf_curdir, kind 2); the MDI program can only be searched in MDI mode, and isn't locked. Result 8:
- * it could not be locked. A process that is killed during the call leaves it locked, until
- * cnc_resetpdf_pglock. */
+/* The same, with the program locked for execution (cnc_setpdf_pglockexec) until the call returns. That can
+ * also end a lock that you had set: set it again. Result 8: it could not be locked. If the process is
+ * killed during the call, the lock stays until cnc_resetpdf_pglock.
+ *
+ * Numbers mean programs in the current folder (cnc_rdpdf_curdir, kind 2). The MDI program can only be
+ * searched in MDI mode, and isn't locked. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchword2(uint16_t handle, uint32_t program, uint32_t line,
                                                 uint32_t kind, int16_t direction, uint32_t count,
                                                 const char* word);
@@ -319,8 +320,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchword2(uint16_t handle, const char*
 KALEP_EXPORT int16_t KALEP_CALL cnc_searchresult2(uint16_t handle, uint32_t* result);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_searchresult2(uint16_t handle, uint32_t* result);
 
-/* Replaces a word of 1 to 28 characters by another one, which may be empty. `first` and `second` are a range,
- * in terms of the controller; `kind` is 0, 1, 3 or 4. */
+/* Replaces a word of 1 to 28 characters by another one, which may be empty. `kind` is 0, 1, 3 or 4. What
+ * range `first` and `second` are, and whether T12 is also replaced within T120, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_replaceword_all(uint16_t handle, const char* path, uint32_t first,
                                                         uint32_t second, uint16_t kind, const char* old_word,
                                                         const char* new_word);

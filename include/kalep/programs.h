@@ -18,25 +18,29 @@
  *             cnc_upend3(handle);
  *     }
  *
- * Once started, a transfer needs its end, whatever became of its segments. If one answers anything else than
- * above, even RC_BUSY, don't repeat it: the transfer has failed. cnc_dwnend3 makes a whole program of the
- * half that has come, and answers RC_OK: to give up a download, call cnc_upend3, which drops it.
+ * Once started, a transfer needs its end, whatever became of its segments. If one answers anything else
+ * than above, even RC_BUSY, don't repeat it: the transfer has failed. To give up a download, call
+ * cnc_upend3: cnc_dwnend3 makes a whole program of the half that has come, and answers RC_OK.
  *
- * Programs travel as lines between two "%": "%\nO12\nG0X0\nM30\n%". Each begins with its number, which may
- * come back with zeros, as in O0012; on the memory card, a name can stand there instead, as in <SHAFT>. There
- * can be several, and each may replace the controller's program of its number: look for them all before you
- * send a text. What follows the closing "%" is lost. Lines end with "\n": leave out the "\r" of files from
- * Windows. Letters beyond ASCII have the controller's codes, not those of the PC.
+ * Programs travel as lines between two "%": "%\nO12\nG0X0\nM30\n%". What follows the closing "%" is lost.
+ * Lines end with "\n", without the "\r" of Windows. Letters beyond ASCII have the controller's codes.
  *
- * A data type tells what is moved: 0 programs, 2 parameters; the others are up to the controller.
- * RC_ATTRIBUTE when it has no such data, RC_PROTECTED for parameters that are protected, RC_DATA or RC_NUMBER
- * for a program that is not there. RC_NOT_AVAILABLE for a segment or an end without a transfer.
+ * A text can bring several programs. Each begins with its number, which may come back with zeros, as in
+ * O0012; on the memory card, a name can stand there instead, as in <SHAFT>. Each may replace the
+ * controller's program of its number: look through the whole text before you send it.
  *
- * Until the end, other threads and programs wait when they start a transfer, on some controllers also when
- * they write anything else, or read programs, alarm histories, guidance and some other data, as long as their
- * handles want (LIBOPT_REQUEST_TIMING). In the thread of the transfer, all these answer RC_BUSY, with any
- * handle. A start can also answer RC_BUSY until a job that somebody has started is ended: a transfer of
- * devices.h, or copying, moving, saving or loading (program_folders.h).
+ * A data type tells what is moved of the handle's path: 0 programs, 2 parameters; the others are up to the
+ * controller. Uploads of the types 7, 78, 99, 103 and 104 can have the PC's letters: don't send them back.
+ *
+ * RC_ATTRIBUTE when the controller has no such data, RC_PROTECTED for parameters that are protected, RC_DATA
+ * or RC_NUMBER for a program that is not there. RC_NOT_AVAILABLE for a segment or an end without a transfer,
+ * also when the handle is on another path now: go back and end it there.
+ *
+ * Until the end, other threads and programs wait when they start a transfer, as long as their handles want
+ * (LIBOPT_REQUEST_TIMING). On some controllers they also wait when they write anything, or read programs,
+ * alarm histories, guidance and some other data. In the thread of the transfer, all these answer RC_BUSY,
+ * with any handle. A start can also answer RC_BUSY until somebody's job has ended: a transfer of devices.h,
+ * or copying, moving, saving or loading (program_folders.h).
  *
  * The thread of your window may be one that waits. If the thread with the transfer then waits for the window,
  * both stand still for good: show the progress by PostMessage, BeginInvoke or Queue, not by SendMessage,
@@ -50,17 +54,17 @@
 /* ---- Uploads: from the controller --------------------------------------------------------------------- */
 
 /* Starts an upload. For programs, `start` and `end` are the first and the last number, or `start` is -9999
- * for all programs: maybe only those of the current folder. A backup lists the folders (cnc_rdpdf_alldir in
- * program_folders.h) on each path, and brings each program by its path (cnc_upstart4). Other types use
- * neither. */
+ * for all programs; both may mean only the current folder. Other types use neither. For a backup, go to
+ * each path, bring its data, list its folders (cnc_rdpdf_alldir in program_folders.h), and bring each
+ * program by its path (cnc_upstart4). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart3(uint16_t handle, int16_t type, int32_t start, int32_t end);
 
 /* Starts an upload of a program, or of data of type 85, by a name of at most 240 characters; other types
  * ignore it. A program without a "/" is looked for in the current folder (cnc_rdpdf_curdir, kind 2). NULL is
  * that folder: whether a whole folder can be brought is up to the controller.
  *
- * From the memory card, "//MEMCARD/PARTS/O12" brings a program and "//MEMCARD/PARTS/" all of a folder. Each
- * segment from there needs room for 36 bytes, and some lines get a blank at their end. */
+ * From the memory card, "//MEMCARD/PARTS/O12" brings a program and "//MEMCARD/PARTS/" those of a folder, but
+ * not of the folders in it. Segments from there need room for 36 bytes, and some lines end with a blank. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart4(uint16_t handle, int16_t type, const char* name);
 
 /* Reads a segment. `count` is the room, then the bytes read. RC_NOT_READY when there are none yet,
@@ -68,38 +72,39 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upstart4(uint16_t handle, int16_t type, cons
 KALEP_EXPORT int16_t KALEP_CALL cnc_upload3(uint16_t handle, uint32_t* count, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upload4(uint16_t handle, uint32_t* count, void* buffer);
 
-/* Ends an upload, even if data are left, or drops a download: it is over, whatever the result. After an
- * upload, this tells when the controller broke it off: what came until then can look complete. */
+/* Ends an upload, even if data are left, or drops a download: it is over, whatever the result. An upload is
+ * complete only if a segment has answered RC_END_OF_DATA, and the end RC_OK. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upend3(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upend4(uint16_t handle);
 
 /* ---- Downloads: to the controller --------------------------------------------------------------------- */
 
 /* Starts a download. Into which folder (cnc_dwnstart4 names one), and whether it replaces programs of the
- * same numbers, is up to the controller. Type 57 is programs, too, but the controller holds the path until
- * the end, unless bit 6 of parameter 11355 is 1. Don't end it by cnc_dwnend3m, which leaves the path held. */
+ * same numbers, is up to the controller. If it keeps the old one, the download can fail with RC_DATA and
+ * detail 4 (cnc_getdtailerr). Delete the old one only then, and keep a copy: the next download can fail, too.
+ *
+ * Type 57 is programs, too, but the controller holds the path until the end, unless bit 6 of parameter 11355
+ * is 1. Don't end it by cnc_dwnend3m, which leaves the path held. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3(uint16_t handle, int16_t type);
 
 /* Starts a download into a folder, "//DRIVE/FOLDER/", or with NULL into the current one (cnc_rdpdf_curdir,
- * kind 2). With a program's name behind the folder, the controller may still go by the number in the text,
- * and replace that program. A folder that isn't there may show only at the end: RC_DATA. Otherwise, types and
- * names are as for cnc_upstart4.
+ * kind 2). Leave out the program's name: with one, the controller may still go by the number in the text, and
+ * replace that program. Otherwise, types and names are as for cnc_upstart4.
  *
  * The memory card takes programs for a folder only, "//MEMCARD/PARTS/". One of the same name is replaced only
- * while bit 2 of parameter 3201 is 1, and the main program never: a segment or the end answers RC_DATA. When
- * a download of several programs is broken off, the first ones may be on the card. Half a program is deleted,
- * unless the thread or the process that sent it has ended. The one that it was to replace may be gone.
+ * while bit 2 of parameter 3201 is 1, and the main program never: a segment or the end answers RC_DATA.
+ *
+ * When a download is broken off, the card may keep programs that have come whole. Half a program is deleted,
+ * unless the thread or the process that sent it has ended. The old one that it was to replace may be gone.
  *
  * With library option 58, the detail error says what is wrong with the card: 100 the path is too long, 101 it
  * isn't mounted (cnc_mcdp_mount), 102 a program's name follows the folder, 103 its image isn't found, 104 or
- * can't be opened, 105 the folder can't be selected, 106 a line is too long, 107 and 108 the text can't be
- * written. */
+ * can't be opened, 105 the folder can't be selected, 106 a line is too long, 107 and 108 a write failed. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart4(uint16_t handle, int16_t type, const char* name);
 
 /* Starts a download of the program of this number, which can be selected at the end; 0xFFFFFFFF for any
  * programs. While bit 2 of parameter 3201 is 1, in the modes 3, 6 and 7 of cnc_statinfo, the start deletes
- * the main program if it has this number: a download that fails then leaves none. RC_REJECTED when it can't
- * be deleted. */
+ * the main program if it has this number, or answers RC_REJECTED: a download that fails then leaves none. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3m(uint16_t handle, int16_t type, uint32_t number);
 
 /* Sends a segment. `count` is the bytes offered, then the bytes taken. RC_NOT_READY when none can be taken
@@ -108,16 +113,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_download3(uint16_t handle, uint32_t* count, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_download4(uint16_t handle, uint32_t* count, const void* data);
 KALEP_EXPORT int16_t KALEP_CALL cnc_download3m(uint16_t handle, uint32_t* count, const void* data);
 
-/* Ends a download that is complete with a closing "%", and tells whether the controller has taken the data.
- * After RC_BUSY and RC_TIMEOUT, call it again until the result is another one: RC_OK when the data have been
- * taken, RC_NOT_AVAILABLE when not. But after RC_TIMEOUT they may have been taken all the same: look for
- * them. An open upload is ended as by cnc_upend3. */
+/* Ends a download, with a closing "%", and tells whether the controller has taken the data. After RC_BUSY
+ * and RC_TIMEOUT, call it again until the result is another one: RC_OK when the data have been taken,
+ * RC_NOT_AVAILABLE when not. But after RC_TIMEOUT they may have been taken all the same: look for them. An
+ * open upload is ended as by cnc_upend3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend3(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend4(uint16_t handle);
 
-/* The same. Mode 1 also selects the program whose number cnc_dwnstart3m was given, but answers RC_OK even
- * when the controller refuses that, and a start would run another program. cnc_search2 selects it, too, and
- * tells. */
+/* The same. Mode 1 also selects the program whose number cnc_dwnstart3m was given. It doesn't tell when
+ * that fails, and a start would run another program: better select it by cnc_search2. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend3m(uint16_t handle, uint16_t mode);
 
 /* ---- Verification ------------------------------------------------------------------------------------- */
@@ -131,7 +135,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend4(uint16_t handle);
 
 /* ---- Files and path tables ---------------------------------------------------------------------------- */
 
-/* Uploads a file by its name of at most 12 characters; segments are as for cnc_upload3. `type` is 0. */
+/* Uploads a file by its name of at most 12 characters, as by cnc_upload3 and cnc_upend3. `type` is 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fileread_start(uint16_t handle, int16_t type, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fileread(uint16_t handle, uint32_t* count, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fileread_end(uint16_t handle);
@@ -153,10 +157,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_put(uint16_t handle, uint32_t* c
 KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_putend(uint16_t handle);
 
 /* ---- Older functions ---------------------------------------------------------------------------------- */
-/* For programs only. A start answers RC_BUSY also when it is refused: try again only while `error` of
- * cnc_getdtailerr is 1. It is 4 in a wrong mode, else 2 or 3. RC_SYSTEM can be a refusal, too. */
+/* For programs only. Ends are as cnc_upend3 and cnc_dwnend3. A start answers RC_BUSY also when it is refused:
+ * try again only while `error` of cnc_getdtailerr is 1. It is 4 in a wrong mode, else 2 or 3. RC_SYSTEM can
+ * be a refusal, too. */
 
-/* The program of this number; -9999: all programs. */
+/* The program of this number; -9999: all programs. cnc_upstart cuts numbers above 32767. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstarto8(uint16_t handle, int32_t number);
 
@@ -183,52 +188,54 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_cverify(uint16_t handle, const void* data, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
 
 /* ---- DNC operation ------------------------------------------------------------------------------------ */
-/* The path runs a program whose text comes while it runs. The controller has to wait for it; once started,
- * the handle keeps its path until the end. Whether the text needs its "%" is up to the controller. For files
- * that the controller reads itself, see cnc_pdf_dncset (program_folders.h) and cnc_wrdsdncfile
- * (data_server.h).
+/* The path runs a program while its text comes. The controller has to wait for it; once started, the handle
+ * keeps its path until the end. Whether the text needs its "%" is up to the controller. For files that the
+ * controller reads itself, see cnc_pdf_dncset (program_folders.h) and cnc_wrdsdncfile (data_server.h).
  *
  *     char program[64];
+ *     DncDiagnosisRecord now;
  *     if (cnc_dncstart2(handle, program) == RC_OK) {
  *         ... cnc_dnc2(handle, &count, text) while text is left and it answers RC_OK or RC_NOT_READY
+ *         ... then wait until the machine has read all, or the operation is over:
+ *         while (left == 0 && cnc_rddncdgndt(handle, &now) == RC_OK && now.read_index != now.write_index &&
+ *                now.state != 0 && now.abort_state < 0x8000)
+ *             Sleep(10);
  *         cnc_dncend2(handle, left == 0 ? -1 : -32768);
  *     }
- */
+ *
+ * If the operator resets the path and begins another operation before your end, that ends, too: he has to
+ * begin again. */
 
-/* Tells which program the controller wants: a path of at most 64 characters, without a zero behind the
- * longest. cnc_rddncdgndt2 tells it without a start. RC_REJECTED while the controller does not wait.
+/* Begins to feed the program that the controller waits for, and tells its path: the first 64 characters,
+ * with a zero only behind a shorter one. RC_REJECTED while the controller does not wait.
  *
- * It may be that of another path. Then the operation is taken from there all the same, and you can only break
- * it off: look with cnc_rddncdgndt2 before you start. The handle has to be on the path that runs the program
- * (cnc_setpath), or a reset goes unnoticed, and half a program may count as complete.
+ * It may be the program of another path. Look before you start (cnc_rddncdgndt2): after that, you can only
+ * feed it or break it off. Feed it on the path that runs it (cnc_setpath). On another one, a reset goes
+ * unnoticed, and the machine may run the rest of your text as its next program.
  *
- * Only one path of a controller can be fed at a time, beside uploads and downloads. While another thread or
- * program feeds, the call waits for its end, or for the handle's time-out: RC_BUSY. In the thread that feeds,
- * this comes at once.
+ * One program can be fed at a time, beside uploads and downloads. While another thread or program feeds,
+ * the call waits for its end, or for the handle's time-out: RC_BUSY. In the thread that feeds, this comes
+ * at once.
  *
  * A handle that was closed, or whose program was killed, leaves its operation open, and starts answer
- * RC_REJECTED. The first one after the machine has read all that came ends the operation with -32768. If the
- * operator has begun a new one by then, it ends that, and he has to begin again. */
+ * RC_REJECTED. The first one after the machine has read all that came ends the operation with -32768. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncstart2(uint16_t handle, char* program);
 
-/* Sends text. `count` is the bytes offered, then the bytes taken. Offer all that you have: small pieces leave
- * the machine little to run on. RC_NOT_READY until it has read on: try again after a millisecond or two.
+/* Sends text; `count` is as for cnc_download3. Offer all that you have: small pieces leave the machine
+ * little to run on. RC_NOT_READY until it has read on: try again after a millisecond or two.
  *
- * RC_END_OF_DATA when the operation is over, also when the operator has reset the path and begun another: end
- * yours with -32768, and let him begin again. If cnc_resetcntr (restart.h) tells the same as before the
- * start, the program has ended by itself. Only RC_OK changes `count`. */
+ * RC_END_OF_DATA: the operation is over. See why, then end it with -32768. Take the program for broken off
+ * if `abort_state` of cnc_rddncdgndt is 0x8000 or more, or if cnc_resetcntr (restart.h) tells other numbers
+ * than before the start. Otherwise it may have come to its end. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dnc2(uint16_t handle, uint32_t* count, const void* text);
 
-/* Ends the operation, without waiting for the machine. `code` tells it why: -1 when the text is complete,
- * -32768 when it breaks off; also -514, -516 and -517. Others answer RC_DATA and end nothing. Break off at
- * the end of a line: the machine may still run half a one.
+/* Ends the operation. Wait first, as above: the machine may leave out what it has not read by then. `code`
+ * tells why: -1 when the text is complete, -32768 when it breaks off; also -514, -516 and -517. Others
+ * answer RC_DATA and end nothing. Break off behind a whole line: the machine may still run half a line.
  *
- * RC_END_OF_DATA: the operator has reset the path, and another operation waits, which ends, too. Nothing
- * tells whether the machine had read all before: look at the part before he begins again.
- *
- * Whether the machine still runs what it has not read by then is up to the controller. To be sure, wait
- * first: cnc_rddncdgndt tells when it has read all (`read_index` is `write_index`, but also after a reset),
- * or has aborted. */
+ * RC_OK doesn't prove that the machine has run all: the operator may have reset the path (see cnc_dnc2).
+ * RC_END_OF_DATA: he has also begun another operation. Nothing tells how far the machine had read: look at
+ * the part before he begins again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncend2(uint16_t handle, int16_t code);
 
 typedef struct {
@@ -253,13 +260,8 @@ typedef struct {
     uint32_t bytes_written;
 } DncDiagnosisRecord2;
 
-/* With and without an operation; as cnc_dncstart2, maybe that of another path. */
+/* Tell how an operation stands, also without a start. It may be that of another path. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddncdgndt(uint16_t handle, DncDiagnosisRecord* diagnosis);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rddncdgndt2(uint16_t handle, DncDiagnosisRecord2* diagnosis);
-
-/* ---- Folders ------------------------------------------------------------------------------------------ */
-
-/* How many system folders there are. */
-KALEP_EXPORT int16_t KALEP_CALL cnc_getsysfolder_num(uint16_t handle, uint16_t* count);
 
 #endif

@@ -1,8 +1,9 @@
 /*
  * Tools and zones of punch presses, and of laser machines with the punch function.
  *
- * All calls work on the handle's path. They answer RC_NOT_AVAILABLE on other machines and RC_NO_OPTION where
- * the path lacks the function, on laser machines also where bit 0 of parameter 16242 is 0.
+ * All calls work on the handle's path. They answer RC_NOT_AVAILABLE on other machines and RC_NO_OPTION
+ * where the path lacks the function, on laser machines also where bit 0 of parameter 16242 is 0. Zones and
+ * the control of the tools are parameters: a write can change them for other paths, too (params.h).
  *
  * The number of a tool is its place in the controller's table: programs may call it by another one. What its
  * items mean is up to the controller.
@@ -28,10 +29,11 @@ typedef struct {
 /* RC_NO_OPTION also for a path that has nothing but multi-tools. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolinfo(uint16_t handle, ToolDataInfo* info);
 
-/* Values with decimal places are whole numbers in units of the last one; writes need `decimals`, too. One
- * stored out of the range of its item reads as 0 with -1 decimal places: clear its bit in `items` before you
- * write the record. The items 11, 12, 23 and 24 are in mm or inch as the path is: save `unit` of the actual
- * feed (cnc_rdaxisdata, class 5) with them. The items 9, 13 and 25 are angles below 360. */
+/* Values with decimal places are whole numbers in units of the last one; writes need `decimals`, too. A
+ * value out of range reads as 0 with -1 decimal places: clear its bit in `items` before you write the
+ * record. The items 11, 12, 23 and 24 are in mm or inch as the path is: save `unit` of the actual feed
+ * (cnc_rdaxisdata, class 5) with them. The items 9, 13 and 25 are angles below 360. A tool and the
+ * multi-tool of the same number share the items 8 and 9. */
 typedef struct {
     uint16_t items; /* bit 0: item1, to bit 12: item13. Reads set those that exist, writes take these */
     uint16_t reserved;
@@ -54,10 +56,10 @@ typedef struct {
     uint8_t reserved2[21];
 } MultiToolRecord;
 
-/* Read or write the tools from number `first` on, all of which must exist. `count` becomes how many were read
- * or taken, 0 for a wrong range: after a write it can be fewer also with RC_OK. When a write fails, the
- * detail error (cnc_getdtailerr) has the controller's reason. On a path with both kinds of tools, those of
- * multi-tools answer RC_NO_OPTION unless bit 5 of parameter 16282 is 1. */
+/* Read or write `count` tools from number `first` on. `count` becomes how many were read or written: 0 when
+ * one of them doesn't exist. A write can take fewer than wanted also with RC_OK. When it fails, the detail
+ * error (cnc_getdtailerr) has the controller's reason. On a path with both kinds of tools, the functions
+ * for multi-tools answer RC_NO_OPTION unless bit 5 of parameter 16282 is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtooldata(uint16_t handle, int16_t first, int16_t* count,
                                                ToolDataRecord* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtooldata(uint16_t handle, int16_t first, int16_t* count,
@@ -69,14 +71,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmultitldt(uint16_t handle, int16_t first, 
 
 /* ---- Control of the tools ----------------------------------------------------------------------------- */
 
-/* The items are parameters of the controller. */
+/* Each item is a parameter of the controller, or two. */
 typedef struct {
     uint16_t items;       /* bit 0: item1, to bit 4: item5. Reads set all, writes take these */
     int16_t item1, item2; /* 16265 and 16266: up to 9999 */
     int16_t reserved;
     int32_t item3;    /* 16267: up to 99999999 */
     int32_t item4;    /* 1260 of the axis for the tools: up to 999999999; without one 0, and never written */
-    int32_t item5[2]; /* 16269 and 16270: up to 999999999 */
+    int32_t item5[2]; /* 16269 and 16270, always written together: up to 999999999 */
     int8_t decimals;  /* of item4 */
     uint8_t reserved2[21];
 } ToolCtlData;
@@ -89,15 +91,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtlctldata(uint16_t handle, const ToolCtlDa
 
 /* ---- Single items ------------------------------------------------------------------------------------- */
 
-/* Items of 16 bits, and signed ones of 8, are read into `word` alone: clear `value` before. */
+/* Items of 16 bits or less are read into `word` alone: clear `value` before. Of the items 10 and 22, only
+ * its lower 8 bits count. */
 typedef union {
     int32_t value;
     uint16_t word;
 } PunchToolValue;
 
-/* `number` 0 stands for the control of the tools. Where there are multi-tools, 5001 and higher numbers stand
- * for them. Items count from 0, in this order:
- * - control: 1, 2, 3, 4, 5
+/* `number` is that of a tool, 5000 more than that of a multi-tool, or 0 for the control of the tools.
+ * `item` is the place of the item in this order, from 0 on:
+ * - control: 1, 2, 3, 4, 5. Item 3 can be cut to 16 bits: use cnc_rdtlctldata and cnc_wrtlctldata for it
  * - tools: 1, 6, 2, 3, 4, 5, 7, 10, 11, 12, 13, 9, 8
  * - multi-tools: 17, 9, 21, 22, 23, 24, 25, 8, 20
  * RC_ATTRIBUTE for an item that the controller lacks. */
@@ -112,10 +115,9 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1punchtl_ex(uint16_t handle, PunchToolItem* item);
 
-/* How a value is written: items 1 and 2 of the control as PUNCH_WORD, and its item 5 as PUNCH_TWO_VALUES.
- * Items 1 and 6 of tools are words when cnc_rdtoolinfo tells a size of 2 for them, and item 3 of the control
- * when it does for item 1 of tools. All others go as PUNCH_VALUE. RC_LENGTH refuses some wrong forms, but not
- * all: as a word, 70000 arrives as 4464. */
+/* Writes an item. `form` is PUNCH_WORD for the items 1 and 2 of the control, and for the items 1 and 6 of
+ * tools when cnc_rdtoolinfo tells a size of 2 for them. It is PUNCH_TWO_VALUES for item 5 of the control,
+ * else PUNCH_VALUE. RC_LENGTH refuses only some wrong forms: as a word, 70000 arrives as 4464. */
 enum { PUNCH_WORD = 10, PUNCH_VALUE = 12, PUNCH_TWO_VALUES = 16 };
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpunchtl_ex(uint16_t handle, int16_t form, const PunchToolItem* item);
 
@@ -140,18 +142,18 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd2punchtl_ex(uint16_t handle, PunchToolItem
  * when one of them doesn't exist. When a value can't be written, the detail errors are its place in the zone,
  * from 1 on, and the number of the zone.
  *
- * Zones are parameters of the controller (between 16505 and 16558, and between 16930 and 16953). Values have
- * the decimal places of these, which cnc_rdparam tells, and are in mm or inches as they are (ParamRealValue
- * in params.h). Both can change: look before each write.
+ * Values have the decimal places and the unit of their parameters (between 16505 and 16558, and between
+ * 16930 and 16953). cnc_rdparam tells the places; params.h says how to find the unit. Both can change: look
+ * before each write.
  *
- * With this library option (cnc_setlibopt), calls use the controller's own tables of zones instead. What the
- * values are there, with their unit and decimal places, is up to the controller. Only cnc_rdtoolzone and the
- * selection of a zone keep to the parameters. */
+ * With this library option (cnc_setlibopt), calls use the controller's own tables of zones instead. The
+ * unit and the decimal places are up to the controller there. cnc_rdtoolzone and the selection of a zone
+ * keep to the parameters: don't write back what cnc_rdtoolzone tells then. */
 enum { LIBOPT_ZONE_DIRECT = 22 };
 
-/* The first two values are a safety zone's lower and upper limit, or its width and its centre when bit 0 of
- * parameter 16500 is 1. The third one of zone 1 is parameter 16507. A write that fails can leave one limit
- * old and the other new: mend the cause, then write both. */
+/* The first two values are a zone's lower and upper limit. While bit 0 of parameter 16500 is 1, they are
+ * its width and its centre: look at that before each write, too. The third one of zone 1 is parameter
+ * 16507. A write that fails can leave one limit old and the other new: mend the cause, then write both. */
 typedef struct {
     uint16_t flags; /* bit 0: values[0], and so on. Reads set all, writes take these */
     uint16_t reserved;

@@ -6,10 +6,11 @@
  * option. cnc_statinfo2 (status.h) tells whether a restart waits for a confirmation, which
  * cnc_confirm_restart (program_folders.h) gives.
  *
- * cnc_start runs the program from where it stands, also when a search has failed: look first whether that is
- * the block that you want (cnc_rdexecprog2 in program_text.h). A search may go on after its call. Freeing the
- * handle takes nothing back that you have set, such as an axis that is left out, or the codes of the
- * overstore.
+ * A search may go on after its call, and fail. cnc_start (status.h) runs the program all the same, from where
+ * it stands: look first where that is.
+ *
+ * Freeing the handle takes nothing back that you have set, such as an axis that is left out, or the codes of
+ * the overstore.
  */
 #ifndef KALEP_RESTART_H
 #define KALEP_RESTART_H
@@ -30,14 +31,14 @@ typedef struct {
     int32_t positions[192];
 } RestartInfoRecord;
 
-/* What the controller knows about the place at which the program stopped: block counts, modal information and
- * positions. These are max_axes (cnc_sysinfo) of one kind, then as many of another; 8 of each with
- * LIBOPT_AXIS_LIMIT_8. cnc_rdaxisdata (class 1, types 6 and 7) tells the same positions with their decimal
- * places. When a part can't be read, those before it have been written. */
+/* What the controller knows about the place at which the program stopped: block counts, modal information
+ * and positions. The positions are max_axes (cnc_sysinfo) of one kind, then as many of another; 8 of each
+ * with LIBOPT_AXIS_LIMIT_8. cnc_rdaxisdata (class 1, types 6 and 7) tells the same positions with their
+ * decimal places. When a part can't be read, those before it have been written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprstrinfo(uint16_t handle, RestartInfoRecord* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprstrinfom(uint16_t handle, RestartInfoRecord* info);
 
-/* Writes only the block count, which is that of cnc_rdblkcount, and 1 to counts[0]. */
+/* Reads only the block count, which is that of cnc_rdblkcount, and sets counts[0] to 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdblockcount(uint16_t handle, RestartInfoRecord* info);
 
 typedef struct {
@@ -61,14 +62,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrdstatus(uint16_t handle, uint16_t* state
 KALEP_EXPORT int16_t KALEP_CALL cnc_setrstraxis(uint16_t handle, int16_t axis);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clrrstraxis(uint16_t handle);
 
-/* The path's two counters of resets. Whether the end of a program counts, too, is up to the controller. */
+/* The path's two counters of resets. Ends of programs may count, too: a change alone proves no reset. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_resetcntr(uint16_t handle, uint16_t* counters);
 
 /* ---- Restart points ----------------------------------------------------------------------------------- */
 
-/* The places at which the controller can go on. `point` counts from 0; what a negative one means, and the
- * values, words and bytes, is up to the controller. Texts that fill their field have no terminator. Reserved
- * fields are neither read nor written. */
+/* The places at which the controller can go on. `point` counts from 0, which can be the newest or the
+ * oldest. What a negative one means, and the values, words and bytes, is up to the controller. Texts that
+ * fill their field have no terminator. Reserved fields are neither read nor written. */
 
 /* How many points there are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_getpntcnt(uint16_t handle, uint16_t* count);
@@ -90,7 +91,7 @@ typedef struct {
 } RestartListEntry2;
 
 /* Lists the points from `start` on. `count` is the room, 1 to 20 entries (else RC_NUMBER), then the entries
- * written. */
+ * written. Ask for no more than there are: the controller may refuse the whole call. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpntlist(uint16_t handle, int16_t start, int16_t* count,
                                                     RestartListEntry* list);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_rdpntlist2(uint16_t handle, int16_t start, int16_t* count,
@@ -137,7 +138,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_createpnt(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_selectpnt(uint16_t handle, int16_t point);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_search(uint16_t handle, int16_t value);
 
-/* Leaves an axis out of the restart (`on` 1) or takes it in again (0): one, from 1, or all with -1. */
+/* Leaves an axis out of the restart (`on` 1) or takes it in again (0): one, from 1 on in the standard
+ * numbering (axes.h), or all with -1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_setsuppress(uint16_t handle, int16_t axis, int16_t on);
 
 /* The text of the point's DNC program. It needs 100 characters, and has no terminator when it fills them. */
@@ -189,7 +191,8 @@ typedef struct {
     } entries[4];
 } OverstoreRecord;
 
-/* Set each `code` before you read: you get its value. With 0, the controller names a code, too. */
+/* A read tells the value of each `code` that you have set, and names a code itself where that is 0. A write
+ * sends all four entries: to add one, read the others first. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdoverstore(uint16_t handle, OverstoreRecord* overstore);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wroverstore(uint16_t handle, const OverstoreRecord* overstore);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clroverstore(uint16_t handle);

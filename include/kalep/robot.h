@@ -36,8 +36,9 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrsignalname(uint16_t handle, int8_t kind, uint16_t start,
                                                       uint16_t* count, const RoboSignalName* names);
 
-/* Here the kinds 1 and 2 have 256 signals each, up to 16 at once. `selector`, 0 or 1, makes no difference.
- * What a write changes, names or states, and what is cleared, is up to the controller. */
+/* Read, write and clear signals of the kinds 1 and 2, which have 256 each here, up to 16 at once. They may
+ * be others than above: write back only what cnc_robo_rdsignals2 has read. `selector`, 0 or 1, makes no
+ * difference. What a write changes, names or states, and what is cleared, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdsignals2(uint16_t handle, uint8_t selector, int8_t kind,
                                                     uint16_t start, uint16_t* count,
                                                     RoboSignalRecord* records);
@@ -69,7 +70,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_rdgrouplist(uint16_t handle, uint16_t start, uint16_t* count,
                                                      RoboGroupListEntry* groups);
 
-/* RC_DATA with the detail 2 or 3 when the first or the second text is too long. */
+/* Replaces the whole group. RC_DATA with the detail 2 or 3 when the first or the second text is too long. */
 typedef struct {
     uint8_t byte;
     char text1[213];
@@ -78,8 +79,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrgroup(uint16_t handle, uint16_t group,
                                                  const RoboGroupRecord* data);
 
-/* No path may run a program (RC_REJECTED), and all must be in the mode 1 or 3 of cnc_statinfo (RC_MODE).
- * Don't rely on RC_REJECTED: a program that runs or is held can go unnoticed. */
+/* Selects a group. All paths must be in the mode 1 or 3 of cnc_statinfo (RC_MODE), and none may have a
+ * program that runs or is held: RC_REJECTED doesn't tell of all such programs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_selectgroup(uint16_t handle, uint16_t group);
 
 /* ---- Alarm messages ----------------------------------------------------------------------------------- */

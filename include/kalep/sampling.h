@@ -1,5 +1,6 @@
 /*
- * Samples of what the servo drives and spindles do, taken by the controller in its own time.
+ * Samples of what the servo drives and spindles do, taken by the controller in its own time. For a look at
+ * speeds, loads and torques now and then, the monitors of servo.h are enough.
  *
  * Up to eight channels are declared first, then a sampling is started, read while it runs, and ended:
  *
@@ -83,10 +84,12 @@ typedef struct {
     uint16_t fifth;
 } SdStart2Params;
 
-/* Start a sampling. RC_DATA or RC_REJECTED: there are no channels, or others than the handle has declared.
- * RC_BUSY while another handle of the thread has a sampling. What `value` means is up to the controller, most
- * likely a period. `words` gets how many samples of each of the eight channels come at a time. With the other
- * starts, reckon it from the rates (SD_CHANNEL_RATE). */
+/* Start a sampling. What `value` means is up to the controller, most likely a period. `words` becomes how
+ * many samples of each of the eight channels come at a time. With the other starts, reckon that from the
+ * rates (SD_CHANNEL_RATE).
+ *
+ * RC_DATA or RC_REJECTED: there are no channels, or others than the handle has declared. RC_BUSY while
+ * another handle of the thread has a sampling. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmpl(uint16_t handle, int16_t path, int32_t value, int16_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmpl2(uint16_t handle, int16_t path, int16_t second,
                                                  const SdStart2Params* params);
@@ -107,10 +110,12 @@ typedef struct {
 } SdReadBuffer;
 
 /* Reads a sampling of cnc_sdstartsmpl or cnc_sdstartsmplb: up to `count` times as many samples as come at a
- * time. It may wait for them, whatever the handle's time-out: cnc_sdclrocp from another thread ends that.
- * `buffers` has an element with room for them for each declared channel, up to the last one in use. `status`:
- * 1: more comes; 0xFFFF: nothing is there yet; 0: no more comes, also when the controller has broken off, so
- * count the samples. RC_NOT_READY: all has been read. RC_REJECTED: the handle has no such sampling. */
+ * time. `buffers` has an element with room for them for each declared channel, up to the last one in use.
+ * RC_NOT_READY: all has been read. RC_REJECTED: the handle has no such sampling.
+ *
+ * `status` becomes 1 when more will come, 0xFFFF when nothing is there yet, and 0 at the end. The
+ * controller may have broken off there: count the samples. The call may wait for samples, whatever the
+ * handle's time-out: cnc_sdclrocp from another thread ends that. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl(uint16_t handle, uint16_t* status, int32_t count,
                                                const SdReadBuffer* buffers);
 /* The same for cnc_sdstartsmpl2, but it always waits for samples. `status` is a word of the controller about
@@ -118,9 +123,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl(uint16_t handle, uint16_t* status
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl2(uint16_t handle, uint16_t* status, int32_t count,
                                                 const SdReadBuffer* buffers);
 
-/* The current values of the channels, up to 8, without a sampling. RC_REJECTED once any handle of the program
- * has called cnc_sdstartsmplb, even in vain, until one calls cnc_sdcancelsmpl, cnc_sdendsmpl or
- * cnc_sdclrocp. */
+/* Reads the current values of the channels, without a sampling. How many come, up to 8, and in which order,
+ * is up to the controller. RC_REJECTED once any handle of the program has called cnc_sdstartsmplb, even in
+ * vain, until one calls cnc_sdcancelsmpl, cnc_sdendsmpl or cnc_sdclrocp. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdread1shot(uint16_t handle, uint16_t* values);
 
 /* ---- The key ------------------------------------------------------------------------------------------ */
@@ -129,9 +134,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdread1shot(uint16_t handle, uint16_t* value
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartocp(uint16_t handle, uint32_t value);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdendocp(uint16_t handle);
-/* Also ends the program's sampling, whichever thread started it: its reader gets RC_REJECTED. Nobody can
- * start a new one before that thread has made another call, or has ended. While the controller hangs, this
- * takes a handle with a time-out (handles.h). */
+/* Clears the key, and ends the program's sampling, whichever thread started it: its reader gets
+ * RC_REJECTED. Nobody can start a new one before that thread has made another call, or has ended. While the
+ * controller hangs, the call waits, too, unless its handle has a time-out (handles.h). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdclrocp(uint16_t handle);
 
 /* ---- Amplifiers --------------------------------------------------------------------------------------- */
@@ -142,7 +147,7 @@ typedef struct {
     uint16_t reserved[3]; /* not written */
 } SdTiroInfo;
 
-/* In codes of the controller. `count` is the room in `records`, then those that were read: at most 8. */
+/* Amplifier data in codes of the controller. `count`: the room in `records`, then those read, at most 8. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdtiroinfo(uint16_t handle, int16_t* count, SdTiroInfo* records);
 
 /* ---- Channels with other numbers for their data ------------------------------------------------------- */

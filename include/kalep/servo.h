@@ -20,10 +20,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvspeed(uint16_t handle, int32_t* speeds)
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvtsa(uint16_t handle, int16_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsrvtcmd(uint16_t handle, int16_t* torques);
 
-/* Type 0: speed, 1: load meter, 2: load torque; of one axis or spindle, from 1, or of all of the path with
- * -1. `count` is the room in `values`, then how many were read: 0, with RC_OK, when the path has no such
- * axis. The load meter of an axis can be negative. Speeds of spindles come without their decimal point: class
- * 3, type 2 of cnc_rdaxisdata tells how many places they have (axis_data.h). */
+/* Read the speed (type 0), the load meter (1) or the load torque (2) of an axis or a spindle, from 1 on, or
+ * of all of the path with -1. `count` is the room in `values`, then how many were read: 0, with RC_OK, when
+ * the path has no such axis. The load meter of an axis can be negative. Speeds of spindles come without
+ * their decimal point: class 3, type 2 of cnc_rdaxisdata tells how many places they have (axis_data.h). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdsvmonitor(uint16_t handle, int16_t type, int16_t axis, int16_t* count,
                                                 int32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspmonitor(uint16_t handle, int16_t type, int16_t spindle,
@@ -31,7 +31,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdspmonitor(uint16_t handle, int16_t type, i
 
 /* ---- Spindles ----------------------------------------------------------------------------------------- */
 
-/* How many spindles the path has, and the operation mode (3: synchronised) and the alarm of each. */
+/* How many spindles the path has, and the operation mode (3: synchronised) and the alarm of each. Of
+ * alarms, only the lowest 8 bits come: 749 is read as 237. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdnspdl(uint16_t handle, int16_t* spindles);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdopmode(uint16_t handle, int16_t* modes);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspdlalm(uint16_t handle, uint8_t* alarms);
@@ -75,7 +76,7 @@ typedef struct {
     char text9[9];
 } SpindleIdRecord2;
 
-/* Of a drive that is connected. Two numbers select it. */
+/* Read the texts of a connected drive. Two numbers select it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdservoid(uint16_t handle, int16_t number1, int16_t number2,
                                               ServoIdRecord* drive);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdservoid2(uint16_t handle, int16_t number1, int16_t number2,
@@ -85,7 +86,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdspindleid(uint16_t handle, int16_t number1
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdspindleid2(uint16_t handle, int16_t number1, int16_t number2,
                                                  SpindleIdRecord2* drive);
 
-/* What the controller keeps of them in its FROM. Write by the functions with 2, so that no text is lost. */
+/* The texts that the controller keeps in its FROM. Write by the functions with 2, to lose no text. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfromservoid(uint16_t handle, int16_t number, ServoIdRecord* drive);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfromservoid2(uint16_t handle, int16_t number, ServoIdRecord2* drive);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfromspindleid(uint16_t handle, int16_t number, SpindleIdRecord* drive);
@@ -104,19 +105,20 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_clrfromsvspid(uint16_t handle); /* forgets a
 /* ---- Torque ------------------------------------------------------------------------------------------- */
 
 typedef struct {
-    int16_t type;     /* 0: axes, 1: spindles */
+    int16_t type;     /* 0: axes, 1: spindles; cnc_wrtrqlimit always limits axes */
     int16_t axis;     /* from 1, or -1 for all */
-    int16_t data[96]; /* one value; with -1, one for each axis of the path */
+    int16_t data[96]; /* of a single one always data[0]; with -1, one value for each axis */
 } TorqueDataRecord;
 
-/* The lower 16 bits of the load torque; 0, with RC_OK, where there is no servo or spindle. The monitors above
- * have all 32 bits, and all spindles: this reads only as many as the path has axes. `length` is the room at
- * `torques` in bytes: the whole record is enough. */
+/* Reads the lower 16 bits of the load torque: 0, with RC_OK, where there is no servo or spindle. The
+ * monitors above have all 32 bits, and all spindles: this reads only as many as the path has axes. `length`
+ * is the room at `torques` in bytes: the whole record is enough. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_loadtorq(uint16_t handle, int16_t type, int16_t axis, int16_t length,
                                              TorqueDataRecord* torques);
 
-/* Limits the torque of one axis or of all, never of spindles: `type` is not read. `length` is that of the
- * record in bytes. When one of the limits is refused, those before it hold. Freeing the handle lifts none. */
+/* Limits the torque of one axis, or of all. No function reads the limits: to change some, write them axis
+ * by axis, and never write back the loads of cnc_loadtorq. `length` is as above. When a limit is refused,
+ * those before it hold. Freeing the handle lifts none; what else does is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtrqlimit(uint16_t handle, int16_t length,
                                                const TorqueDataRecord* limits);
 
@@ -133,9 +135,9 @@ typedef struct {
     uint8_t reserved;
 } FineTorqueInfo;
 
-/* What is stored, in mode 0 or 1; mode 1 wants bit 2 of parameter 6350, else RC_CNC_CODE_9. The items lie one
- * behind the other in the controller's memory: number `index`, from 1 to `count`, at `address`. Each has
- * `size` bytes, 2 to 8; 0, and no address, when nothing is stored. */
+/* What fine torque sensing has stored, in mode 0 or 1. Mode 1 needs bit 2 of parameter 6350, else
+ * RC_CNC_CODE_9. The items lie one behind the other in the controller's memory: number `index`, from 1 to
+ * `count`, at `address`. Each has `size` bytes, 2 to 8; 0, and no address, when nothing is stored. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdftrq_info(uint16_t handle, int16_t mode, FineTorqueInfo* info);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdftrq_storecount(uint16_t handle, int16_t mode, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdftrq_data(uint16_t handle, int16_t mode, int32_t index, int16_t* size,
@@ -188,8 +190,8 @@ typedef struct {
     SmrtlmValue values1[4], values2[4];
 } SmrtlmData;
 
-/* Type 0: of the path's selected spindle, 1: of spindle `spindle`, from 1. RC_ATTRIBUTE with detail error 1
- * (cnc_getdtailerr): wrong spindle, 2: wrong mode. */
+/* Reads the heat data of the path's selected spindle (type 0), or of number `spindle`, from 1 on (type 1).
+ * RC_ATTRIBUTE with detail error 1 (cnc_getdtailerr): wrong spindle, 2: wrong mode. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_smrtlm_rddata(uint16_t handle, int16_t type, int16_t spindle,
                                                   SmrtlmData* data);
 
@@ -216,7 +218,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdsloplot(uint16_t handle, SpindleLoadPlot* 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdipltp(uint16_t handle, uint8_t* type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdipltp_bg(uint16_t handle, uint8_t* type);
 
-/* The tool offset length, two values; the path that is selected on the controller. */
+/* The tool offset length, two values; the path selected on the controller, which may count from 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdofslength(uint16_t handle, uint32_t* lengths);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdselected_path_no(uint16_t handle, uint16_t* path);
 
@@ -224,7 +226,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdselected_path_no(uint16_t handle, uint16_t
  * 8900, 8901 and 8903 decide. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_aux_statinfo(uint16_t handle, uint32_t* states);
 
-/* The head check of one path, from 1, or of all with -1. */
+/* The head check of all paths with -1, or of a single one, from 1 on: only paths[0] is filled then. */
 typedef struct {
     uint16_t count;
     struct {

@@ -3,10 +3,10 @@
  * There are two generations of them: functions have vlnk in their names for the first, and qvlk for the
  * second. What has no explanation here, and when settings take effect, is up to the controller.
  *
- * Lists are read from `start` on; RC_NUMBER when nothing stands there. `count` is the rows wanted, then those
- * that were read: fewer, when the list ends before. Lines, axes and rows are numbered from 1 on. After a
- * write that fails, some rows may have been written. In the first generation, one that reaches beyond the
- * last axis or amplifier writes those that there are, with RC_OK.
+ * Lists are read from `start` on. `count` is the rows wanted, then those that were read: fewer, when the
+ * list ends before. Behind its end, a read answers RC_NUMBER, or RC_OK with a `count` of 0. Lines, axes and
+ * rows are numbered from 1 on. After a write that fails, some rows may have been written. In the first
+ * generation, one that reaches beyond the last axis or amplifier writes those that there are, with RC_OK.
  *
  * Some rows have 32-bit fields at odd places. Copy such a field instead of taking a pointer or a reference to
  * it.

@@ -40,7 +40,7 @@ typedef struct {
 } SignalInfoHalf;
 
 /* Reads the signals from `start` on. `count` is the room in each array, then the signals read, also after a
- * failure. */
+ * failure. Behind the last signal it can be 0 with RC_OK: stop there. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_sfsg_siginf(uint16_t handle, int16_t start, int16_t* count,
                                                    int16_t selector, SignalInfoHalf* first,
                                                    SignalInfoHalf* second);
@@ -51,7 +51,7 @@ typedef struct {
     uint16_t start; /* number of the first sample */
     uint16_t count; /* samples wanted, then those that were read: fewer, or 0, when no more come */
     uint16_t field1;
-    uint16_t bits; /* after the call, the length of each string; before it, up to the controller */
+    uint16_t bits; /* as the controller wants it, then the length of each string: set it for each call */
     uint16_t field2;
 } SignalHistoryRequest;
 

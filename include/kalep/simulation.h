@@ -7,8 +7,9 @@
  *     anm_rdsimuelm(handle, &element);
  *     anm_simuclose(handle);
  *
- * The controller decides what may be called when, and refuses the rest. All calls answer RC_NO_OPTION
- * where the controller lacks the option.
+ * The controller decides what may be called when, and refuses the rest. Freeing the handle ends neither
+ * simulation: any handle of the path can. All calls answer RC_NO_OPTION where the controller lacks the
+ * option.
  */
 #ifndef KALEP_SIMULATION_H
 #define KALEP_SIMULATION_H
@@ -18,8 +19,7 @@
 /* ---- Animation ---------------------------------------------------------------------------------------- */
 
 /* Open the simulation of a program, and go back to the start of one. With `mode` 0 its number tells which
- * program, else its name of up to 244 characters; the other argument is not looked at. The simulation stays
- * open when the handle is freed: any handle of the path can close it. */
+ * program, else its name of up to 244 characters; the other argument is not looked at. */
 KALEP_EXPORT int16_t KALEP_CALL anm_simuopen(uint16_t handle, uint8_t mode, uint32_t number,
                                              const char* name);
 KALEP_EXPORT int16_t KALEP_CALL anm_simurwd(uint16_t handle, uint8_t mode, uint32_t number, const char* name);

@@ -15,7 +15,7 @@ typedef struct {
     int16_t addinfo;    /* additional information: bits, and a number in the high byte */
     int16_t max_axes;   /* 32, 48, 72 or 96: enough room where calls write a value for each axis */
     char model_code[2]; /* the controller's model */
-    char mt_letters[2]; /* [1]: first path, [0]: second or a blank; T lathe, L laser, P punch press, W, M */
+    char mt_letters[2]; /* [1] of path 1, [0] of path 2 or a blank; T lathe, L laser, P punch press, W, M */
     char series[4];     /* of the controller's software, as its version */
     char version[4];
     char axis_digits[2]; /* how many axes the path has: "03" */
@@ -23,7 +23,7 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_sysinfo(uint16_t handle, SysInfoRecord* info);
 
-/* One path in the extended system information. */
+/* More about the controller and each of its paths. */
 typedef struct {
     uint16_t type_letters; /* low byte: the letter of the machine type; high byte: a blank */
     uint16_t path_kind;    /* 2: functions take the path for a lathe, whatever its letter; else 1 */
@@ -105,9 +105,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdlconfig2(uint16_t handle, void* record);
  * controller's screen shows. While the controller hangs, everything stays as it was, with RC_OK (handles.h).
  * Library options 15, 35 and 37 change some codes (handles.h).
  *
- * A `run_state` other than 3 doesn't mean that the program has ended: it may be held, and go on later. To
- * tell an end, a feed hold and a stop at M0 apart, read the PMC signals that the controller's manual names
- * for them (pmc_signals.h), or let the program write a macro variable before it ends. */
+ * A `run_state` other than 3 doesn't mean that the program has ended. It can be held, as by a feed hold or
+ * at M0, and go on later with what you have changed. To tell the two apart, read the PMC signals that the
+ * controller's manual names for them (pmc_signals.h). */
 typedef struct {
     int16_t state_word0;
     int16_t state_word1;
@@ -138,12 +138,12 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo_bg(uint16_t handle, StatInfoRecord*
  * and 7 mostly `edit_state` 2. What 3 to 5 mean is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcmstatdata(uint16_t handle, uint32_t* bits);
 
-/* How axes move, in a byte each, whose codes are up to the controller: one axis, or with axis -1 all. `count`
- * is the room, then the bytes written. */
+/* How axes move, in a byte each, whose codes are up to the controller: one axis, from 1 on, or all with -1.
+ * `count` is the room, then the bytes written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdmovestate(uint16_t handle, int16_t axis, int16_t* count,
                                                 uint8_t* states);
 
-/* Writes only the second of two words: a state of the path, in codes of the controller. */
+/* A state of the path, in codes of the controller, in the second of two words. The first isn't written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_statinfo_kvt(uint16_t handle, uint16_t* words);
 
 /* The state of the data server. RC_NO_OPTION without one. */
@@ -187,8 +187,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtimer(uint16_t handle, int16_t type, const
 
 /* ---- Start, reset and switches ------------------------------------------------------------------------ */
 
-/* Starts the path's program, as the cycle start button does. Among its refusals are 16 in an emergency stop
- * or while `run_state` (cnc_statinfo) is 2, and 15 while `alarm` is 1. */
+/* Starts the path's program, as the cycle start button does. It begins at the block where it stands: look
+ * first which one that is (cnc_rdexecprog2 in program_text.h). Some refusals are 16 in an emergency stop or
+ * while `run_state` (cnc_statinfo) is 2, and 15 while `alarm` is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start(uint16_t handle);
 
 /* Resets the path. cnc_reset answers 16 in an emergency stop, and RC_BUSY for every other refusal. How

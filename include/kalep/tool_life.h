@@ -10,9 +10,10 @@
  * failure: its life and its count are 0. RC_ATTRIBUTE for a tool that the group doesn't have.
  *
  * Where groups are read, group 0 is the one in use; while there is none, its number and values read as 0.
- * cnc_rdusetlno, cnc_rdgrpinfo2 and cnc_rdgrpinfo3 tell nothing but 0 of group 0, and cnc_rdtlgrp and
- * cnc_rdgrpinfo4 refuse it. Never write to group 0, nor delete it: some functions hand it on, and what then
- * changes is up to the controller. What was written before a failure stays.
+ * But cnc_rdusetlno, cnc_rdgrpinfo2 and cnc_rdgrpinfo3 always tell 0 for it.
+ *
+ * Never write to group 0, nor delete it: some functions hand it on, and what then changes is up to the
+ * controller. What was written before a failure stays.
  */
 #ifndef KALEP_TOOL_LIFE_H
 #define KALEP_TOOL_LIFE_H
@@ -231,7 +232,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolchggrp(uint16_t handle, int16_t start,
 /* ---- Tools -------------------------------------------------------------------------------------------- */
 
 /* A tool of a group by its number; 0 is the tool in use, or the first one while none is. Of two tools with
- * one number, reads tell the first, even with 0 while the second is in use; a write with 0 changes that. */
+ * one number, reads tell the first, even with 0; a write with 0 changes the one in use. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1length(uint16_t handle, int16_t group, int16_t tool,
                                               TlifeToolValue* length_no);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1radius(uint16_t handle, int16_t group, int16_t tool,
@@ -292,15 +293,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrlife(uint16_t handle, const TlifeGroupValu
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcount(uint16_t handle, const TlifeGroupValue* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcnttype(uint16_t handle, const TlifeGroupValue* type);
 
-/* Only the counts. */
+/* Writes only the counts of groups. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcountr(uint16_t handle, int16_t length, const TlifeCountRange* range);
 
-/* All but the number of tools. Only here, -1 leaves the group's own value. RC_DATA when one is out of range:
- * cnc_getdtailerr tells 1 for the life, 2 for the count and 3 for the count type, or the controller's reason.
- * Where bit 0 of parameter 6805 is 1, groups of type 1 take up to ten times max_life_type1. */
+/* Writes the life, count and count type of groups. Only here, -1 leaves the group's own value. RC_DATA when
+ * one is out of range: cnc_getdtailerr tells 1 for the life, 2 for the count, 3 for the type, or the
+ * controller's reason. With bit 0 of parameter 6805, groups of type 1 take ten times max_life_type1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo(uint16_t handle, int16_t length, const TlifeGroupRange* range);
 
-/* The info2 or the info3 of each group. */
+/* Write the info2 or the info3 of groups. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo2(uint16_t handle, int16_t length, const TlifeValueRange* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrgrpinfo3(uint16_t handle, int16_t length, const TlifeValueRange* range);
 
@@ -333,8 +334,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrt1info(uint16_t handle, const TlifeToolVal
  * here, too. RC_DATA when the controller refuses a value: cnc_getdtailerr has its reason. Where it gives
  * none, 1 to 4 stand for tool_number, length_no, radius_no and info.
  *
- * The tool number is written last: until then, and after a failure before, the old tool has the new one's
- * compensation numbers. Exchange no tool that the machine could take meanwhile. */
+ * The tool number is written last. Until then, and after a failure before it, the old tool has the new
+ * one's compensation numbers. Don't replace a tool that the machine could take meanwhile. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr1tlifedata(uint16_t handle, const TlifeToolRecord* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr1tlifedat2(uint16_t handle, const TlifeToolRecord2* values);
 
@@ -349,9 +350,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wr2tlifedata(uint16_t handle, const TlifeToo
 
 /* A group that is full answers 8.
  *
- * A tool is added or replaced by its number alone. A new one has no compensation numbers yet, and one that
- * replaces another keeps the numbers and the `info` of that: write all of them (cnc_wr2tlifedata) before the
- * machine can take the tool. */
+ * Only the tool's number is written. Its compensation numbers and its `info` can be missing, or be those of
+ * the tool that it replaces. Write them all (cnc_wr2tlifedata) before the machine can take it. */
 
 /* Gives the tool at a place another number; the place behind the last tool adds one. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtoolnum(uint16_t handle, const TlifeToolValue* tool_number);

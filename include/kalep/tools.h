@@ -1,9 +1,9 @@
 /*
  * The controller's tool management.
  *
- * Tool data have numbers from 1 on. Controllers without the function answer RC_NO_OPTION. Some have edge
- * data, too: those where cnc_rdedgeactive answers RC_OK for kind 1. After RC_DATA, the detail error
- * (cnc_getdtailerr) often has the controller's reason.
+ * Tool data are numbered by their place in a table, from 1 on: T12 need not have the number 12. Controllers
+ * without the function answer RC_NO_OPTION. Some have edge data, too: those where cnc_rdedgeactive answers
+ * RC_OK for kind 1. After RC_DATA, the detail error (cnc_getdtailerr) often has the controller's reason.
  *
  * Calls ask the handle's path (cnc_setpath); whether paths share their tools is up to the controller. A read
  * of more entries than there are ends with the last one; RC_NUMBER only when none came. A write can end with
@@ -58,7 +58,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_regtool_f2(uint16_t handle, int16_t first, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_deltool(uint16_t handle, int16_t first, const int16_t* count);
 
 /* Reads tool data. `count` is the room in `tools`, then the records read; a failure leaves it. A number
- * without data can end the list, though others follow. */
+ * without data can end the list, though others follow. To read them all, ask for each number alone, and go
+ * on after one without data. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool(uint16_t handle, int16_t first, int16_t* count,
                                            ToolMngRecord* tools);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool_f2(uint16_t handle, int16_t first, int16_t* count,
@@ -90,8 +91,9 @@ typedef struct {
     } value; /* of other items, only the numbers come */
 } ToolItemEntry;
 
-/* Reads item `item` of the tool data from number `first` on, or of those that `entries` name when `first` is
- * 0. `count` is the number of entries, then of those read: a gap can end them, as for cnc_rdtool. */
+/* Reads item `item` of the tool data from number `first` on, or of those that `entries` name when `first`
+ * is 0. `count` is the number of entries, then of those read. A number without data can end them, as for
+ * cnc_rdtool. When fewer come than were named, ask for each alone: nothing tells which are missing. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtool2(uint16_t handle, int16_t item, int16_t first, int16_t* count,
                                             ToolItemEntry* entries);
 
@@ -106,10 +108,11 @@ typedef struct {
     int16_t field1, field2;
 } MagazineDelEntry;
 
-/* The magazine table. `count` becomes the entries that were registered, deleted or read, also after a
- * failure. cnc_rdmagazine sends `entries` as its question, and writes the answer over them. Ask for up to 160
- * at once: a tool that moves between two calls can come twice, or not at all. cnc_wrmagazine writes over a
- * registered entry. */
+/* Register, delete, read and write entries of the magazine table. `count` becomes those that were
+ * registered, deleted or read, also after a failure. cnc_wrmagazine writes over a registered entry.
+ *
+ * cnc_rdmagazine sends `entries` as its question, and writes the answer over them. Ask for all that you
+ * need in one call, up to 160: a tool that moves between two calls can come twice, or not at all. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_regmagazine(uint16_t handle, int16_t* count,
                                                 const MagazineEntry* entries);
 KALEP_EXPORT int16_t KALEP_CALL cnc_delmagazine(uint16_t handle, int16_t* count,
@@ -388,8 +391,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollife_count(uint16_t handle, int16_t ki
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollifed_count(uint16_t handle, uint32_t kind, int16_t* count);
 
 /* Reads life data from number `first` on, which counts from 1. `count` is the room in `entries`, then the
- * entries read; a failure leaves it. The lowest two bytes of `selection` choose what is read. The third is 0
- * where a list begins, and not 0 where the call goes on with the last one's. */
+ * entries read; a failure leaves it. The lowest two bytes of `selection` choose what is read. The third is
+ * 0 to begin a list, and not 0 to go on with that of the last call. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollife_data(uint16_t handle, int16_t first, int16_t* count,
                                                     uint32_t selection, ToolLifeEntry* entries);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoollifed_data(uint16_t handle, uint32_t kind, int16_t first,

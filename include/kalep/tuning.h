@@ -105,7 +105,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rditem(uint16_t handle, uint16_t num, const uint16_t* items,
                                                int16_t a, int16_t b, FssItem* records);
 
-/* Writes the first value of each of up to 82 items, which have one record each, in the field of its type. */
+/* Writes the first value of up to 82 items, in the field of its type. Each item has one record here, but
+ * can have several after a read. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_writem(uint16_t handle, uint16_t num, const uint16_t* items,
                                                int16_t a, int16_t b, const FssItem* records);
 
@@ -126,10 +127,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fss_wrptninfo(uint16_t handle, const FssPatt
  * `entry`. 38 patterns always fit into a call. */
 typedef struct {
     int16_t number; /* wanted */
-    uint8_t entry;  /* 0: nothing else is told */
+    uint8_t entry;  /* 0: the rest is not filled, so don't write it back */
     int8_t kind;
     uint8_t reserved[4];
-    char name[24]; /* a full one has no terminator */
+    char name[24]; /* a full one has no terminator; clear the rest of a shorter one */
 } FssPatternName;
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_rdptnname(uint16_t handle, uint16_t* num, FssPatternName* names);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fss_wrptnname(uint16_t handle, uint16_t* num, FssPatternName* names);

@@ -26,10 +26,10 @@ typedef struct {
             uint16_t signal_word;
             char letter; /* X, G, Y or F; M and N go to the controller as '\xFF', and come back so */
             uint8_t bit;
-            uint16_t address; /* 0xFFFF in the channels 12 to 39: no signal */
+            uint16_t address;
             uint16_t reserved;
         } signal;
-        int32_t axis_mask; /* bit 0: the first axis. Only the lowest one counts; 0 switches the channel off */
+        int32_t axis_mask; /* bit 0: the first axis. Only the lowest one counts */
     } source;
 } WaveChannel3;
 
@@ -51,9 +51,10 @@ typedef struct {
 } WaveParam3;
 
 /* All programs share the settings and the samples. Read the settings, change what you mean, and write them
- * back. A write sets the condition and all channels; 0 is a kind, too. WAVE_KIND_NONE leaves a channel as it
- * is, also one that you have set since: to undo that, switch it off (above). But in 8 to 11 it removes the
- * signal when the channel 0 to 3 beside it has another kind; there, the letter 0 always does.
+ * back. A write sets the condition and all channels; 0 is a kind, too. WAVE_KIND_NONE leaves a channel as
+ * it is. To switch one off, give 0 to 3 another kind with the axis_mask 0, 8 to 11 WAVE_KIND_SIGNAL with
+ * the letter 0, and 12 to 39 WAVE_KIND_SIGNAL with the address 0xFFFF. In 8 to 11, WAVE_KIND_NONE also
+ * removes the signal when the channel 0 to 3 beside it has another kind.
  *
  * What was set before a failure stays in effect. The detail error (cnc_getdtailerr) tells what was wrong: 1
  * the condition, 7 the kind of a channel, whose number is the second detail word. */
@@ -68,7 +69,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrwaveprm2(uint16_t handle, const void* sett
 
 /* ---- Samples ------------------------------------------------------------------------------------------ */
 
-/* After a start, samples of an earlier one may still be read: their time tells. */
+/* Start and stop sampling. After a start, samples of an earlier one may still come: their time tells. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wavestart(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wavestop(uint16_t handle);
 /* The state is a number of the controller; a read tells whether there are samples. */

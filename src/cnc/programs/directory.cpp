@@ -3,7 +3,6 @@
 #include <cstdio>
 
 #include <kalep/program_folders.h>
-#include <kalep/programs.h>
 
 #include "cnc/programs/program.h"
 #include "core/handle/frame.h"

@@ -135,7 +135,7 @@ TEST_F(PmcSymbols, WithAScopeTravelInSeveralMessages)
     EXPECT_STREQ(three, "THREE");
     EXPECT_EQ(all.symcmt.byte, 6);
     pmc.answer(0x8E, answer_of(words({7, 8, 9, 0, 0x5100, 6}))); // more that never comes
-    EXPECT_EQ(pmc_read_scoped_symcmt(h, 0, 1, 2, &all.symcmt), RC_OK);
+    EXPECT_EQ(pmc_read_scoped_symcmt(h, 0, 1, 2, &all.symcmt), RC_NOT_READY);
     pmc.answer(0x8E, answer_of(words({7, 8, 9, 0, 0x5100})));
     EXPECT_EQ(pmc_read_scoped_symcmt(h, 0, 1, 2, &all.symcmt), RC_SYSTEM);
 
