@@ -14,8 +14,8 @@
  * controller. A read or write ends where its range ends, with RC_OK: `last` or `count` tells, but after
  * cnc_wrpitchr nothing does.
  *
- * Use cnc_rdpitchr2 and cnc_wrpitchr2, which work on all controllers. Those with high resolution have 16 bits
- * for each value, and answer RC_NO_OPTION to cnc_rdpitchr and cnc_wrpitchr. */
+ * Use cnc_rdpitchr2 and cnc_wrpitchr2: controllers with high resolution have 16 bits for each value, and
+ * answer RC_NO_OPTION to cnc_rdpitchr and cnc_wrpitchr. */
 typedef struct {
     int16_t first; /* point */
     int16_t reserved;

@@ -10,7 +10,8 @@
  * records may move to other numbers, and no result tells it.
  *
  * Paths can have histories of their own, or share the same records. Stop, read and start them on one path
- * before you go to the next (cnc_setpath): a start on another path may leave them stopped.
+ * before you go to the next (cnc_setpath): a start on another path may leave them stopped. In shared records,
+ * the axis of an alarm can be that of another path.
  *
  * On older controllers, reading messages or alarms waits while another program transfers; only
  * cnc_rdalmhistry5 doesn't. LIBOPT_REQUEST_TIMING limits that (handles.h).

@@ -9,17 +9,20 @@
  * written. Whether a write is refused while a program runs, or takes effect at once, is up to the controller.
  *
  * Values are whole numbers in units of their last decimal place: 1.5 is 1500 with three places. Round what
- * you calculate: 1.001 * 1000 can be cut to 1000. cnc_getfigure (axes.h) tells the places, with type 1 for
- * tool offsets and type 0 for the others. The unit, mm, inches or degrees, is the `unit` of absolute
- * positions (cnc_rdaxisdata). A program can change both at any moment: ask each time, and save the unit with
- * the values. Written back in inches, 25.400 mm would become 2.5400. Reads don't halve or double values as
- * they do positions (positions.h). Whether a write does so is up to the controller.
+ * you calculate: 1.001 * 1000 can be cut to 1000. The unit, mm, inches or degrees, is the `unit` of absolute
+ * positions (cnc_rdaxisdata). A program can change unit and places at any moment: ask each time, and save the
+ * unit with the values. Written back in inches, 25.400 mm would become 2.5400. Reads don't halve or double
+ * values as they do positions (positions.h). Whether a write does so is up to the controller.
  *
- * Tool offsets can be written back as they were read. For work offsets and shifts, use the reads that have a
- * 64 in their names, and round: `decimals` are the places that a write expects. On some machines, other reads
- * leave out the last place: 1.5 mm, written back, would become 0.15. In inches, they can be one unit too
- * small. While library option 11 is 1, cnc_getfigure tells the places of writes, and of reads for background
- * editing. While it is 0, it tells those of the other reads.
+ * cnc_getfigure (axes.h) tells the places. For tool offsets, with type 1: these can be written back as they
+ * were read. For work offsets and shifts, with type 0:
+ *
+ * - while library option 11 is 1, those of writes, and of reads for background editing;
+ * - while it is 0, those of the other reads. On some machines, they are one less: 1.5 mm, written back, would
+ *   become 0.15. In inches, such a read can be one unit too small.
+ *
+ * So read them by the functions that have a 64 in their names, and round: there, `decimals` are the places
+ * that a write expects.
  */
 #ifndef KALEP_OFFSETS_H
 #define KALEP_OFFSETS_H
@@ -29,7 +32,7 @@
 /* A value with decimal places of its own. Not every controller takes it in a write: RC_NO_OPTION. */
 typedef struct {
     double value;     /* 1.5 is 1500 with 3 decimals; can have a fraction */
-    int32_t decimals; /* -1 in a write: as many as the axis has */
+    int32_t decimals; /* of `value`; -1 in a write: as many as the axis has */
     int32_t reserved;
 } AxisOffset64;
 

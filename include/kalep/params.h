@@ -75,8 +75,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_diagnoss(uint16_t handle, int16_t number, in
 /* All numbers that there are from `start` to `end`; RC_NUMBER for none. Some controllers leave numbers out: a
  * `start` among these is RC_NUMBER, whatever follows, unless LIBOPT_NO_GAP_SKIP is 1. `axis` has to fit each
  * number, as -1 does, else RC_ATTRIBUTE. Each begins with this record, at a multiple of 4 bytes, and its
- * values follow. With 0xFF for the axis, there are as many as the controller can have axes (`max_axes` of
- * cnc_sysinfo, or 8 with LIBOPT_AXIS_LIMIT_8), some of them unused and 0; else one. */
+ * values follow, as in ParamDataRecord. With 0xFF for the axis, there are as many as the controller can have
+ * axes (`max_axes` of cnc_sysinfo, or 8 with LIBOPT_AXIS_LIMIT_8), some of them unused and 0; else one. */
 typedef struct {
     uint16_t number;
     uint16_t type_and_axis; /* in the high and the low byte */
@@ -221,8 +221,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam64(uint16_t handle, int16_t length, i
 /* Any numbers, in the list that cnc_rdparar and cnc_rdsetr fill; `length` is its size in bytes. A failure can
  * leave some of them written.
  *
- * A list that was read with axis -1 fits only controllers that can have as many axes, and handles with the
- * same LIBOPT_AXIS_LIMIT_8. Elsewhere parameters are missed or get values of others, even with RC_OK. */
+ * Write a list that was read with axis -1 back on the same path: another one can have more axes, and gets 0
+ * for these. It fits only controllers that can have as many axes, and handles with the same
+ * LIBOPT_AXIS_LIMIT_8. Elsewhere parameters are missed or get values of others, even with RC_OK. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparas(uint16_t handle, int16_t length, const void* list);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparas3(uint16_t handle, int16_t length, int16_t common,
                                              const void* list);
@@ -233,7 +234,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrglvnparam(uint16_t handle, int16_t length,
                                                 const ParamDataRecord* record);
 
 /* One number, without waiting for the controller. A real value needs PARAM_TYPE_REAL: with another type, its
- * `decimals` don't count, and 1.5 can become 0.015. */
+ * `decimals` don't count, and 1.5 can become 0.015. What the controller makes of a value that is too large
+ * for the parameter is up to it: 300 can become 44. */
 typedef struct {
     uint32_t number;
     int16_t type; /* PARAM_TYPE_BITS to PARAM_TYPE_REAL; -1: the parameter's own type and decimals */
@@ -243,8 +245,9 @@ typedef struct {
 } AsyncParamRecord;
 
 /* cnc_end_async_wrparam answers RC_BUSY while the write runs, then RC_OK: how the write went is
- * (int16_t)*result, in the codes of types.h. Any handle of the process can fetch it. Until then many other
- * calls answer RC_BUSY, such as those that write, also in other programs. */
+ * (int16_t)*result, in the codes of types.h. Any handle of the process can fetch it, once: after that, it is
+ * RC_NOT_AVAILABLE. Until then many other calls answer RC_BUSY, such as those that write, also in other
+ * programs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_wrparam(uint16_t handle, const AsyncParamRecord* parameter);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_wrparam(uint16_t handle, uint16_t* result);
 /* 1 when the last call of the handle was refused because of such a write, or of another job that goes on

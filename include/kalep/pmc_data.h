@@ -27,8 +27,9 @@ typedef struct {
 /* The groups from `first` to `last`, which count from 1. `length` is sizeof(PmcDataGroups), or less for a
  * record that ends earlier. When there are fewer to read, `last` becomes the last one that is there.
  *
- * A write leaves all other groups as they are. To add some, write them behind the last one. To have fewer,
- * set their number with pmc_wrcntlgrp, 1 at least. A higher one adds groups of whatever stands there. */
+ * A write leaves all other groups as they are. To add some, write them right behind the last one. To have
+ * fewer, set their number with pmc_wrcntlgrp, 1 at least. A gap, or a higher number, adds groups of whatever
+ * stands there. */
 typedef struct {
     int16_t first, reserved, last;
     PmcDataGroup groups[100]; /* groups[0] is number `first` */
@@ -120,7 +121,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_initialize_extra_relay_group(uint16_t handle
  * Values of K, of groups of bits, and of the parameters of groups have eight binary digits: "P00000101".
  *
  * From 630000 and 635000 on, each group has four lines, and is written with the last. A text without groups
- * ("N630000 P0") is refused while there are some: delete them before (pmc_delete_data_table_group_data).
+ * ("N630000 P0") is refused while there are some: delete them before (pmc_delete_data_table_group_data, for E
+ * pmc_delete_extra_relay_group_data).
  *
  * The text has all of T, C and K, but of D only what lies in groups: lines for other bytes change nothing. E
  * is in it only on the path of unit type 1 while K906.3 is 0, and only what lies in groups while K906.7 is 1.

@@ -66,7 +66,7 @@ enum {
  *     1, 2        to read it while nobody has it with 5, 6 or 14, as for a backup
  *     3, 4        to read it until somebody changes it
  *     10, 15      to read it, changed or not
- *     5, 6, 14    to read and write it while nobody has it with one of these, 1 or 2
+ *     5, 6, 14    to read and write it while nobody has it with 1, 2, 5, 6 or 14
  *     7, 11       to write it, whatever others have it for
  *     12          for a task
  *     8, 9, 13    only to check whether it can be had: `object` is 0 then

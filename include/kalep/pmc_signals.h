@@ -23,7 +23,8 @@
  *
  * X and Y can differ from the real signals, as somebody may have overridden them (below): for what the
  * machine sends and gets, use pmc_read_machine_signal. A write to X changes only the PMC's own copy of an
- * input. To set an input as if the machine had sent it, use pmc_force_status_bit.
+ * input, until it reads its inputs again. To set an input as if the machine had sent it, use
+ * pmc_force_status_bit.
  */
 #ifndef KALEP_PMC_SIGNALS_H
 #define KALEP_PMC_SIGNALS_H
@@ -33,7 +34,8 @@
 /* ---- Ranges ------------------------------------------------------------------------------------------- */
 
 /* The areas that have a number besides their letter. X and Y are the machine's inputs and outputs, K keep
- * relays, D the data table, E extra relays. T are timers and C counters: words without a sign. */
+ * relays, D the data table, E extra relays. T are timers and C counters: words without a sign, each at an
+ * even byte. */
 enum {
     PMC_G = 0,
     PMC_F = 1,
@@ -326,8 +328,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_logical_xor_vio_address_uint8(uint16_t handl
 
 /* ---- Overrides ---------------------------------------------------------------------------------------- */
 /*
- * Bits of X and Y can be overridden: they have a value of their own then, and don't follow the machine until
- * you reset them. Do that before you return the permission or free the handle, which may leave them so.
+ * Bits of X and Y can be overridden: until you reset them, you give the PMC the value of such an input, and
+ * the machine that of such an output. Other reads of Y still tell what the PMC wants. Reset them before you
+ * return the permission or free the handle, which may leave them so.
  *
  * `object` is a permission for PMC_OVERRIDES, wanted with 12 (pmc_permissions.h), on the path of the
  * address. RC_ATTRIBUTE for letters other than X and Y, RC_NUMBER for bytes that can't be overridden.

@@ -1,5 +1,6 @@
 /*
- * Texts of the PMC: symbols and comments of its signals, messages and titles.
+ * Texts of the PMC: symbols and comments of its signals, messages and titles. For the address of a symbol,
+ * see pmc_parse_string_into_pmc_address (pmc_signals.h).
  *
  * Everything here works on the path and program that the handle addresses, or on those of `object`, a
  * permission (pmc_permissions.h). Address the object's program all the same: else many functions answer
@@ -23,8 +24,8 @@
  * addressed program. A size is that of the buffer, and a longer text is cut to it. 480 bytes are room for
  * any text. For a text that you don't want, pass NULL: with size 0, most functions write all of it. */
 
-/* The symbol and the comment of an address (pmc_signals.h): of a bit, or of its byte. An address on another
- * path than the handle's is looked up in the first program there. */
+/* The symbol and the comment of a bit, or of a whole byte, by its address (pmc_signals.h). An address on
+ * another path than the handle's is looked up in the first program there. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_bit(uint16_t handle, uint32_t address, char* symbol,
                                                    int32_t symbol_size, char* comment, int32_t comment_size);
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_byte(uint16_t handle, uint32_t address, char* symbol,

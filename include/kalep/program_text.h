@@ -15,7 +15,8 @@
 /* Texts consist of lines that end with "\n"; a "%" outside of comments ends the program. The controller
  * decides how lines and columns are counted, whether written text replaces what stands there, and whether a
  * running program can be changed. Lines move with each edit, also by others: lock the program
- * (program_folders.h), and read a line again right before you change it.
+ * (program_folders.h), and read a line again right before you change it. A write can wait for a transfer of
+ * others, and then change what that has left.
  *
  * Read lines from `line` on. `lines` is how many are wanted, then how many came; `length` is the room for
  * the text, then its length: it has no terminator. A last line that doesn't fit is cut, and not counted:
@@ -41,9 +42,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_execline(uint16_t handle, const char* 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdpdf_line_bgedt(uint16_t handle, const char* path, uint32_t line,
                                                      char* text, uint32_t* lines, uint32_t* length);
 
-/* Write or delete whole lines. `length` is that of the text without a terminator, at most 1740. When you
- * write back what you have read, leave out a line that was cut, and the closing "%": it would end the
- * program there. RC_REJECTED while the memory card's program is in use. */
+/* Write or delete whole lines. A line that is written may come in front of the old one. `length` is that of
+ * the text without a terminator, at most 1740. When you write back what you have read, leave out a line that
+ * was cut, and the closing "%": it would end the program there. RC_REJECTED while the memory card's program
+ * is in use. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrpdf_line(uint16_t handle, const char* path, uint32_t line,
                                                const char* text, int32_t length);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_delline(uint16_t handle, const char* path, uint32_t line,
@@ -280,7 +282,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmdiprgstat(uint16_t handle, uint16_t* stat
  * of cnc_getdtailerr tells what was wrong: 3 the kind, 4 the direction, 5 the count, 6 the word.
  *
  * cnc_searchresult gives the controller's answer to the last search, whoever began it. Whether it is a
- * line, and how it tells that nothing was found, is up to the controller: look before you change the text.
+ * line, how it tells that nothing was found, and whether T12 is also found in T120, is up to the controller:
+ * look before you change the text.
  *
  * With LIBOPT_ASYNC_SEARCHWORD, a long search goes on after the call: cnc_searchresult is RC_BUSY until it
  * ends, and tells a failure once. Always call it, or all who write or read programs get RC_BUSY. */

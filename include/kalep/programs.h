@@ -80,8 +80,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upend4(uint16_t handle);
 /* ---- Downloads: to the controller --------------------------------------------------------------------- */
 
 /* Starts a download. Into which folder (cnc_dwnstart4 names one), and whether it replaces programs of the
- * same numbers, is up to the controller. If it keeps the old one, the download can fail with RC_DATA and
- * detail 4 (cnc_getdtailerr). Delete the old one only then, and keep a copy: the next download can fail, too.
+ * same numbers, even such as run (program_folders.h), is up to the controller. If it keeps the old one, the
+ * download can fail with RC_DATA and detail 4 (cnc_getdtailerr). Delete the old one only then, and keep a
+ * copy: the next download can fail, too.
  *
  * Type 57 is programs, too, but the controller holds the path until the end, unless bit 6 of parameter 11355
  * is 1. Don't end it by cnc_dwnend3m, which leaves the path held. */
@@ -218,7 +219,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
  * at once.
  *
  * A handle that was closed, or whose program was killed, leaves its operation open, and starts answer
- * RC_REJECTED. The first one after the machine has read all that came ends the operation with -32768. */
+ * RC_REJECTED. The first start after the machine has read all that came ends the operation with -32768, and
+ * also one that the operator has begun by then. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncstart2(uint16_t handle, char* program);
 
 /* Sends text; `count` is as for cnc_download3. Offer all that you have: small pieces leave the machine
@@ -226,7 +228,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dncstart2(uint16_t handle, char* program);
  *
  * RC_END_OF_DATA: the operation is over. See why, then end it with -32768. Take the program for broken off
  * if `abort_state` of cnc_rddncdgndt is 0x8000 or more, or if cnc_resetcntr (restart.h) tells other numbers
- * than before the start. Otherwise it may have come to its end. */
+ * than before the start. Otherwise it may have come to its end. Only this call notices a reset behind which
+ * another operation waits: while you have no text, compare the numbers of cnc_resetcntr. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dnc2(uint16_t handle, uint32_t* count, const void* text);
 
 /* Ends the operation. Wait first, as above: the machine may leave out what it has not read by then. `code`
@@ -234,8 +237,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dnc2(uint16_t handle, uint32_t* count, const
  * answer RC_DATA and end nothing. Break off behind a whole line: the machine may still run half a line.
  *
  * RC_OK doesn't prove that the machine has run all: the operator may have reset the path (see cnc_dnc2).
- * RC_END_OF_DATA: he has also begun another operation. Nothing tells how far the machine had read: look at
- * the part before he begins again. */
+ * RC_END_OF_DATA, only with -1: he has also begun another operation. Nothing tells how far the machine had
+ * read: look at the part before he begins again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncend2(uint16_t handle, int16_t code);
 
 typedef struct {

@@ -114,8 +114,8 @@ typedef struct {
  * RC_NOT_READY: all has been read. RC_REJECTED: the handle has no such sampling.
  *
  * `status` becomes 1 when more will come, 0xFFFF when nothing is there yet, and 0 at the end. The
- * controller may have broken off there: count the samples. The call may wait for samples, whatever the
- * handle's time-out: cnc_sdclrocp from another thread ends that. */
+ * controller may have broken off there: count the samples. The call may wait until all `count` have come,
+ * whatever the handle's time-out: keep it small. cnc_sdclrocp from another thread ends that. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl(uint16_t handle, uint16_t* status, int32_t count,
                                                const SdReadBuffer* buffers);
 /* The same for cnc_sdstartsmpl2, but it always waits for samples. `status` is a word of the controller about
@@ -205,8 +205,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdtclrocp(uint16_t handle);
 
 /* ---- Positions ---------------------------------------------------------------------------------------- */
 
-/* Starts a sampling of up to six items, which are named by a byte each. RC_BUSY while another handle of the
- * thread has a sampling. */
+/* Starts a sampling of up to six items, which are named by a byte each, in codes of the controller. For the
+ * positions of axes, see cnc_start_grppos2 (positions.h). RC_BUSY while another handle of the thread has a
+ * sampling. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stpossmpl(uint16_t handle, uint16_t count, const uint8_t* items);
 
 typedef struct {

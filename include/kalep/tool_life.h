@@ -7,9 +7,11 @@
  * management, cnc_rdmaxgrp tells 0 or answers RC_NO_OPTION; others do so, too, or miss the group or tool.
  *
  * RC_NUMBER for a group above the last that there can be (cnc_rdmaxgrp). Reading a group without tools is no
- * failure: its life and its count are 0. RC_ATTRIBUTE for a tool that the group doesn't have.
+ * failure: its life, its count and the values of its tool 0 are 0. RC_ATTRIBUTE for a tool that the group
+ * doesn't have.
  *
- * Where groups are read, group 0 is the one in use; while there is none, its number and values read as 0.
+ * Each group has a tool in use, also while the machine uses that of another group. Where groups are read,
+ * group 0 is the one in use; while there is none, its number and values read as 0.
  * But cnc_rdusetlno, cnc_rdgrpinfo2 and cnc_rdgrpinfo3 always tell 0 for it.
  *
  * Never write to group 0, nor delete it: some functions hand it on, and what then changes is up to the
