@@ -72,9 +72,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdmacror2(uint16_t handle, uint32_t start, u
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror2(uint16_t handle, uint32_t start, uint32_t* count,
                                               const double* values);
 
-/* With their names, which end with a NUL when they are shorter than their field. A call of cnc_rdmacror3 that
- * begins below #550 tells no names from there on. Where bits 1 and 2 of parameter 9847 are both 0, it tells
- * only those of #500 to #549, and cnc_rdmacror4 none. */
+/* With their names, which end with a NUL when they are shorter than their field. cnc_rdmacror3 can leave out
+ * names from #550 on: begin another call there. Where bits 1 and 2 of parameter 9847 are both 0, it tells only
+ * those of #500 to #549, and cnc_rdmacror4 none. */
 typedef struct {
     double value;
     char name[32];

@@ -194,14 +194,15 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
  * controller reads itself, see cnc_pdf_dncset (program_folders.h) and cnc_wrdsdncfile (data_server.h).
  *
  *     char program[64];
- *     DncDiagnosisRecord now;
+ *     DncDiagnosisRecord now = {0, 0x8000}; // if it can't be read, the operation counts as aborted
  *     if (cnc_dncstart2(handle, program) == RC_OK) {
  *         ... cnc_dnc2(handle, &count, text) while text is left and it answers RC_OK or RC_NOT_READY
  *         ... then wait until the machine has read all, or the operation is over:
  *         while (left == 0 && cnc_rddncdgndt(handle, &now) == RC_OK && now.read_index != now.write_index &&
  *                now.state != 0 && now.abort_state < 0x8000)
  *             Sleep(10);
- *         cnc_dncend2(handle, left == 0 ? -1 : -32768);
+ *         complete = left == 0 && now.read_index == now.write_index && now.abort_state < 0x8000;
+ *         cnc_dncend2(handle, complete ? -1 : -32768);
  *     }
  *
  * If the operator resets the path and begins another operation before your end, that ends, too: he has to

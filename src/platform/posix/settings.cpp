@@ -121,7 +121,7 @@ u32 to_utf16(u16 code_page, std::string_view text, std::span<u16> wide)
 u16 code_in_page_950(u16 character)
 {
     // Else its table would be loaded anew for each character.
-    [[maybe_unused]] static const iconv_t in_use = iconv_open("BIG5", "UTF-16LE");
+    [[gnu::used]] static const iconv_t in_use = iconv_open("BIG5", "UTF-16LE");
     const iconv_t converter = iconv_open("BIG5", "UTF-16LE");
     if (converter == iconv_t(-1)) return 0;
     u8 bytes[2];

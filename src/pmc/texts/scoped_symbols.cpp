@@ -48,7 +48,7 @@ i16 read_texts(HandleRecord& record, u16 code, u32 object, u32 value1, u32 value
             if (included & comment_text(i)) answer.take_text(symcmt->comments[i]);
         const bool nothing_new = !(included & wanted);
         wanted &= ~included;
-        if (!(available & wanted)) return entry.leave(RC_OK);
+        if (!(available & wanted & ANY_TEXT)) return entry.leave(RC_OK);
         if (nothing_new) return RC_NOT_READY; // the others would never come
     }
 }

@@ -10,7 +10,7 @@ namespace kalep
 {
 
 // Which texts a message has: each has a bit in its flags.
-inline constexpr u32 SYMBOL_TEXT = 0x100;
+inline constexpr u32 SYMBOL_TEXT = 0x100, ANY_TEXT = 0xFFFFF100;
 inline constexpr i32 COMMENT_TEXTS = 20;
 constexpr u32 comment_text(i32 slot)
 {
