@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <bit>
 
 #include <kalep/programs.h>
 
@@ -50,6 +51,17 @@ void publish_at(u16 area, u32 offset, T value)
 {
     if (std::byte* const place = view_address(area, offset, sizeof value))
         publish(*reinterpret_cast<T*>(place), value);
+}
+
+// Moves the end of the text, unless the ring has changed since it was `seen`: then tells how it is.
+bool move_end(const DncRing& ring, DncIndices& seen, u16 end)
+{
+    std::byte* const place = view_address(COMMON_AREA, ring.indices, sizeof seen);
+    u32 now = std::bit_cast<u32>(seen);
+    const u32 moved = std::bit_cast<u32>(DncIndices{seen.read, end});
+    if (std::atomic_ref(*reinterpret_cast<u32*>(place)).compare_exchange_strong(now, moved)) return true;
+    seen = std::bit_cast<DncIndices>(now);
+    return false;
 }
 
 // Fills a slot. 0: it has no memory.
@@ -137,13 +149,18 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
     DncFeed& feed = record.dnc;
     const DncRing ring = ring_of(record);
     const ResetCounter counted = count_resets(record); // first: what is read later comes after them
-    const auto [read, write] = view_get<DncIndices>(COMMON_AREA, ring.indices);
+    if (!view_address(COMMON_AREA, ring.indices, sizeof(DncIndices))) return RC_UNKNOWN;
+    auto now = view_get<DncIndices>(COMMON_AREA, ring.indices);
+    const auto [read, write] = now;
     if (read >= ring.count || write >= ring.count || ring.slot_size == 0) return RC_UNKNOWN;
     // Another operation begins with an empty ring, so that a reset matters only there.
-    const auto has_ended = [&record, indices = ring.indices, end = write] {
-        return view_get<DncIndices>(COMMON_AREA, indices).read == end && was_reset(record);
+    const auto has_ended = [&] {
+        const bool ended = is_other_ring(record, now.write) || (now.read == now.write && was_reset(record));
+        if (ended) feed.next = static_cast<i32>(ring.count); // for all calls that follow
+        return ended;
     };
-    if (is_other_ring(record, write) || has_ended()) return RC_END_OF_DATA;
+    if (has_ended()) return RC_END_OF_DATA;
+    feed.next = write;
     // The machine has read on in this text: what was counted before was no reset.
     if (read != write && read != feed.read) feed.resets = feed.counted;
     feed.read = read;
@@ -163,13 +180,15 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
         next = (next + 1) % ring.count;
     }
     if (done == 0) return RC_UNKNOWN;
-    if (has_ended()) return RC_END_OF_DATA; // meanwhile
-    feed.next = static_cast<i32>(next);
     // Counted before the controller sees them: the next start has to find them, whenever this program dies.
     view_put(COMMON_AREA, place + offsetof(DncHeader, bytes_written), header.bytes_written + done);
-    publish_at(COMMON_AREA, ring.indices + offsetof(DncIndices, write), static_cast<u16>(next));
+    do {
+        if (has_ended()) return RC_END_OF_DATA; // meanwhile
+    } while (!move_end(ring, now, static_cast<u16>(next)));
+    feed.next = static_cast<i32>(next);
     publish_at(ring.copy_area, ring.copy, static_cast<u16>(next));
-    if (has_ended()) feed.next = static_cast<i32>(ring.count); // in the last moment: the next call tells it
+    // In the last moment: the next call tells it.
+    if (now.read == write && was_reset(record)) feed.next = static_cast<i32>(ring.count);
     *count = done;
     return RC_OK;
 }

@@ -201,32 +201,42 @@ TEST(DncOperation, GoesOnAfterItsTextWasRead)
     EXPECT_EQ(cnc_dncend2(h, DNC_COMPLETE), RC_OK);
 }
 
-// The operator begins again in the middle of a call, which can't notice it any more: the next one does.
-TEST(DncOperation, EndsWithTheNextCallWhenAnotherBeginsWithinOne)
+// What happens in the middle of a call, which may not notice it any more, shows in the next one.
+TEST(DncOperation, EndsOnlyForAnotherThatBeginsWithinACall)
 {
     Machine machine;
     const u16 h = machine.handle();
     Dnc& dnc = machine.controller.dnc();
     const std::string text(RING / 3, 'X');
-    bool in_time = true;
-    for (u32 moment = 1; in_time; moment += 40) {
-        dnc.wait_for("O12");
-        char program[64];
-        u32 count = text.size(), steps = 0;
-        ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
-        EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_OK);
-        HandleRecord& record = machine.record();
-        const auto begin_again = [&] {
-            if (++steps != moment) return;
-            dnc.indices().read = dnc.indices().write;
-            machine.controller.set<u16>(RESETS, 0, moment);
-        };
-        test::between_instructions(begin_again, [&] { dnc_write(record, &count, text.data()); });
-        in_time = steps >= moment;
-        if (in_time) {
-            EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_END_OF_DATA) << moment;
+    const auto count_reset = [&] { machine.controller.set<u16>(RESETS, 0, 1); };
+    const struct {
+        std::function<void()> event;
+        i16 next_result;
+    } cases[] = {
+        {[&] { dnc.indices().read = dnc.indices().write, count_reset(); }, RC_END_OF_DATA},
+        {[&] { dnc.indices() = {}, count_reset(); }, RC_END_OF_DATA},
+        {[&] { ++dnc.indices().read, count_reset(); }, RC_OK}, // the machine reads on: it was no reset
+    };
+    for (const auto& [event, next_result] : cases) {
+        bool in_time = true;
+        for (u32 moment = 1; in_time; moment += 40) {
+            machine.controller.set<u16>(RESETS, 0, 0);
+            dnc.wait_for("O12");
+            char program[64];
+            u32 count = text.size(), steps = 0;
+            ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
+            EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_OK);
+            HandleRecord& record = machine.record();
+            const auto at_moment = [&] {
+                if (++steps == moment) event();
+            };
+            test::between_instructions(at_moment, [&] { dnc_write(record, &count, text.data()); });
+            in_time = steps >= moment;
+            if (in_time) {
+                EXPECT_EQ(cnc_dnc2(h, &count, text.data()), next_result) << moment;
+            }
+            EXPECT_EQ(cnc_dncend2(h, DNC_ABORTED), RC_OK);
         }
-        EXPECT_EQ(cnc_dncend2(h, DNC_ABORTED), RC_OK);
     }
 }
 
