@@ -11,16 +11,16 @@
 
 /* ---- Memory ------------------------------------------------------------------------------------------- */
 
-/* In an area that the simulator shares; cnc_rdfsraminfo2 (files.h) tells where a file in SRAM lies. RC_NUMBER
- * for an area that it doesn't share, and for an offset outside of it; RC_LENGTH for more items than follow
- * there. */
+/* Read and write an area that the simulator shares; cnc_rdfsraminfo2 (files.h) tells where a file in SRAM
+ * lies. RC_NUMBER for an area that isn't shared, and for an offset outside of it; RC_LENGTH for more items
+ * than follow there. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdfbusmem(uint16_t handle, int16_t type, uint32_t area, int32_t offset,
                                               int32_t count, void* items);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrfbusmem(uint16_t handle, int16_t type, uint32_t area, int32_t offset,
                                               int32_t count, const void* items);
 
-/* By the controller's own addresses. RC_NUMBER when the first item lies beyond the last address, RC_LENGTH
- * when another one does; RC_SYSTEM when the controller tells fewer than asked for. */
+/* The same by the controller's own addresses. RC_NUMBER when the first item lies beyond the last address,
+ * RC_LENGTH when another one does; RC_SYSTEM when the controller tells fewer than asked for. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcncmem(uint16_t handle, int16_t type, uint32_t address, uint32_t count,
                                              void* items);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrcncmem(uint16_t handle, int16_t type, uint32_t address, uint32_t count,

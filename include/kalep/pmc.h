@@ -4,8 +4,8 @@
  *
  * A controller has up to six PMC paths, counted from 0. Each path runs one or more programs, which have
  * numbers of their own. A handle addresses one program of one path: at first, the first program of path 0.
- * pmc_select_pmc changes that, cnc_setpath doesn't. RC_NOT_AVAILABLE: there is no such path or program. In
- * this header, a missing program is RC_NUMBER.
+ * pmc_select_pmc changes that, cnc_setpath doesn't. RC_NOT_AVAILABLE: there is no such path or program.
+ * For a missing program, the functions of this header answer RC_NUMBER instead.
  *
  * Where a record has no fields, or an argument is only a value, the PMC alone knows what it means. Texts come
  * and go as the PMC has them: nothing converts them from or to the code page of the PC.
@@ -36,7 +36,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_pmc_unit_types(uint16_t handle, uint32_t
 KALEP_EXPORT int16_t KALEP_CALL pmc_search_unit_type(uint16_t handle, uint32_t type, uint32_t* path);
 
 /* Address a path, by its number or unit type: always its first program, even if another one there was
- * addressed. RC_UNKNOWN: it is a safety PMC without signals. Path -1 is refused with 45. */
+ * addressed. RC_UNKNOWN: it is a safety PMC without signals. For path -1, the result is 45. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_select_pmc(uint16_t handle, int32_t path);
 KALEP_EXPORT int16_t KALEP_CALL pmc_select_pmc_unit(uint16_t handle, uint32_t type);
 
@@ -85,7 +85,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_rdalmmsg(uint16_t handle, int16_t start, uin
                                              char (*messages)[128]);
 
 /* The numbers of the alarms, whatever path the handle addresses. `count` is the room: bring 118, as more
- * can't come. With less, `read` can be more than found room. */
+ * can't come. With less room, `read` still counts all, but the others are not in `numbers`. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_alarm_number(uint16_t handle, int32_t count, uint32_t* read,
                                                       uint32_t* numbers);
 

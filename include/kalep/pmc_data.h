@@ -28,8 +28,8 @@ typedef struct {
  * record that ends earlier. When there are fewer to read, `last` becomes the last one that is there.
  *
  * A write leaves all other groups as they are. To add some, write them right behind the last one. To have
- * fewer, set their number with pmc_wrcntlgrp, 1 at least. A gap, or a higher number, adds groups of whatever
- * stands there. */
+ * fewer, set their number with pmc_wrcntlgrp, 1 at least. If you leave a gap, or set a higher number, you
+ * also get groups that nobody has written: they are whatever stands there. */
 typedef struct {
     int16_t first, reserved, last;
     PmcDataGroup groups[100]; /* groups[0] is number `first` */

@@ -37,8 +37,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_delete_io_assignment_data(uint16_t handle, u
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_all_io_assignment_data(uint16_t handle, uint32_t object,
                                                                   uint32_t first);
 
-/* What can be assigned, at most 29 records, and what is, at most 39, whatever path the handle addresses. The
- * rest of the array becomes 0. */
+/* What can be assigned (at most 29 records), and what is assigned (at most 39), whatever path the handle
+ * addresses. The rest of the array becomes 0. */
 typedef struct {
     uint8_t bytes[16];
 } PmcSelectableIo;
@@ -54,6 +54,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_real_io_assignment_info(uint16_t handle,
                                                                 int32_t count, PmcRealIo* records,
                                                                 uint32_t* got);
 
+/* The actual assignment, as the PMC reports it: from a key on, or for some addresses. */
 typedef struct {
     uint16_t value1, value2;
     uint32_t value3;
@@ -94,7 +95,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_actual_io_assignment_data_by_address(ui
  * the result is up to the PMC. */
 
 /* Texts are cut to `size` bytes, with their terminator; 480 are always enough. RC_SYSTEM may mean that there
- * is none. pmc_rdioconfigtitle reads the title with `object` 0. */
+ * is no text. pmc_rdioconfigtitle reads the title with `object` 0. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title(uint16_t handle, uint32_t object, int32_t size,
                                                                char* text);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_iochaini_assign_title2(uint16_t handle, uint32_t object,
@@ -183,8 +184,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_wriochaindat(uint16_t handle, uint32_t, uint
 /* ---- Devices ------------------------------------------------------------------------------------------ */
 
 /* `count` is the room for items, then how many the PMC has: set it before each call. RC_LENGTH: not all
- * found room, and none is written. Room for 119 is enough, except for pmc_get_io_device_id, where too
- * little room is RC_SYSTEM. With 0, pmc_get_io_device_list is RC_OK and only tells the number. */
+ * found room, and none is written. Room for 119 is enough. pmc_get_io_device_id may need more, and answers
+ * RC_SYSTEM without room for all. With 0, pmc_get_io_device_list is RC_OK and only tells the number. */
 
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_available_io_connection(uint16_t handle, uint32_t* value1,
                                                                 uint32_t* value2, uint32_t* value3);

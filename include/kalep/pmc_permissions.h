@@ -10,9 +10,9 @@
  *         pmc_return_permission(handle, object);
  *     }
  *
- * Other functions take `object`, the number that it gets. A handle that is freed returns what it has. What
- * the PMC still gives after RC_TIMEOUT goes back by itself. A change may be lost at power off unless you
- * also write it to the flash ROM (pmc_programs.h).
+ * Other functions take the number that `object` gets. A handle that is freed returns what it has. After
+ * RC_TIMEOUT you have no permission: if the PMC gives one late, it goes back by itself. A change may be
+ * lost at power off unless you also write it to the flash ROM (pmc_programs.h).
  *
  *     RC_PMC_CODE_18   the object can't be had. The first detail of pmc_getdtailerr tells why: 4, there is no
  *                      such object; 6, somebody uses or changes it, maybe this handle itself
@@ -82,7 +82,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_request_permission_with_passwd(uint16_t hand
  * RC_TIMEOUT, call again until it is RC_OK or RC_PMC_CODE_19. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_return_permission(uint16_t handle, uint32_t object);
 
-/* Whether the PMC would give a new object (`object` 0), or this one again, with its own `kind` and `code`. */
+/* RC_OK when the PMC would give the object now. `object` is 0, or one that you have: then `kind` and `code`
+ * must be those that it was wanted with. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_check_permission(uint16_t handle, uint32_t kind, uint32_t code,
                                                      uint32_t object);
 KALEP_EXPORT int16_t KALEP_CALL pmc_check_permission_with_passwd(uint16_t handle, uint32_t kind,

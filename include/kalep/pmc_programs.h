@@ -14,9 +14,9 @@
 
 /* ---- Transfers ---------------------------------------------------------------------------------------- */
 
-/* Copy data between the PMC and its devices, not your program: a write saves the PMC's data there, a read
- * loads them. RC_OK only means that it has begun: pmc_get_transfer_status tells how it ends. `answer` may
- * be NULL.
+/* Copy data between the PMC and its devices: a write saves the PMC's data there, a read loads them into
+ * the PMC. Nothing goes to your program. RC_OK only means that it has begun: pmc_get_transfer_status tells
+ * how it ends. `answer` may be NULL.
  *
  * A transfer works on the addressed path, or on that of `object`, unless this is 0. Only the PMC knows
  * which programs of the path it takes, maybe not the addressed one, and what the object must be for. Keep
@@ -201,8 +201,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_resume_end_process(uint16_t handle, uint32_t
  * an object wanted with 12. */
 
 /* Where an address or an instruction is used in a program. `task` is for PMC_CROSS_REFERENCE, `program` an
- * object to read, for PMC_SEQUENCE_PROGRAM. A result without places is RC_OK and writes nothing: set `count`
- * to 0 before, or the bytes. Only the PMC knows whether the search was over, and whether all places came. */
+ * object to read, for PMC_SEQUENCE_PROGRAM. A result without places is RC_OK and writes nothing. So set
+ * `count` to 0 before, or all `bytes` where there is no `count`. Only the PMC knows whether the search was
+ * over, and whether all places came. */
 typedef struct {
     uint8_t data[8];
 } PmcXrefStatus;
@@ -324,7 +325,7 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_scan_time(uint16_t handle, PmcScanTime* time);
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_detail_scan_time(uint16_t handle, uint32_t value, PmcScanTime* time);
 KALEP_EXPORT int16_t KALEP_CALL pmc_reset_scan_time(uint16_t handle);
-/* The same whatever path the handle addresses. `count` is the items wanted, then those that were read. */
+/* The addressed path makes no difference. `count` is the items wanted, then those that were read. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_performance_information(uint16_t handle, PmcPerformance* items,
                                                                  uint32_t* count);
 
@@ -340,8 +341,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_subprogram_list(uint16_t handle, uint32_
 
 /* ---- Traces ------------------------------------------------------------------------------------------- */
 
-/* The PMC records signals. Functions with an `object` work on its path, not on the addressed one: on path 0
- * for an object of all paths, or one that the handle doesn't have, also 0. The PMC knows which it takes. */
+/* The PMC records signals. Functions with an `object` work on its path, not on the addressed one. They
+ * take path 0 if `object` is 0, is for all paths, or isn't the handle's. The PMC knows which objects it
+ * takes. */
 typedef struct {
     uint8_t data[304];
 } PmcTraceParameter;

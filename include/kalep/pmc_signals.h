@@ -11,7 +11,8 @@
  *     if (pmc_rdpmcrng(handle, PMC_X, PMC_BYTES, 0, 3, 8 + 4, &x) == RC_OK)
  *         printf("X0.0 is %d", x.data.bytes[0] & 1);
  *
- * Functions work on the path that pmc_select_pmc (pmc.h) chooses, not cnc_setpath, or on one they take.
+ * Functions work on the path that pmc_select_pmc (pmc.h) has chosen, whatever cnc_setpath says. Where they
+ * take a path, or an address with one, they work on that.
  *
  * The PMC goes on while you read: the values of a range may be of different moments, and even the halves of
  * one value. When the controller hangs, its signals no longer change, but reads and writes are still RC_OK:
@@ -119,7 +120,7 @@ enum {
     PMC_WRITE_RANGES2 = 0x100 /* pmc_wrpmcrng2 may write to it though it is protected */
 };
 
-/* The areas of a number (PMC_X ...), or of all with -1. `count` may be 0. */
+/* The areas of a number: PMC_X ..., or 65535 for all these numbers. `count` may be 0. */
 typedef struct {
     uint16_t count;
     struct {
@@ -328,9 +329,10 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_logical_xor_vio_address_uint8(uint16_t handl
 
 /* ---- Overrides ---------------------------------------------------------------------------------------- */
 /*
- * Bits of X and Y can be overridden: until you reset them, you give the PMC the value of such an input, and
- * the machine that of such an output. Other reads of Y still tell what the PMC wants. Reset them before you
- * return the permission or free the handle, which may leave them so.
+ * You can override bits of X and Y. Until you reset such a bit, your value goes to the PMC in place of an
+ * input, and to the machine in place of an output. Only pmc_read_machine_signal tells what the machine
+ * gets: other reads of Y tell what the PMC wants. Reset the bits before you return the permission or free
+ * the handle: else they may stay overridden.
  *
  * `object` is a permission for PMC_OVERRIDES, wanted with 12 (pmc_permissions.h), on the path of the
  * address. RC_ATTRIBUTE for letters other than X and Y, RC_NUMBER for bytes that can't be overridden.
@@ -353,7 +355,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_override_status(uint16_t handle, uint32_
 
 /* Set a bit or a byte, of any letter. Overridden bits stay overridden, with the new value. Other inputs
  * change as if the machine had sent the value. All else, also an input that can't be overridden, is written
- * as above. */
+ * as by pmc_write_pmc_address_bit. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_force_status_bit(uint16_t handle, uint32_t address, uint8_t value);
 KALEP_EXPORT int16_t KALEP_CALL pmc_force_status_byte(uint16_t handle, uint32_t address, uint8_t value);
 
@@ -376,9 +378,9 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_timer_type(uint16_t handle, uint16_t fir
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_tmr_instruction_accuracy(uint16_t handle, uint16_t timer,
                                                                  uint32_t* accuracy);
 
-/* What the PMC sees of an instruction that it monitors. It alone knows the items and their numbers, for which
- * `question` and `answer` have room for three. Item 3 takes 1 and answers 3; item 5: 1 and 2; 24: 2 and 3;
- * 54: 3 and 3; 56: 2 and 2. */
+/* What the PMC sees of an instruction that it monitors. It alone knows the items and their numbers, for
+ * which `question` and `answer` have room for three. Item 3 takes one number and answers three; 5 takes
+ * one and answers two, 24 two and three, 54 three and three, 56 two and two. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_instruction_monitor_status(uint16_t handle, uint32_t item,
                                                                     const uint32_t* question,
                                                                     uint32_t* answer);

@@ -31,7 +31,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_bit(uint16_t handle, uint32_t add
 KALEP_EXPORT int16_t KALEP_CALL pmc_get_symcmt_byte(uint16_t handle, uint32_t address, char* symbol,
                                                     int32_t symbol_size, char* comment, int32_t comment_size);
 
-/* Those of an address that the values describe. The first function takes the path's first program. */
+/* Those of an address that the values describe. The first function doesn't look at `program`: it takes the
+ * first one of the path. */
 typedef struct {
     uint8_t path;
     uint8_t program; /* its place, not its number */
@@ -97,10 +98,10 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_search_symcmt_entry_by_symbol(uint16_t handl
 
 /* ---- Symbols with a scope of their own ---------------------------------------------------------------- */
 
-/* They hold in a part of a program only. What the values mean, the PMC knows: `value1` of one function need
- * not be that of another. Values behind a pointer are sent, and become answers. A read cuts no text, and is
- * RC_NOT_READY when the PMC doesn't tell all of them. A write takes texts of up to 455 characters. When a
- * write or a change fails, it may have stored some. */
+/* These hold only in a part of a program. What the values mean, the PMC knows: `value1` of one function
+ * need not be that of another. Values behind a pointer are sent, and become answers. A read cuts no text,
+ * and is RC_NOT_READY when the PMC doesn't tell all of them. A write takes texts of up to 455 characters.
+ * When a write or a change fails, it may have stored some. */
 typedef struct {
     uint32_t words[3];
     int16_t comment_count; /* how many `comments` has; a read needs it, too */
@@ -226,8 +227,8 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_delete_message_entry(uint16_t handle, uint32
 KALEP_EXPORT int16_t KALEP_CALL pmc_delete_all_message_data(uint16_t handle, uint32_t object);
 
 /* From here on, `object` is for PMC_MESSAGE_TEXTS, or 0. Texts are cut to `size` bytes, terminator included.
- * With the title of the messages come two values, which may be NULL. pmc_rdmessagetitle reads the title with
- * `value3` 0x80000000. */
+ * With the title of the messages come two values, whose pointers may be NULL. pmc_rdmessagetitle does what
+ * pmc_read_message_title2 does with `object` 0 and `value3` 0x80000000. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_rdmessagetitle(uint16_t handle, int32_t size, char* title);
 /* If this stays RC_SYSTEM, the next function may still read the title. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_message_title(uint16_t handle, uint32_t object, char* title,
@@ -247,9 +248,10 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_read_multi_lang_message_data(uint16_t handle
 /* The title of a sequence program: its builder, machine, date and others, as the PMC keeps them. `object`
  * is for PMC_TITLE; 0 reads the title of the addressed program.
  *
- * The PMC keeps 32 characters of a text, or as many as its field says. A write replaces all texts: read
- * them before, and clear a field before you put a new text into it, as what stands behind a terminator is
- * sent, too. Best write a PmcTitle2: what becomes of the texts that PmcTitle lacks, only the PMC knows. */
+ * The PMC keeps 32 characters of a text, or as many as the comment at its field says. A write replaces all
+ * texts: read them before, and clear a field before you put a new text into it, as what stands behind a
+ * terminator is sent, too. Best write a PmcTitle2: what becomes of the texts that PmcTitle lacks, only the
+ * PMC knows. */
 typedef struct {
     char text1[48];
     char text2[48];

@@ -85,10 +85,10 @@ typedef struct {
 } SdStart2Params;
 
 /* Start a sampling. What `value` means is up to the controller, most likely a period. `words` becomes how
- * many samples of each of the eight channels come at a time. With the other starts, reckon that from the
+ * many samples of each of the eight channels come at a time. With the other starts, calculate that from the
  * rates (SD_CHANNEL_RATE).
  *
- * RC_DATA or RC_REJECTED: there are no channels, or others than the handle has declared. RC_BUSY while
+ * RC_DATA or RC_REJECTED: there are no channels, or somebody else has replaced the handle's. RC_BUSY while
  * another handle of the thread has a sampling. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmpl(uint16_t handle, int16_t path, int32_t value, int16_t* words);
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdstartsmpl2(uint16_t handle, int16_t path, int16_t second,
@@ -124,8 +124,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdreadsmpl2(uint16_t handle, uint16_t* statu
                                                 const SdReadBuffer* buffers);
 
 /* Reads the current values of the channels, without a sampling. How many come, up to 8, and in which order,
- * is up to the controller. RC_REJECTED once any handle of the program has called cnc_sdstartsmplb, even in
- * vain, until one calls cnc_sdcancelsmpl, cnc_sdendsmpl or cnc_sdclrocp. */
+ * is up to the controller. RC_REJECTED once any handle of the program has called cnc_sdstartsmplb, even if
+ * that failed, until one calls cnc_sdcancelsmpl, cnc_sdendsmpl or cnc_sdclrocp. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_sdread1shot(uint16_t handle, uint16_t* values);
 
 /* ---- The key ------------------------------------------------------------------------------------------ */
@@ -154,7 +154,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_sdtiroinfo(uint16_t handle, int16_t* count, 
 /* cnc_sdtendsmpl2 does what cnc_sdendsmpl2 does, and so on. Only declarations and reads differ: data are
  * named by kinds of their own, and all channels take the same number of samples. */
 
-/* `kind` stands for the `data` of SdChannel, whose sign comes by itself. Each row begins with its first kind:
+/* `kind` stands for the `data` of SdChannel, whose sign comes by itself. This table has the data by kinds;
+ * the number at the left is the kind of the first in its row:
  *
  *   axes       0   5, 4, 1, 2, 3, 22, 7, 25, 50, 99, 23, 113, 114, 48, 75, 78, 81, 84, 49, 76
  *             20   79, 82, 85, 51, 52, 65, 66, 104, 105, 106, 8, 15, 16, 99, 100, 101, 102, 103, 17, 12

@@ -266,7 +266,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_svdtwrdata(uint16_t handle, uint16_t* status
                                                const void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtendwr(uint16_t handle);
 
-/* Has the controller stop its part of a transfer. End that first: until then, it can be RC_BUSY. */
+/* Tells the controller to stop its part of a transfer. End yours first: until then, this can be RC_BUSY. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_svdtstopexec(uint16_t handle);
 
 #endif

@@ -51,10 +51,12 @@ typedef struct {
 } WaveParam3;
 
 /* All programs share the settings and the samples. Read the settings, change what you mean, and write them
- * back. A write sets the condition and all channels; 0 is a kind, too. WAVE_KIND_NONE leaves a channel as
- * it is. To switch one off, give 0 to 3 another kind with the axis_mask 0, 8 to 11 WAVE_KIND_SIGNAL with
- * the letter 0, and 12 to 39 WAVE_KIND_SIGNAL with the address 0xFFFF. In 8 to 11, WAVE_KIND_NONE also
- * removes the signal when the channel 0 to 3 beside it has another kind.
+ * back. A write sets the condition and all channels except those with WAVE_KIND_NONE, which stay as they
+ * are (0 is a kind, too). But in 8 to 11, WAVE_KIND_NONE removes the signal, unless the channel 0 to 3
+ * beside it has WAVE_KIND_NONE, too.
+ *
+ * To switch a channel off, give 0 to 3 the axis_mask 0 and a kind that they don't have now; 8 to 11
+ * WAVE_KIND_SIGNAL with the letter 0; and 12 to 39 WAVE_KIND_SIGNAL with the address 0xFFFF.
  *
  * What was set before a failure stays in effect. The detail error (cnc_getdtailerr) tells what was wrong: 1
  * the condition, 7 the kind of a channel, whose number is the second detail word. */
