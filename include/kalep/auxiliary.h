@@ -58,7 +58,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_getauxdatar(uint16_t handle, int16_t kind, u
 /* Reads the records that overflowed, with a `count` of at most 20. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getauxoverdatar(uint16_t handle, uint16_t* count, AuxOverRecord* records);
 
-/* Deletes all data of some kinds: `kind` 0 deletes kinds 0 and 2, 1 deletes kind 1, and 2 all three. */
+/* Deletes all data of some kinds: `kind` 0 deletes kinds 0 and 2, 1 deletes kind 1, and 2 kinds 0 to 2. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_delallauxdata(uint16_t handle, uint16_t kind);
 
 /* ---- Extended data ------------------------------------------------------------------------------------ */

@@ -95,7 +95,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata2(uint16_t handle, uint32_t* dat
 /* All slots that have not been read yet, the oldest first. `slots` is the room for them, then how many were
  * read, also with RC_DATA. Each takes 4 + 10 * (64 + 24 * max_axes) bytes of `data`: the number of its paths,
  * then room for ten Chk3dPathData. RC_NOT_READY until the next slot comes. A call can read 64 KB of the
- * controller's slots: ask for fewer when it always answers RC_DATA with 0. */
+ * controller's slots: ask for fewer when it always answers RC_DATA with `error` 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_3dchk_rddata3(uint16_t handle, uint32_t* slots, uint32_t* data,
                                                   uint16_t* counts, Chk3dPathEvent* events);
 

@@ -117,7 +117,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dsget_req(uint16_t handle, const char* name1
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsput_req(uint16_t handle, const char* name1, const char* name2);
 
 /* The same for several files, and for lists. What a block of 128 bytes or a name of at most 33 characters has
- * to say is up to the server, as is whether the last one deletes a list or the files in it. */
+ * to say is up to the server, as is whether cnc_dslistdel_req deletes a list or the files in it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsmget_req(uint16_t handle, const char* block);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dsmput_req(uint16_t handle, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dslistget_req(uint16_t handle, const char* block);

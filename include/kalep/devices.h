@@ -108,8 +108,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_start_async_pdf_punch(uint16_t handle, int16
                                                           const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_punch(uint16_t handle, int16_t* result);
 
-/* Read programs from `file`, which lies in `folder` on a device. Where they go is up to the controller. Its
- * other paths are held meanwhile, also with "bg", and by a started read until its end, unless bit 7 of
+/* Read programs from `file`, which lies in `folder` on a device. Where they go is up to the controller. It
+ * holds its other paths meanwhile, also with "bg", and for a started read until its end, unless bit 7 of
  * parameter 11355 is 1. Whether that stops a path that is machining is up to the controller, too. If the
  * process is killed, they stay held until the next read on the same path. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read(uint16_t handle, const char* folder, const char* file);
@@ -129,9 +129,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_end_async_pdf_read(uint16_t handle, int16_t*
  * Poll: with RC_OK, the read has stopped. `status` is its result, `folder` (246 bytes) and `file` (244 bytes)
  * name the file. Files may be left, even if `status` is RC_OK. RC_NOT_AVAILABLE after that, until a restart.
  *
- * Restart: RC_BUSY before a poll has told the result. It names `folder`, which can't be empty, and the `file`
- * of the start. `mode` is 1 to 4, or 8 where the controller knows it: with 8, `folder` may differ from the
- * last poll's only behind the last "/".
+ * Restart: RC_BUSY before a poll has told the result. It goes on with the `file` of the start, and with
+ * this `folder`, which can't be empty. `mode` is 1 to 4, or 8 where the controller knows it: with 8,
+ * `folder` may differ from the last poll's only behind the last "/".
  *
  * End: RC_BUSY while the read runs. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_read_start(uint16_t handle, int16_t background, const char* file,

@@ -26,8 +26,8 @@
  *
  * Threads may also take turns with a session. But the thread that begins a transfer, or samples, has to live
  * until they end. Else they are lost, except programs for the memory card, and the next call answers as if
- * there were none. When another thread ends them, everybody on the PC waits until the first one makes its
- * next call, for whatever session: don't leave it idle.
+ * there were none. When another thread ends them, everybody on the PC waits until the one that began them
+ * makes its next call, for whatever session: don't leave it idle.
  */
 #ifndef KALEP_ETH_H
 #define KALEP_ETH_H

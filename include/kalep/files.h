@@ -39,9 +39,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromremove(uint16_t handle, int16_t device, 
  *     } while (!failed && more);
  *     cnc_fromgetend(handle);
  *
- * The end closes the file whatever it answers, such as RC_DATA with detail 144: there was more to read. Until
- * the end, a handle that reads or writes a file answers RC_BUSY to all else in FROM. Others wait, also for
- * files on the memory card, but those of the same thread answer RC_REJECTED. */
+ * The end closes the file whatever it answers, such as RC_DATA with detail 144: there was more to read.
+ * Until the end, a handle that reads or writes a file answers RC_BUSY to all else in FROM. Other handles
+ * wait, also for files on the memory card, but those of the same thread answer RC_REJECTED. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetstart(uint16_t handle, int16_t device, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromget(uint16_t handle, uint16_t* more, void* buffer, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromgetend(uint16_t handle);

@@ -99,8 +99,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd5axovrlap(uint16_t handle, int16_t axis, i
                                                 Overlap5Axis* overlaps);
 
 /* Both clear one of eight pulses, or all with -1, but number them differently: 1 to 8 of cnc_clr5dplsmov are
- * 4, 5, 3, 1, 2, 7, 8 and 6 of cnc_clr5axpls. The first five are also those of cnc_clr3dplsmov; only the
- * controller knows which names of cnc_rd5dpulse belong to them. */
+ * 4, 5, 3, 1, 2, 7, 8 and 6 of cnc_clr5axpls. 1 to 5 of cnc_clr5dplsmov are those of cnc_clr3dplsmov, too.
+ * Only the controller knows which names of cnc_rd5dpulse belong to them. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_clr5dplsmov(uint16_t handle, int16_t which);
 KALEP_EXPORT int16_t KALEP_CALL cnc_clr5axpls(uint16_t handle, int16_t which);
 

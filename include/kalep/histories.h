@@ -320,8 +320,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdomhistry(uint16_t handle, uint32_t, uint32
 
 /* ---- Signals in the operation history ----------------------------------------------------------------- */
 
-/* The operation history records changes of the signals in a list, whose entries count from 1. Signals of
- * other areas are read as HISTORY_NO_SIGNAL, too: an entry that has an address may not be free. */
+/* A list tells the signals whose changes the operation history records. Its entries count from 1. Signals
+ * of other areas are read as HISTORY_NO_SIGNAL, too: an entry that has an address may be in use. */
 enum { HISTORY_NO_SIGNAL = 0, HISTORY_X = 1, HISTORY_G = 2, HISTORY_Y = 3, HISTORY_F = 4 };
 
 typedef struct {

@@ -4,8 +4,8 @@
  * Everything here speaks of the handle's path (cnc_setpath). Each path can have its own programs.
  *
  * A program is named by its path, as in "//DRIVE/FOLDER/O1234", or by its number from 1 on; "MDI" and
- * 0xFFFFFFFF are the program of the MDI mode. Where folders have programs of the same number, it can mean
- * another one than the one that runs. A program without a number is read as 0. Use paths then.
+ * 0xFFFFFFFF are the program of the MDI mode. Where folders have programs of the same number, this number
+ * can mean another one than the one that runs. A program without a number is read as 0. Use paths then.
  *
  * A folder is named as in "//DRIVE/FOLDER/". A path has at most 244 characters, that of a folder 212. With
  * RC_DATA, `error` of cnc_getdtailerr tells what was wrong: 1 or 2 is mostly a name or number.
@@ -67,6 +67,7 @@ typedef struct {
     char time[13];
 } ProgDirTimeEntry;
 
+/* The same, always with comments, and with a time that the controller tells of each program. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdprgdirtime(uint16_t handle, uint32_t* top, int16_t* count,
                                                  ProgDirTimeEntry* programs);
 
@@ -126,7 +127,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_delall(uint16_t handle);
 /* Adds an empty program. RC_NUMBER if none can have the number, RC_DATA with detail 4 if one has it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_newprog(uint16_t handle, uint32_t number);
 
-/* Copy or rename a program. RC_DATA, detail 2: the new number is wrong, or taken (14 from cnc_copyprog). */
+/* Copy or rename a program. RC_DATA when the new number is wrong (detail 2) or taken (detail 14 from
+ * cnc_copyprog, 2 from cnc_renameprog). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_copyprog(uint16_t handle, uint32_t source, uint32_t destination);
 KALEP_EXPORT int16_t KALEP_CALL cnc_renameprog(uint16_t handle, uint32_t number, uint32_t new_number);
 

@@ -109,7 +109,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdactpt_bgedt(uint16_t handle, char* pat
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_wractpt_bgedt(uint16_t handle, const char* path, uint16_t value,
                                                       uint32_t* pointer);
 
-/* The main program, while a subprogram may be active. RC_CNC_CODE_9 without bit 2 of parameter 11364, on
+/* The main program, also while a subprogram is active. RC_CNC_CODE_9 without bit 2 of parameter 11364, on
  * some controllers also without bit 7 of 14853, or always. It wants `mode` 1 or 3 of cnc_statinfo. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdmainpt(uint16_t handle, char* path, uint32_t* pointer);
 

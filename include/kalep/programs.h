@@ -18,9 +18,9 @@
  *             cnc_upend3(handle);
  *     }
  *
- * Once started, a transfer needs its end, whatever became of its segments. If one answers anything else
- * than above, even RC_BUSY, don't repeat it: the transfer has failed. To give up a download, call
- * cnc_upend3: cnc_dwnend3 makes a whole program of the half that has come, and answers RC_OK.
+ * Once started, a transfer needs its end, whatever became of its segments. When a segment answers anything
+ * else than above, even RC_BUSY, the transfer has failed: don't repeat the segment. To give up a download,
+ * call cnc_upend3: cnc_dwnend3 makes a whole program of the half that has come, and answers RC_OK.
  *
  * Programs travel as lines between two "%": "%\nO12\nG0X0\nM30\n%". What follows the closing "%" is lost.
  * Lines end with "\n", without the "\r" of Windows. Letters beyond ASCII have the controller's codes.
@@ -54,9 +54,9 @@
 /* ---- Uploads: from the controller --------------------------------------------------------------------- */
 
 /* Starts an upload. For programs, `start` and `end` are the first and the last number, or `start` is -9999
- * for all programs; both may mean only the current folder. Other types use neither. For a backup, go to
- * each path, bring its data, list its folders (cnc_rdpdf_alldir in program_folders.h), and bring each
- * program by its path (cnc_upstart4). */
+ * for all programs. Either way, only those of the current folder may come. Other types use neither. For a
+ * backup, go to each path, bring its data, list its folders (cnc_rdpdf_alldir in program_folders.h), and
+ * bring each program by its path (cnc_upstart4). */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart3(uint16_t handle, int16_t type, int32_t start, int32_t end);
 
 /* Starts an upload of a program, or of data of type 85, by a name of at most 240 characters; other types
@@ -80,12 +80,13 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_upend4(uint16_t handle);
 /* ---- Downloads: to the controller --------------------------------------------------------------------- */
 
 /* Starts a download. Into which folder (cnc_dwnstart4 names one), and whether it replaces programs of the
- * same numbers, even such as run (program_folders.h), is up to the controller. If it keeps the old one, the
- * download can fail with RC_DATA and detail 4 (cnc_getdtailerr). Delete the old one only then, and keep a
- * copy: the next download can fail, too.
+ * same numbers, even while they run (program_folders.h), is up to the controller. If it keeps the old one,
+ * the download can fail with RC_DATA and detail 4 (cnc_getdtailerr). Delete the old one only then, and keep
+ * a copy: the next download can fail, too.
  *
- * Type 57 is programs, too, but the controller holds the path until the end, unless bit 6 of parameter 11355
- * is 1. Don't end it by cnc_dwnend3m, which leaves the path held. */
+ * Type 57 is programs, too, but the controller holds the path until the end, unless bit 6 of parameter
+ * 11355 is 1. Whether that stops its machining is up to the controller. Don't end it by cnc_dwnend3m, which
+ * leaves the path held. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3(uint16_t handle, int16_t type);
 
 /* Starts a download into a folder, "//DRIVE/FOLDER/", or with NULL into the current one (cnc_rdpdf_curdir,
@@ -104,8 +105,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3(uint16_t handle, int16_t type);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart4(uint16_t handle, int16_t type, const char* name);
 
 /* Starts a download of the program of this number, which can be selected at the end; 0xFFFFFFFF for any
- * programs. While bit 2 of parameter 3201 is 1, in the modes 3, 6 and 7 of cnc_statinfo, the start deletes
- * the main program if it has this number, or answers RC_REJECTED: a download that fails then leaves none. */
+ * programs. While bit 2 of parameter 3201 is 1 and `mode` of cnc_statinfo is 3, 6 or 7, the start deletes a
+ * main program of this number: if the download fails, there is none. RC_REJECTED if it can't delete it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnstart3m(uint16_t handle, int16_t type, uint32_t number);
 
 /* Sends a segment. `count` is the bytes offered, then the bytes taken. RC_NOT_READY when none can be taken
@@ -122,7 +123,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend3(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend4(uint16_t handle);
 
 /* The same. Mode 1 also selects the program whose number cnc_dwnstart3m was given. It doesn't tell when
- * that fails, and a start would run another program: better select it by cnc_search2. */
+ * that fails, and the machine would then run another program: better select it by cnc_search2. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dwnend3m(uint16_t handle, uint16_t mode);
 
 /* ---- Verification ------------------------------------------------------------------------------------- */
@@ -136,7 +137,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend4(uint16_t handle);
 
 /* ---- Files and path tables ---------------------------------------------------------------------------- */
 
-/* Uploads a file by its name of at most 12 characters, as by cnc_upload3 and cnc_upend3. `type` is 0. */
+/* Uploads a file by its name of at most 12 characters, as by cnc_upload3 and cnc_upend3. `type` is 0. Which
+ * files there are is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_fileread_start(uint16_t handle, int16_t type, const char* name);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fileread(uint16_t handle, uint32_t* count, void* buffer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fileread_end(uint16_t handle);
@@ -162,7 +164,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_panxversion_putend(uint16_t handle);
  * try again only while `error` of cnc_getdtailerr is 1. It is 4 in a wrong mode, else 2 or 3. RC_SYSTEM can
  * be a refusal, too. */
 
-/* The program of this number; -9999: all programs. cnc_upstart cuts numbers above 32767. */
+/* Start an upload of the program of this number; -9999: of all. cnc_upstart cuts numbers above 32767. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstart(uint16_t handle, int16_t number);
 KALEP_EXPORT int16_t KALEP_CALL cnc_upstarto8(uint16_t handle, int32_t number);
 
@@ -189,9 +191,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_cverify(uint16_t handle, const void* data, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
 
 /* ---- DNC operation ------------------------------------------------------------------------------------ */
-/* The path runs a program while its text comes. The controller has to wait for it; once started, the handle
- * keeps its path until the end. Whether the text needs its "%" is up to the controller. For files that the
- * controller reads itself, see cnc_pdf_dncset (program_folders.h) and cnc_wrdsdncfile (data_server.h).
+/* The path runs a program while its text comes. You can start once the controller waits for the text; then
+ * the handle keeps its path until the end. Whether the text needs its "%" is up to the controller. For
+ * files that it reads itself, see cnc_pdf_dncset (program_folders.h) and cnc_wrdsdncfile (data_server.h).
  *
  *     char program[64];
  *     DncDiagnosisRecord now = {0, 0x8000}; // if it can't be read, the operation counts as aborted
@@ -205,10 +207,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
  *         cnc_dncend2(handle, complete ? -1 : -32768);
  *     }
  *
- * If the operator resets the path and begins another operation before your end, that ends, too: he has to
- * begin again. */
+ * If the operator resets the path and begins another operation before you call the end, this ends the new
+ * operation, too: he has to begin it again. */
 
-/* Begins to feed the program that the controller waits for, and tells its path: the first 64 characters,
+/* Begins to feed the program that the controller waits for, and tells its name: the first 64 characters,
  * with a zero only behind a shorter one. RC_REJECTED while the controller does not wait.
  *
  * It may be the program of another path. Look before you start (cnc_rddncdgndt2): after that, you can only
@@ -219,9 +221,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_vrfend(uint16_t handle);
  * the call waits for its end, or for the handle's time-out: RC_BUSY. In the thread that feeds, this comes
  * at once.
  *
- * A handle that was closed, or whose program was killed, leaves its operation open, and starts answer
- * RC_REJECTED. The first start after the machine has read all that came ends the operation with -32768, and
- * also one that the operator has begun by then. */
+ * A handle that was freed, or whose process was killed, leaves its operation open, and new starts answer
+ * RC_REJECTED. So does the first one after the machine has read all that came, but it ends the old
+ * operation with -32768, and also one that the operator has begun by then: he has to begin it again. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dncstart2(uint16_t handle, char* program);
 
 /* Sends text; `count` is as for cnc_download3. Offer all that you have: small pieces leave the machine
@@ -229,9 +231,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dncstart2(uint16_t handle, char* program);
  *
  * RC_END_OF_DATA: the operation is over. See why, then end it with -32768. Take the program for broken off
  * if `abort_state` of cnc_rddncdgndt is 0x8000 or more, or if cnc_resetcntr (restart.h) tells other numbers
- * than before the start. Otherwise it may have come to its end. Only this call notices a reset behind which
- * another operation waits: compare the numbers of cnc_resetcntr while you have no text, or RC_NOT_READY
- * lasts. */
+ * than before the start. Otherwise it may have come to its end. When the operator has reset the path and
+ * begun another operation, cnc_rddncdgndt tells of the new one: compare the numbers of cnc_resetcntr while
+ * you have no text, or RC_NOT_READY lasts. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dnc2(uint16_t handle, uint32_t* count, const void* text);
 
 /* Ends the operation. Wait first, as above: the machine may leave out what it has not read by then. `code`

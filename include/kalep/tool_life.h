@@ -10,9 +10,9 @@
  * failure: its life, its count and the values of its tool 0 are 0. RC_ATTRIBUTE for a tool that the group
  * doesn't have.
  *
- * Each group has a tool in use, also while the machine uses that of another group. Where groups are read,
- * group 0 is the one in use; while there is none, its number and values read as 0.
- * But cnc_rdusetlno, cnc_rdgrpinfo2 and cnc_rdgrpinfo3 always tell 0 for it.
+ * A group can have a tool in use, also while the machine uses that of another group. Where groups are read,
+ * group 0 is the one in use; while there is none, its number and values read as 0. But cnc_rdusetlno,
+ * cnc_rdgrpinfo2 and cnc_rdgrpinfo3 always tell 0 for it.
  *
  * Never write to group 0, nor delete it: some functions hand it on, and what then changes is up to the
  * controller. What was written before a failure stays.
@@ -169,7 +169,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdlife(uint16_t handle, int16_t group, Tlife
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcount(uint16_t handle, int16_t group, TlifeGroupValue* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcnttype(uint16_t handle, int16_t group, TlifeGroupValue* type);
 
-/* The same of several groups; from 0 on, only of the one in use, without its number. */
+/* The same of several groups. With `first` 0 they tell only of the group in use, and not its number. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolrng(uint16_t handle, int16_t first, int16_t last, int16_t length,
                                               TlifeCountRange* range);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdgrpinfo(uint16_t handle, int16_t first, int16_t last, int16_t length,
@@ -223,8 +223,8 @@ typedef struct {
     int32_t info2; /* 0 where it is switched off */
 } TlifeExchangeGroup;
 
-/* The groups whose tools are due to be exchanged. `count` is the room in `groups`, then the groups read.
- * RC_LENGTH for more than cnc_rdmaxgrp tells. A failure after 384 groups is RC_OK and ends the list. */
+/* The groups whose tools are due to be exchanged. `count` is the room in `groups`, at most what
+ * cnc_rdmaxgrp tells, then the groups read. A failure behind 384 groups only ends the list, with RC_OK. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexchgtgrp(uint16_t handle, int16_t* count, TlifeExchangeGroup* groups);
 
 /* The same from group `start` on, their numbers alone. Zeros follow the last one. */
@@ -317,10 +317,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_deltlifegrp(uint16_t handle, int16_t group);
 
 /* ---- Write tools -------------------------------------------------------------------------------------- */
 
-/* Writing 0 as its `info` takes a tool out of its group, and all those behind it, too. */
+/* A tool whose `info` is written as 0 leaves its group, and all tools behind it do, too. */
 
 /* One value of a tool by its number; 0 is the tool in use. Which of two tools with the same number changes is
- * up to the controller: write them by their places, but not by place 0, which may change nothing. */
+ * up to the controller: write them by their places. */
 typedef struct {
     int16_t group;
     int16_t reserved;
@@ -341,8 +341,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrt1info(uint16_t handle, const TlifeToolVal
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr1tlifedata(uint16_t handle, const TlifeToolRecord* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr1tlifedat2(uint16_t handle, const TlifeToolRecord2* values);
 
-/* The same by the tool's place in the group. 0 is the tool in use, or the first one while none is, but
- * cnc_wr2tlifedata refuses it. */
+/* The same by the tool's place in the group, from 1 on. To write to the tool in use, take number 0 above:
+ * place 0 may change nothing, with RC_OK, and cnc_wr2tlifedata refuses it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr2length(uint16_t handle, const TlifeToolValue* length_no);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wr2radius(uint16_t handle, const TlifeToolValue* radius_no);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrt2info(uint16_t handle, const TlifeToolValue* info);

@@ -189,8 +189,8 @@ typedef struct {
  * `field18` is sent, and never `edges`. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_tool_in(uint16_t handle, uint16_t* number, const ToolMngExtRecord* tool);
 
-/* The same with the tool's edges, on controllers with edge data: as many as the tool's `edges` says, up to 5.
- * Without any, `edges` may be null. */
+/* The same with the tool's edges, on controllers with edge data: as many as `edges` in the tool's fields
+ * says, up to 5. When that is 0, the argument may be null. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_tool_in3(uint16_t handle, uint16_t* number, const ToolMngExtRecord* tool,
                                              const ToolEdgeRecord* edges);
 
