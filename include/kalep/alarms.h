@@ -29,8 +29,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_alarm(uint16_t handle, AlarmRecord* alarm);
 
 /* ---- Each alarm --------------------------------------------------------------------------------------- */
 
-/* Here and in the next section, `type` is a kind of alarms, or -1 for all. Type 14 is RC_ATTRIBUTE, but
- * means the kinds 16 to 31 with LIBOPT_AXIS_LIMIT_8. A record's `length` leaves out the terminator.
+/* Here and in the next section, `type` is a kind of alarms, or -1 for all. With LIBOPT_AXIS_LIMIT_8,
+ * 14 means the kinds 16 to 31; without, it is RC_ATTRIBUTE. A record's `length` leaves out the terminator.
  *
  * With RC_OK, alarms can be missing: those without room, and one whose text the controller refuses, with
  * the rest of its kind. cnc_alarm2 still tells all kinds, and cnc_rdalminfo with `form` 0 all numbers. */
@@ -62,7 +62,7 @@ typedef struct {
     char text[256];
 } AlarmMessageRecord3;
 
-/* `count` is the room, then the alarms written. Only cnc_rdalmmsg stops at 64, and cnc_rdalmmsg2 at 38. Some
+/* `count` is the room, then the alarms written. cnc_rdalmmsg stops at 64 of them, cnc_rdalmmsg2 at 38. Some
  * controllers don't know cnc_rdalmmsg3: as soon as there is an alarm, it answers RC_NOT_AVAILABLE. Then call
  * cnc_rdalmmsg2. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdalmmsg(uint16_t handle, int16_t type, int16_t* count,

@@ -81,14 +81,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdabsaxis(uint16_t handle, int16_t numbering
 /* How many digits values have, and how many of them are decimal places. Ask again with each read: when a
  * program goes from mm to inches, they change. `type`:
  *
- *   0, 3        positions, for each axis
+ *   0, 3        positions of all axes
+ *   5           the same as screens show them (parameter 3104): use type 0 for what cnc_machine reads
  *   -1, -2 ...  positions of axis 1, 2 ... alone, in the first element
- *   5           positions as screens show them (parameter 3104): use type 0 for what cnc_machine reads
  *   6           positions of the path's reference axis, sometimes with a place too many: prefer type 0
  *   1, 4        tool offsets, feed
  *   2           other values: 8 digits where bit 0 of parameter 6008 is 1, else 12
  *
- * `digits` is one value. "For each axis", the others get an element for each axis of the path: make room for
+ * `digits` is one value. With 0, 3 or 5, the others get an element for each axis of the path: make room for
  * max_axes (cnc_sysinfo). `machine_decimals` is for machine positions; types 1, 2 and 4 don't write it. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getfigure(uint16_t handle, int16_t type, uint16_t* digits,
                                               uint16_t* decimals, uint16_t* machine_decimals);

@@ -154,7 +154,7 @@ typedef struct {
  *      signal, 13 and 14 delays of servos and of acceleration, 16 slides, 17 allowances
  *   2  servos, types 0 to 2: 0 load as cnc_rdsvmeter tells it, 1 the same with its sign
  *   3  all spindles of the path, types 0 to 9 without 8: 0 load, 2 actual speed, 1 and 3 other speeds
- *   4  the selected spindle, types 0 to 9 as in class 3
+ *   4  the selected spindle, types as in class 3, and 8
  *   5  speeds, types 0 to 5: 0 actual feed, 1 actual speed of the selected spindle, 2 the feed of
  *      cnc_rdjogdrun, 3 and 5 other feeds, 4 another speed
  *   6  an item of the servos (type 1) or of the spindles (type 2): `type_count` is the number of the item

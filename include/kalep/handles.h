@@ -43,7 +43,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl2(int32_t node, uint16_t* handle)
 KALEP_EXPORT int16_t KALEP_CALL cnc_allclibhndl(uint16_t* handle);
 
 /* Frees the handle, also when its simulator has ended. Its transfers end, which can take seconds; those of
- * devices.h only with the process's last handle. DNC operation and a stop of the histories go on. */
+ * devices.h only with the process's last handle. DNC operation goes on, and stopped histories stay so. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_freelibhndl(uint16_t handle);
 
 /* ---- Path --------------------------------------------------------------------------------------------- */
@@ -122,7 +122,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
  *     13   cnc_workzero: leaves the parameters of the work zeros alone
  *     14   cnc_cexesramsize: another size that the controller keeps
  *     15   cnc_statinfo: the edit state 45 instead of 39
- *     24   axes that the controller marks are not to be shown (`flag` and `disp` in axis_data.h)
+ *     24   `flag` and `disp` in axis_data.h also hide axes that the controller marks
  *     31   cnc_pdf_cond: one way (1) or the other (2), whatever the controller prefers
  *     33   cnc_pdf_rdactpt: an empty path instead of RC_REJECTED when there is no program
  *     35   cnc_statinfo: the codes of all pending alarms in turn, each for a second, but 1 alone
@@ -162,7 +162,7 @@ enum {
     LIBOPT_QUEUE_FLAG_BIT2 = 62,
     LIBOPT_ALARM_HISTORY_LIVE = 65, /* read alarms without stopping their history, where the machine allows */
     LIBOPT_HISTORY_REQUEST_FLAG = 66,
-    LIBOPT_WIDE_TEXT = 69 /* texts tell their code pages; functions with UTF-16 set it, and leave it at 0 */
+    LIBOPT_WIDE_TEXT = 69 /* texts tell their code pages; functions that give UTF-16 set this to 0 */
 };
 
 /* Read and set an option. `size` is 4. RC_ATTRIBUTE for a number that is no option, RC_NO_OPTION where the

@@ -33,7 +33,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdpalaxis(uint16_t handle, int16_t axis, int
 
 /* Sets the work zeros of axes, not the work zero offsets (offsets.h). The record and its decimal places are
  * those of cnc_prstwkcd. The values first go to parameter 7182, on some controllers 17003, and stay there
- * when the controller refuses to use them. With library option 13 they aren't used. */
+ * when the controller refuses to use them. With library option 13 they don't go there: the controller is
+ * only asked to use what the parameter has. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_workzero(uint16_t handle, int16_t length, const AxisPresetRecord* zeros);
 
 /* Writes a signal. Both arguments go to the controller as they are. */

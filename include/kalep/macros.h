@@ -4,9 +4,9 @@
  * Everything here speaks of the handle's path (cnc_setpath), but paths can share common variables: a write
  * then changes them for all. Common variables have no unit: a program takes a length as one in its own unit.
  *
- * `count` is the room or the values given, then those that were read or written: fewer where a block of
- * variables ends, as with #499, though with RC_OK. RC_NUMBER for one that the path doesn't have; others can
- * follow behind it (cnc_rdmacroinfo).
+ * `count` is the room or the values given, then those that were read or written: fewer, with RC_OK, where a
+ * block of variables ends, as with #499. RC_NUMBER for one that the path doesn't have; others can follow
+ * behind it (cnc_rdmacroinfo).
  */
 #ifndef KALEP_MACROS_H
 #define KALEP_MACROS_H

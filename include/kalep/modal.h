@@ -117,10 +117,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcommand64(uint16_t handle, int16_t type, i
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval(uint16_t handle, int32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdrepeatval_ext(uint16_t handle, int32_t* count, int32_t* value);
 
-/* Which blocks have been prepared, counted like `block` above, not as in cnc_modal. Until a block is
- * prepared, the functions above tell the G codes of the one before it. */
+/* Which blocks have been prepared: prepared[1] is for the current one, prepared[2] for the next. Until a
+ * block is prepared, the functions above tell the G codes of the one before it. */
 typedef struct {
-    uint16_t prepared[3]; /* the first is always 1 */
+    uint16_t prepared[3]; /* [0] is always 1 */
 } BlockStatusRecord;
 KALEP_EXPORT int16_t KALEP_CALL cnc_block_status(uint16_t handle, BlockStatusRecord* status);
 

@@ -60,8 +60,8 @@ typedef struct {
  * radius or a wear, only the controller's own screen shows: compare its values with those that you read.
  * Don't guess: a wrong one breaks tools. Types from 0 on stand for one value each, negative types for several
  * that are exchanged side by side. Which types a path has depends on its offset_type (RC_ATTRIBUTE for
- * others), and on feature_bits: with 0x01, a path has the offsets of a lathe, else those of a mill. What the
- * machine is, cnc_sysinfo tells.
+ * others), and on feature_bits: with 0x01, a path has the offsets of a lathe, else those of a mill. In
+ * other sections, lathes are the paths whose `path_kind` is 2 (cnc_sysinfo_ex).
  *
  *            offset_type   types
  *   mills    0             0                      -1: 0            -4: 9, 0

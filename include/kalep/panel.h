@@ -24,8 +24,8 @@ typedef struct {
  *       bit   0      2        3         4    5    6
  *
  *   0      the operation mode, 0 to 7, in other codes than cnc_statinfo; -1 is any other: don't write it
- *   4      an override in steps from 0 to 24: 0, 10, 14, 20, 27, 37, 52, 72, 100, 140, 200 ... 20000; seven
- *          steps are ten times as much
+ *   4      the step of an override: 0 to 24 stand for 0, 10, 14, 20, 27, 37, 52, 72, 100, 140, 200 ...
+ *          20000; seven steps are ten times as much
  *   5, 6   in units of 10
  *
  * What the others mean is up to the controller. Reading leaves those alone that the mask doesn't select. When

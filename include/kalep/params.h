@@ -123,11 +123,11 @@ typedef struct {
 
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdcdslctprmm(uint16_t handle, int16_t type, uint16_t* flags,
                                                  CutCondSelectRecord* conditions);
-/* Sets parameter 13634 to 1 to 10 (RC_SYSTEM when that fails), and has the controller use it. `kind` is 0. */
+/* Sets parameter 13634 to `value`, 1 to 10 (RC_SYSTEM when that fails), and applies it. `kind` is 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_cdautoset(uint16_t handle, int16_t kind, int16_t value);
 
 /* As many numbers as you like, each with what it is and its first 32 values. One that can't be read has type
- * -1, and the result is RC_OK all the same. With LIBOPT_AXIS_LIMIT_8, -1 is all that `type` tells. Kinds 5
+ * -1, and the result is RC_OK all the same. With LIBOPT_AXIS_LIMIT_8, `type` tells nothing else. Kinds 5
  * and 7 come as 0, except for parameters while LIBOPT_PARAM_COMMON is 1. */
 typedef struct {
     uint32_t number;
@@ -196,7 +196,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsprminfo(uint16_t handle, int32_t number,
 
 /* Both read the list. Each parameter has 8 bytes in `values` for every axis that the controller can have
  * (`max_axes` of cnc_sysinfo, also with LIBOPT_AXIS_LIMIT_8). They begin with its values, as in
- * ParamDataRecord. The first that fails ends the list: 3210 and 3220 do so with RC_PROTECTED, unless 0. */
+ * ParamDataRecord. The first failure ends the list: 3210 and 3220 are RC_PROTECTED, unless they are 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparam(uint16_t handle, int32_t count, const HsParamInfoRecord* infos,
                                               void* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparamm(uint16_t handle, int32_t count, const HsParamInfoRecord* infos,

@@ -129,8 +129,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_canmovrlap(uint16_t handle, int16_t axis);
 
 /* ---- Positions of background editing ------------------------------------------------------------------ */
 
-/* The positions that background editing shows. `status` isn't written. Where cnc_getfigure tells one
- * decimal place more with library option 11, only the controller's screen shows whether these have it. All
+/* The positions that background editing shows. `status` isn't written. Where library option 11 changes the
+ * decimal places that cnc_getfigure tells, only the controller's screen shows which of them these have. All
  * but cnc_absolute_qgd are halved or doubled by marks of their own: compare them with the positions above
  * only while library option 5 is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_absolute_bg(uint16_t handle, int16_t axis, int16_t length,
@@ -218,8 +218,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_stop_grppos(uint16_t handle);
  * the sampling for all. Up to four wait to be read, and can come in another order than they were taken.
  * RC_UNKNOWN: there is no new one, or the controller takes none.
  *
- * `mode` of cnc_rd_grppos2 is 0. Modes 1 and 2 read two other values, each of them twice, of a sample that
- * may be old. Mode 0 doesn't read that sample any more. */
+ * Set `mode` of cnc_rd_grppos2 to 0. Modes 1 and 2 read two other values, each of them twice, of a sample
+ * that may be old. A later read with mode 0 leaves this sample out. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start_grppos2(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grppos2(uint16_t handle, uint16_t* count, GrpPosRecord* positions,
                                                int16_t mode);
@@ -233,7 +233,8 @@ typedef struct {
     uint16_t word; /* the lower half of its parameter 24855 */
 } GrpAxisInfo;
 
-/* To which path each axis of a sample belongs, in the same order. Without a path, nothing is written. */
+/* To which path each axis of a sample belongs, in the same order. For an axis without a path, nothing is
+ * written. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd_grpaxisinfo(uint16_t handle, uint16_t* count, GrpAxisInfo* axes);
 
 #endif

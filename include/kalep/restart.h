@@ -1,6 +1,6 @@
 /*
  * Going on with a program that was stopped, at a block of the operator's choice or at a point that the
- * controller has stored, and codes that the operator has run ahead of it (overstore).
+ * controller has stored, and codes that run ahead of a program (overstore).
  *
  * Functions ask the handle's path (cnc_setpath), and answer RC_NO_OPTION where the controller lacks the
  * option. cnc_statinfo2 (status.h) tells whether a restart waits for a confirmation, which

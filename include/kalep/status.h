@@ -53,9 +53,9 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_sysinfo_ex(uint16_t handle, SysInfoExRecord* info);
 
 /* Components of the controller's software and hardware. `count` is how many are wanted, from number `start`
- * on, then how many were read. One call reads no more than its record tells: go on behind the last one.
- * Functions with _str count from 1. A text that fills its field has no terminator. Where the other two begin,
- * and what the fields and the written `word` mean, is up to the controller. */
+ * on, then how many were read, at most as many as stand beside the record: go on behind the last one.
+ * Functions with _str count from 1. From where the other two count, and what the fields and the written
+ * `word` mean, is up to the controller. A text that fills its field has no terminator. */
 typedef struct {
     uint16_t kind;
     char text[10];
@@ -188,8 +188,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtimer(uint16_t handle, int16_t type, const
 /* ---- Start, reset and switches ------------------------------------------------------------------------ */
 
 /* Starts the path's program, as the cycle start button does. It begins at the block where it stands: look
- * first which one that is (cnc_rdexecprog2 in program_text.h). Some refusals are 16 in an emergency stop or
- * while `run_state` (cnc_statinfo) is 2, and 15 while `alarm` is 1. */
+ * first which one that is (cnc_rdexecprog2 in program_text.h). The call can answer 16 in an emergency stop
+ * or while `run_state` (cnc_statinfo) is 2, and 15 while `alarm` is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start(uint16_t handle);
 
 /* Resets the path. cnc_reset answers 16 in an emergency stop, and RC_BUSY for every other refusal. How
