@@ -74,7 +74,7 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrmacror2(uint16_t handle, uint32_t start, u
 
 /* With their names, which end with a NUL when they are shorter than their field. cnc_rdmacror3 can leave out
  * names from #550 on: begin another call there. Where bits 1 and 2 of parameter 9847 are both 0, it tells
- * only those of #500 to #549, and cnc_rdmacror4 none. */
+ * only those of #500 to #549, to a call that begins there, and cnc_rdmacror4 none. */
 typedef struct {
     double value;
     char name[32];

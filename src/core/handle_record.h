@@ -131,8 +131,8 @@ struct DncFeed {
     u8 path;              // from 1, and the handle stays on it; 0: none is fed
     i32 next;             // where its next text goes in the ring; -1 before the first
     ResetCounter resets;  // of the path, when the machine surely worked on this program
-    u16 read;             // when the last call came: where the machine read,
-    ResetCounter counted; // and what its path had counted
+    ResetCounter counted; // later, when its text ended
+    u16 end;              // here in the ring
 };
 
 // A handle that closes gives back what it holds, but not for ever.

@@ -359,24 +359,25 @@ void for_each_session(HandleRecord& record, Action action)
 
 void release_session(HandleRecord& record, Session& session, int lane, int kind, Drain drain)
 {
+    KernelQueueEntry* const entry = queue_entry(record, session.path_index, lane, kind);
     // When another program has taken the job away, its own may be there by now.
-    const bool is_there = session.state == SESSION_STREAM || queue_is_own(record.node, lane, kind);
-    if (!is_there) {
+    const auto is_there = [&] {
+        return session.state == SESSION_STREAM || queue_is_own(record.node, lane, kind);
+    };
+    // Nobody asks any more how these went, but they are to be carried out. The next program would cancel what
+    // is left in the queue.
+    constexpr u16 WRITE_PARAMS = 0x2017, SAVE_PROGRAMS = 0x3078;
+    const bool is_wanted = session.command == WRITE_PARAMS || session.command == SAVE_PROGRAMS;
+    if (entry && is_wanted && drain == Drain::yes) {
+        const Closing closing = record.closing;
+        wait_for_answer(Patience::to_drain(record), [&] { return !is_there() || !works_on_request(*entry); });
+        record.closing = closing; // though this was in vain: the controller may still release paths
+    }
+    if (!is_there()) {
         session = {};
         return;
     }
-    if (KernelQueueEntry* entry = queue_entry(record, session.path_index, lane, kind)) {
-        // Nobody asks any more how these went, but they are to be carried out. The next program would cancel
-        // what is left in the queue.
-        constexpr u16 WRITE_PARAMS = 0x2017, SAVE_PROGRAMS = 0x3078;
-        const bool is_wanted = session.command == WRITE_PARAMS || session.command == SAVE_PROGRAMS;
-        if (is_wanted && drain == Drain::yes) {
-            const Closing closing = record.closing;
-            wait_for_answer(Patience::to_drain(record), [&] { return !works_on_request(*entry); });
-            record.closing = closing; // though this was in vain: the controller may still release paths
-        }
-        free_entry(record, *entry, drain);
-    }
+    if (entry) free_entry(record, *entry, drain);
     free_queue(record, lane, kind);
 }
 

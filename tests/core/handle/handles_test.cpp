@@ -5,6 +5,8 @@
 
 #include <kalep/kalep.h>
 
+#include "core/link/queue_marks.h"
+#include "core/link/queues.h"
 #include "core/link/sessions.h"
 #include "support/channels.h"
 #include "support/mortal_machine.h"
@@ -285,6 +287,26 @@ TEST(Handles, ReleasePathsAlsoAfterAWriteThatHangs)
     EXPECT_EQ(cnc_start_async_wrparam(handle, &parameter), RC_OK);
     machine.posted();
     machine.expect(cnc_freelibhndl(handle), "2017(flags 20, type 6) 0 0 1 66303; 21AA(1, path 2)");
+}
+
+TEST(Handles, CancelNoJobThatAnotherProgramHasBegunWhenTheirsWasDone)
+{
+    Machine machine;
+    machine.controller.answer(0x3078, {});
+    machine.controller.answer(0x3087, {.silent = true});
+    u16 handle;
+    ASSERT_EQ(cnc_allclibhndl2(0, &handle), RC_OK);
+    EXPECT_EQ(cnc_saveprog_start(handle), RC_OK);
+    KernelQueueEntry& entry = *queue_entry(*get_handle_record(handle), 0, 0, 3);
+    machine.at_next_sleep([&] {
+        machine.controller.serve();
+        unmark_queue(0, 0, 3); // another program takes it
+        entry.command = 0x3087;
+        entry.request_toggle ^= 1;
+    });
+    EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
+    const u16 other = machine.open();
+    EXPECT_TRUE(works_on_request(*queue_entry(*get_handle_record(other), 0, 0, 3)));
 }
 
 // ---- The frame ---------------------------------------------------------------------------------------

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <bit>
+#include <utility>
 
 #include <kalep/programs.h>
 
@@ -161,10 +162,12 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
     };
     if (has_ended()) return RC_END_OF_DATA;
     feed.next = write;
-    // The machine has read on in this text: what was counted before was no reset.
-    if (read != write && read != feed.read) feed.resets = feed.counted;
-    feed.read = read;
-    feed.counted = counted;
+    // Once the machine reads text that came later, what was counted before was no reset.
+    const auto text_from = [&](u32 slot) { return (write + ring.count - slot) % ring.count; };
+    if (read != write && text_from(read) < text_from(feed.end)) {
+        feed.resets = std::exchange(feed.counted, counted);
+        feed.end = write;
+    }
     if (read == write && header.bytes_written > 0)
         view_put(COMMON_AREA, place + offsetof(DncHeader, times_empty),
                  static_cast<u16>(header.times_empty + 1));

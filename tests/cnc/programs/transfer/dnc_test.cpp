@@ -191,7 +191,7 @@ TEST(DncOperation, GoesOnAfterItsTextWasRead)
     ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
     const std::string text(2 * Dnc::SLOT_SIZE, 'X');
     u32 count = text.size();
-    for (const u16 resets : {0, 1, 1}) {
+    for (const u16 resets : {0, 1, 1, 1}) {
         machine.controller.set<u16>(RESETS, 0, resets);
         EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_OK);
         machine.controller.serve(); // half of it
@@ -199,6 +199,25 @@ TEST(DncOperation, GoesOnAfterItsTextWasRead)
     while (dnc.indices().read != dnc.indices().write) machine.controller.serve();
     EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_OK);
     EXPECT_EQ(cnc_dncend2(h, DNC_COMPLETE), RC_OK);
+}
+
+TEST(DncOperation, EndsAlsoWhenTheResetCameBeforeTheLastSlotWasRead)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    Dnc& dnc = machine.controller.dnc();
+    dnc.wait_for("O12");
+    char program[64];
+    ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
+    const std::string text(RING, 'X');
+    u32 count = text.size();
+    EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_OK);
+    machine.controller.set<u16>(RESETS, 0, 1);
+    EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_NOT_READY);
+    machine.controller.serve();
+    for (const i16 result : {RC_OK, RC_NOT_READY}) EXPECT_EQ(cnc_dnc2(h, &count, text.data()), result);
+    dnc.indices().read = dnc.indices().write; // another operation begins
+    EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_END_OF_DATA);
 }
 
 // What happens in the middle of a call, which may not notice it any more, shows in the next one.
@@ -209,15 +228,18 @@ TEST(DncOperation, EndsOnlyForAnotherThatBeginsWithinACall)
     Dnc& dnc = machine.controller.dnc();
     const std::string text(RING / 3, 'X');
     const auto count_reset = [&] { machine.controller.set<u16>(RESETS, 0, 1); };
+    const auto empty = [&] { dnc.indices().read = dnc.indices().write, count_reset(); };
     const struct {
+        bool was_read; // all that came before the call
         std::function<void()> event;
         i16 next_result;
     } cases[] = {
-        {[&] { dnc.indices().read = dnc.indices().write, count_reset(); }, RC_END_OF_DATA},
-        {[&] { dnc.indices() = {}, count_reset(); }, RC_END_OF_DATA},
-        {[&] { ++dnc.indices().read, count_reset(); }, RC_OK}, // the machine reads on: it was no reset
+        {false, empty, RC_END_OF_DATA},
+        {true, empty, RC_END_OF_DATA},
+        {false, [&] { dnc.indices() = {}, count_reset(); }, RC_END_OF_DATA},
+        {false, [&] { ++dnc.indices().read, count_reset(); }, RC_OK}, // the machine reads on
     };
-    for (const auto& [event, next_result] : cases) {
+    for (const auto& [was_read, event, next_result] : cases) {
         bool in_time = true;
         for (u32 moment = 1; in_time; moment += 40) {
             machine.controller.set<u16>(RESETS, 0, 0);
@@ -226,6 +248,7 @@ TEST(DncOperation, EndsOnlyForAnotherThatBeginsWithinACall)
             u32 count = text.size(), steps = 0;
             ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
             EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_OK);
+            while (was_read && dnc.indices().read != dnc.indices().write) dnc.serve();
             HandleRecord& record = machine.record();
             const auto at_moment = [&] {
                 if (++steps == moment) event();
