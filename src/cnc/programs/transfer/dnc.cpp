@@ -76,6 +76,19 @@ u32 write_slot(const DncRing& ring, u32 index, const char* text, u32 count)
     return bytes;
 }
 
+// Fills slots from `next` on, which comes to stand behind them. The bytes that were taken.
+u32 write_slots(const DncRing& ring, u32& next, const char* text, u32 count)
+{
+    u32 done = 0;
+    while (done < count) {
+        const u32 bytes = write_slot(ring, next, text + done, count - done);
+        if (bytes == 0) break;
+        done += bytes;
+        next = (next + 1) % ring.count;
+    }
+    return done;
+}
+
 // ---- The operation -----------------------------------------------------------------------------------
 
 bool feeds_path(const HandleRecord& record)
@@ -174,14 +187,8 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
     const u32 free = (read + ring.count - write - 1) % ring.count * ring.slot_size;
     if (free == 0) return RC_NOT_READY;
 
-    const u32 wanted = std::min(*count, free);
-    u32 done = 0, next = write;
-    while (done < wanted) {
-        const u32 bytes = write_slot(ring, next, static_cast<const char*>(text) + done, wanted - done);
-        if (bytes == 0) break;
-        done += bytes;
-        next = (next + 1) % ring.count;
-    }
+    u32 next = write;
+    const u32 done = write_slots(ring, next, static_cast<const char*>(text), std::min(*count, free));
     if (done == 0) return RC_UNKNOWN;
     // Counted before the controller sees them: the next start has to find them, whenever this program dies.
     view_put(COMMON_AREA, place + offsetof(DncHeader, bytes_written), header.bytes_written + done);
