@@ -22,10 +22,12 @@ std::string long_text()
     return text;
 }
 
-// Starts and feeds all of a text; the controller works whenever its ring is full.
-void feed(Machine& machine, u16 handle, const std::string& text, u32 piece)
+// Starts and feeds all of a text; the controller works whenever its ring is full. Some may count each block
+// as a reset.
+void feed(Machine& machine, u16 handle, const std::string& text, u32 piece, bool counts_blocks = false)
 {
     Dnc& dnc = machine.controller.dnc();
+    u16 blocks = 0;
     dnc.wait_for("//STORAGE/O12");
     char program[64];
     ASSERT_EQ(cnc_dncstart2(handle, program), RC_OK);
@@ -34,10 +36,12 @@ void feed(Machine& machine, u16 handle, const std::string& text, u32 piece)
         u32 count = std::min<u32>(piece, text.size() - sent);
         const i16 result = cnc_dnc2(handle, &count, text.data() + sent);
         ASSERT_TRUE(result == RC_OK || result == RC_NOT_READY) << result;
-        if (result == RC_OK)
+        if (result == RC_OK) {
             sent += count;
-        else
+        } else {
             machine.controller.serve();
+            if (counts_blocks) machine.controller.set<u16>(RESETS, 0, ++blocks);
+        }
     }
     EXPECT_EQ(cnc_dncend2(handle, -1), RC_OK);
     while (dnc.end_code == 0) machine.controller.serve(); // it takes what is left first
@@ -62,7 +66,9 @@ const test::Part feeder("feed", [](const std::string& text) {
 TEST(DncOperation, BringsMoreThanItsRingHolds)
 {
     Machine machine;
-    for (const u32 piece : {1, 64, 100, 100000}) feed(machine, machine.handle(), long_text(), piece);
+    for (const bool counts_blocks : {false, true})
+        for (const u32 piece : {1, 64, 100, 100000})
+            feed(machine, machine.handle(), long_text(), piece, counts_blocks);
 }
 
 TEST(DncOperation, IsWantedOnceItsPathHasBeenReset)
