@@ -14,15 +14,12 @@
  * unit with the values. Written back in inches, 25.400 mm would become 2.5400. Reads don't halve or double
  * values as they do positions (positions.h). Whether a write does so is up to the controller.
  *
- * cnc_getfigure (axes.h) tells the places. For tool offsets, with type 1: these can be written back as they
- * were read. For work offsets and shifts, with type 0:
+ * Tool offsets can be written back as they were read: cnc_getfigure (axes.h) with type 1 tells their places.
  *
- * - while library option 11 is 1, those of writes, and of reads for background editing;
- * - while it is 0, those of the other reads. On some machines, they are one less: 1.5 mm, written back, would
- *   become 0.15. In inches, such a read can be one unit too small.
- *
- * So read them by the functions that have a 64 in their names, and round: there, `decimals` are the places
- * that a write expects.
+ * Work offsets and shifts: read them by the functions that have a 64 in their names, and round. There,
+ * `decimals` are the places that every write expects. Other reads can leave out the last place: 1.5 mm,
+ * written back, would become 0.15. In inches, they can be one unit too small. cnc_getfigure with type 0 tells
+ * the places of such reads or, while library option 11 is 1, of writes and of reads for background editing.
  */
 #ifndef KALEP_OFFSETS_H
 #define KALEP_OFFSETS_H

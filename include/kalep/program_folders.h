@@ -11,8 +11,9 @@
  * RC_DATA, `error` of cnc_getdtailerr tells what was wrong: 1 or 2 is mostly a name or number.
  *
  * The controller may let you delete, rename or replace a program that is in use. Look first, on each path:
- * cnc_exeprgname2 (program_text.h) tells the program that runs or is held, cnc_pdf_rdmain the main program,
- * which may have called it, and cnc_pdf_rdactpt_bg the one edited in the background. They may call others.
+ * cnc_exeprgname2 (program_text.h) tells the program that runs, is held or only selected, cnc_pdf_rdmain the
+ * main program, which may have called it, and cnc_pdf_rdactpt_bg the one edited in the background. They may
+ * call others.
  *
  * Functions with numbers of 16 bits cut those above 32767: O65548 becomes O12. Where cnc_progdigit tells 8
  * digits, use the functions with "o8" in their names.
@@ -309,7 +310,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_mergeprog(uint16_t handle, int16_t mode,
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_cond(uint16_t handle, const char* path);
 
 /* Tell, select and release the main program; its path is empty when there is none. Whether cnc_start runs it,
- * and from its first block, is up to the controller. */
+ * and from its first block, is up to the controller. It may also run a program from another path's folder:
+ * look at the path twice. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_rdmain(uint16_t handle, char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_slctmain(uint16_t handle, const char* path);
 KALEP_EXPORT int16_t KALEP_CALL cnc_pdf_relsmain(uint16_t handle);

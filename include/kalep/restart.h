@@ -67,9 +67,10 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_resetcntr(uint16_t handle, uint16_t* counter
 
 /* ---- Restart points ----------------------------------------------------------------------------------- */
 
-/* The places at which the controller can go on. `point` counts from 0, which can be the newest or the
- * oldest. What a negative one means, and the values, words and bytes, is up to the controller. Texts that
- * fill their field have no terminator. Reserved fields are neither read nor written. */
+/* The places at which the controller can go on, maybe also in programs of other paths. `point` counts from 0,
+ * which can be the newest or the oldest. What a negative one means, and the values, words and bytes, is up to
+ * the controller. Texts that fill their field have no terminator. Reserved fields are neither read nor
+ * written. */
 
 /* How many points there are. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rstrt_getpntcnt(uint16_t handle, uint16_t* count);

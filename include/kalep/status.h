@@ -180,8 +180,8 @@ typedef struct {
 KALEP_EXPORT int16_t KALEP_CALL cnc_gettimer(uint16_t handle, TimerRecord* timer);
 KALEP_EXPORT int16_t KALEP_CALL cnc_settimer(uint16_t handle, const TimerRecord* timer);
 
-/* Reads or sets one of the controller's run-time timers: two values. Which timer a `type` is, and in which
- * units it counts, is up to the controller. */
+/* Reads or sets one of the controller's run-time timers: two values. Which timer a `type` is, in which units
+ * it counts, and whether paths share it, is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdtimer(uint16_t handle, int16_t type, uint32_t* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrtimer(uint16_t handle, int16_t type, const uint32_t* values);
 
