@@ -90,7 +90,7 @@ static void read_alarms(uint16_t handle, Path* path)
                            i > 0 ? "; " : "", alarms[i].number, alarms[i].text);
 }
 
-enum { POSITIONS = 1, LOADS = 2, SPINDLE_LOADS = 3, MOST_AXES = 96 };
+enum { POSITIONS = 1, SPINDLE_LOADS = 3, MOST_AXES = 96 };
 
 /* Values of all axes or spindles, and how many there are: 0 when they can't be read. */
 static int read_axes(uint16_t handle, uint16_t what, AxisDataRecord* axes)
@@ -98,6 +98,17 @@ static int read_axes(uint16_t handle, uint16_t what, AxisDataRecord* axes)
     const uint16_t type = 0; /* of positions, the absolute ones */
     int16_t count = MOST_AXES;
     return cnc_rdaxisdata(handle, what, &type, 1, &count, axes) == RC_OK ? count : 0;
+}
+
+/* The load meters of all axes, without names. */
+static int read_loads(uint16_t handle, AxisDataRecord* axes)
+{
+    const int16_t load_meter = 1;
+    int32_t loads[MOST_AXES];
+    int16_t count = MOST_AXES;
+    if (cnc_rdsvmonitor(handle, load_meter, -1, &count, loads) != RC_OK) return 0;
+    for (int i = 0; i < count; ++i) axes[i] = (AxisDataRecord){.data = loads[i]};
+    return count;
 }
 
 /* ---- The file ----------------------------------------------------------------------------------------- */
@@ -143,7 +154,7 @@ static void write_path(FILE* file, uint16_t handle, const char* time, int number
     if (cnc_setpath(handle, (int16_t)number) != RC_OK) return;
     read_program(handle, &path);
     read_alarms(handle, &path);
-    const int axes = read_axes(handle, POSITIONS, positions), servos = read_axes(handle, LOADS, loads);
+    const int axes = read_axes(handle, POSITIONS, positions), servos = read_loads(handle, loads);
     for (int i = 0; i < axes || i < servos; ++i)
         write_line(file, &path, i < axes ? positions[i].name : loads[i].name, i < axes ? &positions[i] : NULL,
                    i < servos ? &loads[i] : NULL);

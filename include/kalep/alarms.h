@@ -32,6 +32,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_alarm(uint16_t handle, AlarmRecord* alarm);
 /* Here and in the next section, `type` is a kind of alarms, or -1 for all. With LIBOPT_AXIS_LIMIT_8,
  * 14 means the kinds 16 to 31; without, it is RC_ATTRIBUTE. A record's `length` leaves out the terminator.
  *
+ * While there are alarms, these calls ask the controller, and can wait (handles.h).
+ *
  * With RC_OK, alarms can be missing: those without room, and one whose text the controller refuses, with
  * the rest of its kind. cnc_alarm2 still tells all kinds, and cnc_rdalminfo with `form` 0 all numbers. */
 

@@ -18,7 +18,7 @@
 /* 12.345 is the value 12345 with 3 decimals. Long values can come with fewer.
  *
  * Lengths are in mm or inches. It is the machine's unit where group1 of cnc_rdparainfo2 is 0, and the unit of
- * programs where it is 1 or 3 (path 1's for spindles and shared values). axis_data.h tells both units. For
+ * programs where it is 1 or 3. axis_data.h tells both; for spindles and shared values, ask path 1. For
  * diagnoses, only the controller's screen does. A program can change its unit at any moment: write a length
  * back only in the unit that it was read in. Some lose digits in inches: save them in mm. */
 typedef struct {
@@ -28,7 +28,7 @@ typedef struct {
 
 /* Types of values. Diagnoses have codes of their own, except in ParamInfo2Record and ParamInfoRecord. */
 enum {
-    PARAM_TYPE_BITS = 0, /* eight in a byte */
+    PARAM_TYPE_BITS = 0, /* eight in a byte, with a sign: bit 7 alone is -128 */
     PARAM_TYPE_BYTE = 1,
     PARAM_TYPE_WORD = 2,
     PARAM_TYPE_TWO_WORD = 3,
@@ -127,8 +127,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdcdslctprmm(uint16_t handle, int16_t type, 
 KALEP_EXPORT int16_t KALEP_CALL cnc_cdautoset(uint16_t handle, int16_t kind, int16_t value);
 
 /* As many numbers as you like, each with what it is and its first 32 values. One that can't be read has type
- * -1, and the result is RC_OK all the same. With LIBOPT_AXIS_LIMIT_8, `type` tells nothing else. Kinds 5
- * and 7 come as 0, except for parameters while LIBOPT_PARAM_COMMON is 1. */
+ * -1, and the result is RC_OK all the same. With LIBOPT_AXIS_LIMIT_8, `type` tells nothing else.
+ * `kind` is 0 instead of 5 and 7, except for parameters while LIBOPT_PARAM_COMMON is 1. */
 typedef struct {
     uint32_t number;
     int16_t type; /* PARAM_TYPE_..., of a diagnosis DIAG_TYPE_... */
@@ -207,8 +207,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparamm(uint16_t handle, int32_t count, c
 /* One number, in the record in which it is read. `length` is exactly 4 and what the values take: 6 for one
  * word. With axis -1, there is a value for each axis or each spindle of the path. Where that is RC_LENGTH,
  * the controller wants max_axes values (cnc_sysinfo), also for spindles. Negative `decimals` stand for the
- * parameter's own. `common` is as above. Don't write with LIBOPT_PARAM_ALT_FIELD: reads give the second set
- * of values then, but a write may change the first. */
+ * parameter's own; what it has no places for can be cut off. `common` is as above. Don't write with
+ * LIBOPT_PARAM_ALT_FIELD: reads give the second set of values then, but a write may change the first. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam(uint16_t handle, int16_t length, const ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam3(uint16_t handle, int16_t length, int16_t common,
                                              const ParamDataRecord* record);
