@@ -131,8 +131,8 @@ struct DncFeed {
     u8 path;              // from 1, and the handle stays on it; 0: none is fed
     i32 next;             // where its next text goes in the ring; -1 before the first
     ResetCounter resets;  // of the path, when the machine surely worked on this program
-    ResetCounter counted; // later, when its text ended
-    u16 end;              // here in the ring
+    u16 end;              // a later end of the text in the ring,
+    ResetCounter counted; // and what the path had counted by then
 };
 
 // A handle that closes gives back what it holds, but not for ever.

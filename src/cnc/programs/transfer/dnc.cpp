@@ -114,6 +114,15 @@ bool was_reset(HandleRecord& record)
     return count_resets(record) != record.dnc.resets;
 }
 
+// Once the machine reads text that came later, what was counted before was no reset.
+void follow_machine(DncFeed& feed, u32 slots, const DncIndices& now, const ResetCounter& counted)
+{
+    const auto text_from = [&](u32 slot) { return (now.write + slots - slot) % slots; };
+    if (now.read == now.write || text_from(now.read) >= text_from(feed.end)) return;
+    feed.resets = std::exchange(feed.counted, counted);
+    feed.end = now.write;
+}
+
 // The bytes go last: a program that is killed in between only makes the next start fail.
 void end_operation(u32 place, i16 state, i16 code)
 {
@@ -162,7 +171,7 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
 
     DncFeed& feed = record.dnc;
     const DncRing ring = ring_of(record);
-    const ResetCounter counted = count_resets(record); // first: what is read later comes after them
+    const ResetCounter counted = count_resets(record); // first: the ring may be another one's from now on
     if (!view_address(COMMON_AREA, ring.indices, sizeof(DncIndices))) return RC_UNKNOWN;
     auto now = view_get<DncIndices>(COMMON_AREA, ring.indices);
     const auto [read, write] = now;
@@ -175,12 +184,7 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
     };
     if (has_ended()) return RC_END_OF_DATA;
     feed.next = write;
-    // Once the machine reads text that came later, what was counted before was no reset.
-    const auto text_from = [&](u32 slot) { return (write + ring.count - slot) % ring.count; };
-    if (read != write && text_from(read) < text_from(feed.end)) {
-        feed.resets = std::exchange(feed.counted, counted);
-        feed.end = write;
-    }
+    follow_machine(feed, ring.count, now, counted);
     if (read == write && header.bytes_written > 0)
         view_put(COMMON_AREA, place + offsetof(DncHeader, times_empty),
                  static_cast<u16>(header.times_empty + 1));
