@@ -1,5 +1,7 @@
 #include "simulator/dnc.h"
 
+#include <algorithm>
+
 #include "support/machine.h"
 #include "support/system.h"
 
@@ -12,7 +14,7 @@ TEST(SimulatedDnc, ReadsTheLastTextBeforeTheEnd)
     Machine machine;
     simulator::Dnc& dnc = machine.controller.dnc();
     u32 steps = 0;
-    for (u32 moment = 1; moment <= steps + 1; moment += 10) {
+    for (u32 moment = 1; moment <= steps + 1; moment += std::max(10u, steps / 25)) {
         dnc.wait_for("O12");
         dnc.end_code = 0;
         steps = 0;

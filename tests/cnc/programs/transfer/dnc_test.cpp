@@ -247,11 +247,13 @@ TEST(DncOperation, EndsOnlyForAnotherThatBeginsWithinACall)
     };
     for (const auto& [was_read, event, next_result] : cases) {
         bool in_time = true;
-        for (u32 moment = 1; in_time; moment += 40) {
+        u32 steps = 0; // with sanitizers they are many
+        for (u32 moment = 1; in_time; moment += std::max(40u, steps / 25)) {
+            steps = 0;
             machine.controller.set<u16>(RESETS, 0, 0);
             dnc.wait_for("O12");
             char program[64];
-            u32 count = text.size(), steps = 0;
+            u32 count = text.size();
             ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
             EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_OK);
             while (was_read && dnc.indices().read != dnc.indices().write) dnc.serve();
