@@ -133,6 +133,7 @@ struct DncFeed {
     ResetCounter resets;  // of the path, when the machine surely worked on this program
     u16 end;              // a later end of the text in the ring,
     ResetCounter counted; // and what the path had counted by then
+    bool was_empty;       // the ring had run empty there: a reset may still be counted
 };
 
 // A handle that closes gives back what it holds, but not for ever.

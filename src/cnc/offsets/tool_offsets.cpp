@@ -6,6 +6,7 @@
 
 #include "cnc/offsets/input_limits.h"
 #include "cnc/offsets/tool_offset_kinds.h"
+#include "core/handle/connect.h"
 #include "core/handle/frame.h"
 #include "core/handle/param_readers.h"
 #include "core/handle/path.h"
@@ -121,6 +122,7 @@ i16 cnc_clrtofs_impl(HandleRecord& record, i16 kind)
 i16 cnc_rdtofsinfo2_impl(HandleRecord& record, ToolOffsetInfo* info)
 {
     const PathAnswers& path = path_block(record).answers;
+    if (lacks_tool_offsets(record)) return RC_NO_OPTION; // and not that there are none
     u16 type = path.tofs_type_word;
     u16 features = path.tofs_flag_a ? 0x10 : 0;
     if (path_machine_type_by_offsets(record) == MT_LATHE) {
@@ -332,7 +334,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdtofsinfo2(u16 handle, ToolOffsetInfo2Record* i
 {
     return framed(handle, {info}, [&](HandleRecord& record) -> i16 {
         ToolOffsetInfo found;
-        cnc_rdtofsinfo2_impl(record, &found);
+        if (i16 failed = cnc_rdtofsinfo2_impl(record, &found)) return failed;
         *info = {static_cast<i16>(found.type), static_cast<i16>(found.count), found.features};
         return RC_OK;
     });
@@ -342,7 +344,7 @@ KALEP_EXPORT i16 KALEP_CALL cnc_rdtofsinfo(u16 handle, ToolOffsetInfoRecord* inf
 {
     return framed(handle, {info}, [&](HandleRecord& record) -> i16 {
         ToolOffsetInfo found;
-        cnc_rdtofsinfo2_impl(record, &found);
+        if (i16 failed = cnc_rdtofsinfo2_impl(record, &found)) return failed;
         *info = {static_cast<i16>(found.type), static_cast<i16>(found.count)};
         return RC_OK;
     });

@@ -723,6 +723,12 @@ void ask_again(HandleRecord& record)
     record.options = options;
 }
 
+bool lacks_tool_offsets(const HandleRecord& record)
+{
+    static_assert(PATH_ROWS[0].load == ask_tool_offsets);
+    return record.node_work_area->missing.of_paths[record.path_index] & 1;
+}
+
 bool lacks_shared_facts(const HandleRecord& record)
 {
     return lacks(record, rows_from(NODE_ROWS, ASKED), rows_from(PATH_ROWS, ASKED));

@@ -27,6 +27,9 @@ i16 configure_paths(HandleRecord& record); // RC_OK or RC_UNKNOWN
 // Another handle of an open node asks once more for what nobody answered so far.
 void ask_again(HandleRecord& record);
 
+// Whether the controller was too busy to tell of the path's tool offsets.
+bool lacks_tool_offsets(const HandleRecord& record);
+
 // Whether something is missing that the node information map would tell others.
 bool lacks_shared_facts(const HandleRecord& record);
 

@@ -48,12 +48,13 @@ std::byte* common_mark(u16 node, int lane, int kind)
     return place < COMMON_MAP_BYTES ? common_map->data() + place : nullptr;
 }
 
-// The common mark is set last and cleared first, so that none is left without its holder.
-void clear(u16 node, int lane, int kind)
+// The mark of this process, unless another one has set its own meanwhile. The common mark is set last and
+// cleared first, so that none is left without its holder.
+void clear(u16 node, int lane, int kind, u32 process)
 {
     if (std::byte* common = common_mark(node, lane, kind); common && !sharer_is_marked(node, lane, kind))
         *common = {};
-    publish(mark_of(node, lane, kind).process, 0u);
+    std::atomic_ref(mark_of(node, lane, kind).process).compare_exchange_strong(process, 0);
 }
 
 } // namespace
@@ -89,8 +90,9 @@ bool queue_is_own(u16 node, int lane, int kind)
 
 void unmark_queue(u16 node, int lane, int kind)
 {
+    const u32 process = watched(mark_of(node, lane, kind).process);
     if (queue_is_own(node, lane, kind) || left_in_queue(node, lane, kind) != Left::no)
-        clear(node, lane, kind);
+        clear(node, lane, kind, process);
 }
 
 void leave_queue(u16 node, int lane, int kind, Left what)
@@ -117,7 +119,7 @@ bool clear_dead_mark(u16 node, int lane, int kind)
     if (mark.process == 0) return false;
     if (mark.simulator == attached_simulator() && platform::may_live(mark.process, mark.process_start))
         return false;
-    clear(node, lane, kind);
+    clear(node, lane, kind, mark.process);
     return true;
 }
 

@@ -373,11 +373,12 @@ void release_session(HandleRecord& record, Session& session, int lane, int kind,
         wait_for_answer(Patience::to_drain(record), [&] { return !is_there() || !works_on_request(*entry); });
         record.closing = closing; // though this was in vain: the controller may still release paths
     }
+    const bool works = entry && works_on_request(*entry); // first: once it is done, others may begin there
     if (!is_there()) {
         session = {};
         return;
     }
-    if (entry) free_entry(record, *entry, drain);
+    if (works) free_entry(record, *entry, drain);
     free_queue(record, lane, kind);
 }
 

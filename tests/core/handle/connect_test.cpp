@@ -476,6 +476,8 @@ TEST(Configuration, OpensANodeThatStaysBusyAndAsksAtTheNextHandle)
     machine.expect(cnc_rdmacro(first, 100, 10, &macro), "", RC_NO_OPTION);
     machine.expect(cnc_clrtofs(first, 0), "", RC_ATTRIBUTE); // which memory that is depends on their type
     machine.expect(cnc_clrmofs(first, 1, 0), "", RC_ATTRIBUTE);
+    ToolOffsetInfo2Record offsets;
+    EXPECT_EQ(cnc_rdtofsinfo2(first, &offsets), RC_NO_OPTION);
 
     machine.open();
     EXPECT_FALSE(machine.features() == features);

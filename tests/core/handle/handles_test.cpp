@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <span>
 #include <thread>
 
 #include <kalep/kalep.h>
@@ -10,6 +11,7 @@
 #include "core/link/sessions.h"
 #include "support/channels.h"
 #include "support/mortal_machine.h"
+#include "support/system.h"
 
 using namespace kalep;
 using test::Machine;
@@ -307,6 +309,36 @@ TEST(Handles, CancelNoJobThatAnotherProgramHasBegunWhenTheirsWasDone)
     EXPECT_EQ(cnc_freelibhndl(handle), RC_OK);
     const u16 other = machine.open();
     EXPECT_TRUE(works_on_request(*queue_entry(*get_handle_record(other), 0, 0, 3)));
+}
+
+// It may do so at any moment.
+TEST(Handles, LeaveAJobAloneThatBeginsWhileTheyLookAtTheirs)
+{
+    Machine machine;
+    machine.controller.answer(0x3078, {});
+    const u16 h = machine.handle();
+    HandleRecord& record = machine.record();
+    KernelQueueEntry& entry = *queue_entry(record, 0, 0, 3);
+    const auto map = platform::SharedMemory::open("ZavorKalepQueueHolders2");
+    const std::span marks(reinterpret_cast<u32*>(map.data()), map.size() / sizeof(u32));
+    u32 steps = 0; // with sanitizers they are many
+    for (u32 moment = 1; moment <= steps + 1; moment += std::max(10u, steps / 40)) {
+        ASSERT_EQ(cnc_saveprog_start(h), RC_OK);
+        machine.controller.serve();
+        leave_sessions(record);
+        steps = 0;
+        const auto take_over = [&] {
+            if (++steps != moment) return;
+            unmark_queue(0, 0, 3);
+            entry.request_toggle ^= 1;
+            mark_queue(0, 0, 3);
+            std::ranges::replace(marks, platform::process_id(), 1u); // another program's
+        };
+        test::between_instructions(take_over, [&] { release_left_sessions(record); });
+        ASSERT_EQ(entry.cancel, 0) << moment;
+        ASSERT_EQ(queue_is_marked(0, 0, 3), steps >= moment) << moment;
+        machine.controller.serve();
+    }
 }
 
 // ---- The frame ---------------------------------------------------------------------------------------

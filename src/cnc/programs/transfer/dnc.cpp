@@ -103,6 +103,11 @@ ResetCounter count_resets(HandleRecord& record)
     return resets;
 }
 
+bool is_over(const DncHeader& header)
+{
+    return header.state == DNC_ENDED || header.abort_state < 0;
+}
+
 // Signs that the operator has begun another operation since: the ring is not as this feed has left it, or the
 // path was reset. Nothing tells what else counts as a reset, maybe even the start or the end of a program.
 bool is_other_ring(const HandleRecord& record, i32 write_index)
@@ -121,6 +126,7 @@ void follow_machine(DncFeed& feed, u32 slots, const DncIndices& now, const Reset
     if (now.read == now.write || text_from(now.read) >= text_from(feed.end)) return;
     feed.resets = std::exchange(feed.counted, counted);
     feed.end = now.write;
+    feed.was_empty = false;
 }
 
 // The bytes go last: a program that is killed in between only makes the next start fail.
@@ -167,7 +173,7 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
     if (i16 failed = find_header(record, place)) return failed;
     if (*count == 0) return RC_LENGTH;
     const auto header = view_get<DncHeader>(COMMON_AREA, place);
-    if (header.state == DNC_ENDED || header.abort_state < 0) return RC_END_OF_DATA;
+    if (is_over(header)) return RC_END_OF_DATA;
 
     DncFeed& feed = record.dnc;
     const DncRing ring = ring_of(record);
@@ -176,9 +182,11 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
     auto now = view_get<DncIndices>(COMMON_AREA, ring.indices);
     const auto [read, write] = now;
     if (read >= ring.count || write >= ring.count || ring.slot_size == 0) return RC_UNKNOWN;
-    // Another operation begins with an empty ring, so that a reset matters only there.
+    // Another operation begins with an empty ring, so that a reset matters only there. It may be counted only
+    // after that, when text has come already.
     const auto has_ended = [&] {
-        const bool ended = is_other_ring(record, now.write) || (now.read == now.write && was_reset(record));
+        const bool may_be_new = now.read == now.write || feed.was_empty;
+        const bool ended = is_other_ring(record, now.write) || (may_be_new && was_reset(record));
         if (ended) feed.next = static_cast<i32>(ring.count); // for all calls that follow
         return ended;
     };
@@ -197,12 +205,15 @@ i16 dnc_write(HandleRecord& record, u32* count, const void* text)
     // Counted before the controller sees them: the next start has to find them, whenever this program dies.
     view_put(COMMON_AREA, place + offsetof(DncHeader, bytes_written), header.bytes_written + done);
     do {
-        if (has_ended()) return RC_END_OF_DATA; // meanwhile
+        if (is_over(view_get<DncHeader>(COMMON_AREA, place)) || has_ended())
+            return RC_END_OF_DATA; // meanwhile
     } while (!move_end(ring, now, static_cast<u16>(next)));
     feed.next = static_cast<i32>(next);
     publish_at(ring.copy_area, ring.copy, static_cast<u16>(next));
-    // In the last moment: the next call tells it.
-    if (now.read == write && was_reset(record)) feed.next = static_cast<i32>(ring.count);
+    if (now.read == write && header.bytes_written > 0) {
+        feed.end = write;
+        feed.was_empty = true;
+    }
     *count = done;
     return RC_OK;
 }

@@ -226,6 +226,24 @@ TEST(DncOperation, EndsAlsoWhenTheResetCameBeforeTheLastSlotWasRead)
     EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_END_OF_DATA);
 }
 
+// The text of one call may be in the ring by then.
+TEST(DncOperation, EndsAlsoWhenTheResetIsCountedAfterTheRingWasEmptied)
+{
+    Machine machine;
+    const u16 h = machine.handle();
+    Dnc& dnc = machine.controller.dnc();
+    dnc.wait_for("O12");
+    char program[64];
+    ASSERT_EQ(cnc_dncstart2(h, program), RC_OK);
+    const std::string text(RING, 'X');
+    u32 count = text.size();
+    EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_OK);
+    dnc.indices().read = dnc.indices().write;
+    EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_OK);
+    machine.controller.set<u16>(RESETS, 0, 1);
+    EXPECT_EQ(cnc_dnc2(h, &count, text.data()), RC_END_OF_DATA);
+}
+
 // What happens in the middle of a call, which may not notice it any more, shows in the next one.
 TEST(DncOperation, EndsOnlyForAnotherThatBeginsWithinACall)
 {
@@ -244,6 +262,8 @@ TEST(DncOperation, EndsOnlyForAnotherThatBeginsWithinACall)
         {true, empty, RC_END_OF_DATA},
         {false, [&] { dnc.indices() = {}, count_reset(); }, RC_END_OF_DATA},
         {false, [&] { ++dnc.indices().read, count_reset(); }, RC_OK}, // the machine reads on
+        {false, [&] { dnc.header().state = DNC_ENDED, dnc.indices().read = dnc.indices().write; },
+         RC_END_OF_DATA},
     };
     for (const auto& [was_read, event, next_result] : cases) {
         bool in_time = true;
@@ -263,6 +283,9 @@ TEST(DncOperation, EndsOnlyForAnotherThatBeginsWithinACall)
             };
             test::between_instructions(at_moment, [&] { dnc_write(record, &count, text.data()); });
             in_time = steps >= moment;
+            if (dnc.header().state == DNC_ENDED) {
+                EXPECT_EQ(dnc.indices().read, dnc.indices().write) << moment; // else the next one finds text
+            }
             if (in_time) {
                 EXPECT_EQ(cnc_dnc2(h, &count, text.data()), next_result) << moment;
             }
