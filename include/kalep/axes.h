@@ -89,7 +89,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdabsaxis(uint16_t handle, int16_t numbering
  *   2           other values: 8 digits where bit 0 of parameter 6008 is 1, else 12
  *
  * `digits` is one value. With 0, 3 or 5, the others get an element for each axis of the path: make room for
- * max_axes (cnc_sysinfo). `machine_decimals` is for machine positions; types 1, 2 and 4 don't write it. */
+ * max_axes (cnc_sysinfo). `machine_decimals` is for machine positions. Types 1, 2 and 4 don't write it, but
+ * it has to be there. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_getfigure(uint16_t handle, int16_t type, uint16_t* digits,
                                               uint16_t* decimals, uint16_t* machine_decimals);
 

@@ -66,7 +66,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_fromputstart2(uint16_t handle, int16_t devic
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromput2(uint16_t handle, const void* data, uint32_t* count);
 KALEP_EXPORT int16_t KALEP_CALL cnc_fromputend2(uint16_t handle);
 
-/* When "AT1 BKUP", "AT2 BKUP" or "AT3 BKUP" was made: six numbers, whose order only the controller knows. */
+/* When the controller made its automatic backup "AT1 BKUP", "AT2 BKUP" or "AT3 BKUP": six numbers, whose
+ * order it alone knows. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_atbk_rdtime(uint16_t handle, const char* name, uint16_t* time);
 
 /* ---- SRAM --------------------------------------------------------------------------------------------- */

@@ -1,6 +1,6 @@
 /*
  * 3D and 5-axis machining on a path: where the tip of the tool is, how far the machine has moved, and how far
- * pulses have moved it.
+ * pulses have moved it. The setting error of a part stands in memory.h.
  *
  * Five axes of the path take part. Fields give their numbers in the path, from 0 on, and 0xFFFF where there
  * is none. Values are whole numbers in units of their last decimal place. Only the controller's screen
@@ -47,14 +47,15 @@ typedef struct {
     char name[4]; /* of the axis, padded with zeros and not terminated */
     int32_t data;
     int16_t dec;    /* decimal places */
-    uint16_t state; /* bit 0: not to be shown, at least in this operation mode; others: the controller's */
+    uint16_t state; /* bit 0: hidden (but see below); others: the controller's */
     uint16_t axis;
     uint16_t reserved;
 } Axis5Value;
 
 /* Where the tip of the tool is, in three records, and how far the machine has moved, in five. There must be
- * room for all of them: `count` isn't read, and becomes 3 or 5. Where there is no axis, `axis` is 0xFFFF,
- * `dec` is -1, and the rest 0. */
+ * room for all of them: `count` isn't read, and becomes 3 or 5. In manual operation and some other modes, all
+ * axes are told as hidden, but with their values. Where there is no axis, `axis` is 0xFFFF, `dec` is -1, and
+ * the rest 0. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dtooltip(uint16_t handle, int16_t* count, Axis5Value* values);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd5dmacmov(uint16_t handle, int16_t* count, Axis5Value* values);
 

@@ -103,9 +103,11 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_setpmactype(uint16_t handle, uint16_t type);
  *
  * Many reads, such as cnc_statinfo, cnc_alarm2 and cnc_absolute, don't ask the controller. They don't wait
  * for other programs, but answer RC_OK with old values when it hangs. To notice that, call one that asks,
- * such as cnc_rdtimer (status.h), with this limit: it answers RC_TIMEOUT, then RC_BUSY. Of several threads or
- * programs, maybe only one gets the RC_TIMEOUT: take RC_BUSY for the same when it lasts for some seconds. The
- * clock of cnc_gettimer may stand still, too. */
+ * such as cnc_rdtimer (status.h), with this limit: it answers RC_TIMEOUT, then RC_BUSY. Any other result from
+ * 0 on shows that the controller lives, also when it refuses the timer. Of several threads or programs, maybe
+ * only one gets the RC_TIMEOUT: RC_BUSY that lasts for some seconds means the same, or that another program
+ * is in the way, as with cnc_start_grppos. So go on with the reads that don't ask, and tell that they may be
+ * old. The clock of cnc_gettimer may stand still, too. */
 
 /* ---- Library options ---------------------------------------------------------------------------------- */
 

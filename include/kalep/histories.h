@@ -26,7 +26,7 @@
 
 /* ---- Recording ---------------------------------------------------------------------------------------- */
 
-/* Either pair stops and starts all of these histories. RC_BUSY when the handle has stopped them already.
+/* Either pair stops and starts all of these histories. RC_BUSY also when the handle has stopped them already.
  * After any other failure of a stop, there is nothing to start: the next call undoes what it may have done.
  * Repeat a start that answers RC_BUSY or RC_TIMEOUT, however long it takes, or they stay stopped. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_stopophis(uint16_t handle);

@@ -9,18 +9,21 @@
  *
  * The controller's manual explains parameters, diagnoses, alarms and signals by their numbers, but not the
  * codes and fields of this library. Where no header explains one, compare it with what the controller's
- * screens show, and don't guess what you write. What has no function of its own, such as the count of parts
- * or the feed override, can be a parameter, a diagnosis, a macro variable or a PMC signal: the controller's
- * manual tells.
+ * screens show, and don't guess what you write. What has no function of its own, such as the count of parts,
+ * the feed override, feed hold or jogging, can be a parameter, a diagnosis, a macro variable or a PMC signal:
+ * the controller's manual tells. On some machines, panel.h has switches for overrides and jogging.
  *
  * No value is locked between two calls. When two programs read a value, change it and write it back, one
  * change can be lost, with RC_OK: let only one write, or have them agree by a lock of your own. Between two
- * writes, the machine can start with half of the new values, unless it is in an emergency stop.
+ * writes, the machine can start with half of the new values, unless it is in an emergency stop. Whether the
+ * controller takes a value then, or while a program runs, is up to it.
  *
  * A backup of a controller has its parameters, the programs of each folder and path, offsets, macro
  * variables, tool life or tool management, compensations, and the PMC's parameters and data; other headers
- * name more. Write the parameters back first, as they decide what else there is. Then free all handles and
- * open a new one (handles.h). At the end, read everything and compare.
+ * name more. The controller may have made backups itself (files.h). Write the parameters back first, as they
+ * decide what else there is, but leave out any that tell a state, such as that an axis knows its position:
+ * that may no longer be true. Then free all handles and open a new one (handles.h). At the end, read
+ * everything and compare.
  *
  * Alarms, operator messages, histories and guidance come in the code pages of their languages, which can be
  * others than the PC's: LIBOPT_WIDE_TEXT tells them (handles.h). Some of these functions have a twin that

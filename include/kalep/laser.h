@@ -4,7 +4,8 @@
  * RC_NOT_AVAILABLE: the controller isn't one for lasers. RC_NO_OPTION: it lacks the option. RC_CNC_CODE_9:
  * the path has no laser unit (diagnosis 2548 is 0).
  *
- * What fields such as `words` and `mask` mean is up to the controller, where nothing else is said.
+ * What fields such as `words` and `mask` mean is up to the controller, where nothing else is said. So is
+ * whether an int16_t has a sign: 40000 comes as -25536.
  */
 #ifndef KALEP_LASER_H
 #define KALEP_LASER_H

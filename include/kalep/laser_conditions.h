@@ -35,7 +35,8 @@
  * same. What doesn't fit is 0 with the decimals LASER_NOT_REPRESENTABLE: don't write that condition back.
  *
  * Where a record has short_length, too, that is the same length. Only the controller knows which of the two
- * counts: change both, and read the condition again after a write. The other fields are up to it.
+ * counts: change both, and read the condition again after a write. The other fields are up to it, and
+ * whether an int16_t has a sign: 40000 comes as -25536, and goes back so.
  *
  * `mask`, with `mask2`, tells which fields are valid, and on writing which ones to take. Only the controller
  * knows their bits: write a condition with the mask that it was read with. Where it asks for an extension
@@ -153,8 +154,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdlpscdpwrctl(uint16_t handle, int16_t first
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrlpscdpwrctl(uint16_t handle, int16_t first, int16_t* count,
                                                   const PscdPwrCtlRecord* conditions);
 
-/* The same conditions in steps. From 902 on, the steps can be read wrong: compare them with the
- * controller's screen before you write any back. */
+/* The same conditions in steps. Except for 901, `steps` and what follows it can be read wrong: compare all of
+ * it with the controller's screen before you write any back. */
 typedef struct {
     uint32_t mask, mask2;
     int32_t feed;

@@ -225,6 +225,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdrstrmcode(uint16_t handle, uint32_t, uint3
 /* ---- Interference check ------------------------------------------------------------------------------- */
 
 /* The check's data of the path: entries from 1 on, with 8 values each on a lathe's path and 6 on others.
+ * Shapes of the machine have another check (check3d.h).
+ *
  * `type` is one of these values, from 0 on, or -1 for all. A single one always stands in values[0].
  * RC_NOT_AVAILABLE on a controller with one path.
  *

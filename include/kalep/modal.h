@@ -39,7 +39,9 @@ typedef struct {
  *   200 to 207  the value of one axis
  *
  * A single one stands in gcodes[0] or values[0]. What the controller doesn't have is 0, and such a letter
- * has no `flags`. With -2, M, S and T can be 0 although 106 to 108 tell them. cnc_rdgcode names G codes.
+ * has no `flags`. What stays in force from an earlier block, such as H or D, can read so, too: look at type
+ * -2 of cnc_rdcommand as well. With -2, M, S and T can be 0 here although 106 to 108 tell them. cnc_rdgcode
+ * names G codes.
  *
  * Read axes with -3 or 200 to 207. By their letters, Z1000 is 1000 even where it means 1.000 (see
  * cnc_rdcommand). An axis without bit 7 in `flags` has no value. The others have as many decimal places as
@@ -99,7 +101,7 @@ typedef struct {
  *
  *   -1          all of the block, and maybe some that it doesn't command
  *   0 to 25     the letter A to Z; 26 to 29 the second to the fifth M code, 30 the address with two letters;
- *               RC_NUMBER when there is none
+ *               RC_NUMBER when there is none, or RC_OK and the value 0: that need not be an M0
  *   -2          those that stay in force; with -1, they can be 0 or missing
  *   100 to 130  one of those, counted like 0 to 30; `count` is 0 when there is none
  *   -3          the axes that are commanded

@@ -81,7 +81,7 @@ typedef struct {
  * -21, -22 and -120. Reads answer RC_NO_OPTION where they are missing. */
 typedef struct {
     int16_t offset_type;
-    int16_t offset_count; /* 0: none, or the controller was too busy to tell (handles.h) */
+    int16_t offset_count;
 } ToolOffsetInfoRecord;
 
 typedef struct {

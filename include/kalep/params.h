@@ -207,7 +207,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdhsparamm(uint16_t handle, int32_t count, c
 /* One number, in the record in which it is read. `length` is exactly 4 and what the values take: 6 for one
  * word. With axis -1, there is a value for each axis or each spindle of the path. Where that is RC_LENGTH,
  * the controller wants max_axes values (cnc_sysinfo), also for spindles. Negative `decimals` stand for the
- * parameter's own; what it has no places for can be cut off. `common` is as above. Don't write with
+ * parameter's own; what it has no places for can be cut off. `common` is as above. Write settings with
+ * cnc_wrset: the controller may take them while it refuses parameters. Don't write with
  * LIBOPT_PARAM_ALT_FIELD: reads give the second set of values then, but a write may change the first. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam(uint16_t handle, int16_t length, const ParamDataRecord* record);
 KALEP_EXPORT int16_t KALEP_CALL cnc_wrparam3(uint16_t handle, int16_t length, int16_t common,

@@ -85,7 +85,7 @@ KALEP_EXPORT int16_t KALEP_CALL pmc_rdalmmsg(uint16_t handle, int16_t start, uin
                                              char (*messages)[128]);
 
 /* The numbers of the alarms, whatever path the handle addresses. `count` is the room: bring 118, as more
- * can't come. With less room, `read` still counts all, but the others are not in `numbers`. */
+ * can't come. With less room, some can be missing, and `read` can be more than came. */
 KALEP_EXPORT int16_t KALEP_CALL pmc_read_alarm_number(uint16_t handle, int32_t count, uint32_t* read,
                                                       uint32_t* numbers);
 

@@ -24,8 +24,7 @@
  *
  * X and Y can differ from the real signals, as somebody may have overridden them (below): for what the
  * machine sends and gets, use pmc_read_machine_signal. A write to X changes only the PMC's own copy of an
- * input, until it reads its inputs again. To set an input as if the machine had sent it, use
- * pmc_force_status_bit.
+ * input, and may not last. To set an input as if the machine had sent it, use pmc_force_status_bit.
  */
 #ifndef KALEP_PMC_SIGNALS_H
 #define KALEP_PMC_SIGNALS_H

@@ -158,14 +158,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdblkcount(uint16_t handle, int32_t* count);
 /* ---- Its text around the running block ---------------------------------------------------------------- */
 
 /* The running block and those to run next, each in a line. `length` is the room for the text and its
- * terminator, then the text's length; `blocks` tells how many came, of which the last one may be cut. */
+ * terminator, then the text's length; `blocks` tells how many came, of which the last one may be cut. When
+ * none came, the running block can stand in part b of cnc_rdexecprog3. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog(uint16_t handle, uint16_t* length, int16_t* blocks,
                                                char* text);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog_bg(uint16_t handle, uint16_t* length, int16_t* blocks,
                                                   char* text);
 
 /* The same from the block before the running one on. `current` is the running block, counted from 1. Give
- * room for 2049 bytes: with less, it can be missing, and `current` name another block. */
+ * room for 2049 bytes: with less, or where the controller divides the text, it can be missing, and `current`
+ * name another block. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog2(uint16_t handle, uint16_t* length, int16_t* blocks,
                                                 int16_t* current, char* text);
 
@@ -183,7 +185,8 @@ typedef struct {
 } ExecProgRecord3;
 
 /* The same text. Where it is divided, the functions above leave out its first part, which can hold the
- * running block. `parts` is 0 for b alone, from the running block on; 1 for a alone; 2 for b, then a. */
+ * running block. `parts` is 0 for b alone, from the running block on; 1 for a alone; 2 for b, then a. With 2,
+ * the running block is in b when cnc_rdexecprog tells 0 blocks, else in a. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rdexecprog3(uint16_t handle, int16_t* parts, ExecProgRecord3* program);
 
 /* ---- Machining times ---------------------------------------------------------------------------------- */

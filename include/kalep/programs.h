@@ -231,9 +231,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_dncstart2(uint16_t handle, char* program);
  *
  * RC_END_OF_DATA: the operation is over. See why, then end it with -32768. Take the program for broken off
  * if `abort_state` of cnc_rddncdgndt is 0x8000 or more, or if cnc_resetcntr (restart.h) tells other numbers
- * than before the start. Otherwise it may have come to its end. When the operator has reset the path and
- * begun another operation, cnc_rddncdgndt tells of the new one: compare the numbers of cnc_resetcntr while
- * you have no text, or RC_NOT_READY lasts. */
+ * than before the start. Otherwise it may have come to its end. Before RC_END_OF_DATA, these numbers prove
+ * nothing: they may count more than resets. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_dnc2(uint16_t handle, uint32_t* count, const void* text);
 
 /* Ends the operation. Wait first, as above: the machine may leave out what it has not read by then. `code`

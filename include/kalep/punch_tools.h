@@ -32,8 +32,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolinfo(uint16_t handle, ToolDataInfo* in
 /* Values with decimal places are whole numbers in units of the last one; writes need `decimals`, too. A
  * value out of range reads as 0 with -1 decimal places: clear its bit in `items` before you write the
  * record. The items 11, 12, 23 and 24 are in mm or inch as the path is: save `unit` of the actual feed
- * (cnc_rdaxisdata, class 5) with them. The items 9, 13 and 25 are angles below 360. A tool and the
- * multi-tool of the same number share the items 8 and 9. */
+ * (cnc_rdaxisdata, class 5) with them. Lengths among the items 2, 3, 4, 8, 20 and 21 are in the machine's
+ * own unit instead (axis_data.h). The items 9, 13 and 25 are angles below 360. A tool and the multi-tool of
+ * the same number share the items 8 and 9. */
 typedef struct {
     uint16_t items; /* bit 0: item1, to bit 12: item13. Reads set those that exist, writes take these */
     uint16_t reserved;
@@ -146,14 +147,16 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rd2punchtl_ex(uint16_t handle, PunchToolItem
  * 16930 and 16953). cnc_rdparam tells the places; params.h says how to find the unit. Both can change: look
  * before each write.
  *
- * With this library option (cnc_setlibopt), calls use the controller's own tables of zones instead. The
- * unit and the decimal places are up to the controller there. cnc_rdtoolzone and the selection of a zone
- * keep to the parameters: don't write back what cnc_rdtoolzone tells then. */
+ * With this library option (cnc_setlibopt), calls use the controller's own tables of zones instead. What the
+ * values mean there, with their unit and decimal places, is up to the controller. cnc_rdtoolzone and the
+ * selection of a zone keep to the parameters: don't write back what cnc_rdtoolzone tells then. */
 enum { LIBOPT_ZONE_DIRECT = 22 };
 
 /* The first two values are a zone's lower and upper limit. While bit 0 of parameter 16500 is 1, they are
- * its width and its centre: look at that before each write, too. The third one of zone 1 is parameter
- * 16507. A write that fails can leave one limit old and the other new: mend the cause, then write both. */
+ * its width and its centre: look at that before each write, too. The limits of zone 1 are the parameters
+ * 16506 and 16505, its third value is 16507. The zones 2 to 4 follow, and 5 to 8 from 16930 on in the same
+ * order. The widths are 16540 to 16543, and 16950 to 16953. A write that fails can leave one limit old and
+ * the other new: mend the cause, then write both. */
 typedef struct {
     uint16_t flags; /* bit 0: values[0], and so on. Reads set all, writes take these */
     uint16_t reserved;

@@ -80,8 +80,8 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_robo_wrgroup(uint16_t handle, uint16_t group
                                                  const RoboGroupRecord* data);
 
 /* Selects a group. All paths must be in the mode 1 or 3 of cnc_statinfo (RC_MODE), and none may have a
- * program that runs or is held. Look for one before (cnc_statinfo): the call refuses only some, with
- * RC_REJECTED. */
+ * program that runs or is held. Look for one before, in the way that status.h tells: the call refuses only
+ * some, with RC_REJECTED. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_robo_selectgroup(uint16_t handle, uint16_t group);
 
 /* ---- Alarm messages ----------------------------------------------------------------------------------- */

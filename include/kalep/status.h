@@ -187,13 +187,14 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_wrtimer(uint16_t handle, int16_t type, const
 
 /* ---- Start, reset and switches ------------------------------------------------------------------------ */
 
-/* Starts the path's program, as the cycle start button does. It begins at the block where it stands: look
- * first which one that is (cnc_rdexecprog2 in program_text.h). The call can answer 16 in an emergency stop
- * or while `run_state` (cnc_statinfo) is 2, and 15 while `alarm` is 1. */
+/* Starts the path's program (cycle start), maybe without the checks of the PMC's program: a door can be open.
+ * It begins at the block where it stands: look first which one (cnc_rdexecprog in program_text.h). The call
+ * can answer 16 in an emergency stop or while `run_state` (cnc_statinfo) is 2, and 15 while `alarm` is 1. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_start(uint16_t handle);
 
-/* Resets the path. cnc_reset answers 16 in an emergency stop, and RC_BUSY for every other refusal. How
- * cnc_reset2 differs is up to the controller. */
+/* Resets the path. Don't rely on it to stop a machine: while another program is in the way, as with
+ * cnc_start_grppos, the answer is RC_BUSY, and the path runs on. cnc_reset answers 16 in an emergency stop,
+ * and RC_BUSY for every other refusal, too. How cnc_reset2 differs is up to the controller. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_reset(uint16_t handle);
 KALEP_EXPORT int16_t KALEP_CALL cnc_reset2(uint16_t handle);
 

@@ -7,8 +7,7 @@
  * management, cnc_rdmaxgrp tells 0 or answers RC_NO_OPTION; others do so, too, or miss the group or tool.
  *
  * RC_NUMBER for a group above the last that there can be (cnc_rdmaxgrp). Reading a group without tools is no
- * failure: its life, its count and the values of its tool 0 are 0. RC_ATTRIBUTE for a tool that the group
- * doesn't have.
+ * failure: its life and its count are 0. RC_ATTRIBUTE for a tool that the group doesn't have.
  *
  * A group can have a tool in use, also while the machine uses that of another group. Where groups are read,
  * group 0 is the one in use; while there is none, its number and values read as 0. But cnc_rdusetlno,
@@ -233,8 +232,9 @@ KALEP_EXPORT int16_t KALEP_CALL cnc_rdtoolchggrp(uint16_t handle, int16_t start,
 
 /* ---- Tools -------------------------------------------------------------------------------------------- */
 
-/* A tool of a group by its number; 0 is the tool in use, or the first one while none is. Of two tools with
- * one number, reads tell the first, even with 0; a write with 0 changes the one in use. */
+/* A tool of a group by its number; 0 is the tool in use, or the first one while none is. In a group without
+ * tools, all values of tool 0 are 0. Of two tools with one number, reads tell the first, even with 0; a write
+ * with 0 changes the one in use. */
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1length(uint16_t handle, int16_t group, int16_t tool,
                                               TlifeToolValue* length_no);
 KALEP_EXPORT int16_t KALEP_CALL cnc_rd1radius(uint16_t handle, int16_t group, int16_t tool,

@@ -1,9 +1,10 @@
 /*
- * The controller's tool management.
+ * The controller's tool management. Punch presses have tools of another kind (punch_tools.h).
  *
  * Tool data are numbered by their place in a table, from 1 on: T12 need not have the number 12. Controllers
- * without the function answer RC_NO_OPTION. Some have edge data, too: those where cnc_rdedgeactive answers
- * RC_OK for kind 1. After RC_DATA, the detail error (cnc_getdtailerr) often has the controller's reason.
+ * without the function answer cnc_tool_srh_free_min_num with RC_NO_OPTION; other calls can fail otherwise.
+ * Some have edge data, too: those where cnc_rdedgeactive answers RC_OK for kind 1. After RC_DATA, the detail
+ * error (cnc_getdtailerr) often has the controller's reason.
  *
  * Calls ask the handle's path (cnc_setpath); whether paths share their tools is up to the controller. A read
  * of more entries than there are ends with the last one; RC_NUMBER only when none came. A write can end with

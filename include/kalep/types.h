@@ -49,7 +49,7 @@ enum {
     RC_END_OF_DATA = -2,      /* everything has been transferred */
     RC_NO_SHARED_MEMORY = -3, /* no simulator runs for the node */
     RC_READER_FAILED = -5,    /* the controller's data could not be read */
-    RC_SYSTEM = -6,           /* the operating system or the simulator failed */
+    RC_SYSTEM = -6,           /* the operating system or the simulator failed, or the PMC is busy (pmc.h) */
     RC_UNKNOWN = -7,          /* the controller has no such data, or its answer makes no sense */
     RC_BAD_HANDLE = -8,       /* no such handle, or it belongs to another thread */
     RC_SIMULATOR_GONE = -9,   /* the simulator has ended: free the handle and allocate a new one */
