@@ -11,7 +11,7 @@
  * codes and fields of this library. Where no header explains one, compare it with what the controller's
  * screens show, and don't guess what you write. What has no function of its own, such as the count of parts,
  * the feed override, feed hold or jogging, can be a parameter, a diagnosis, a macro variable or a PMC signal:
- * the controller's manual tells. On some machines, panel.h has switches for overrides and jogging.
+ * the controller's manual tells. On some machines, panel.h has signals for overrides and jogging.
  *
  * No value is locked between two calls. When two programs read a value, change it and write it back, one
  * change can be lost, with RC_OK: let only one write, or have them agree by a lock of your own. Between two

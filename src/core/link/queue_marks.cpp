@@ -48,8 +48,8 @@ std::byte* common_mark(u16 node, int lane, int kind)
     return place < COMMON_MAP_BYTES ? common_map->data() + place : nullptr;
 }
 
-// The mark of this process, unless another one has set its own meanwhile. The common mark is set last and
-// cleared first, so that none is left without its holder.
+// Takes away the mark of a process, unless another one has set its own meanwhile. The common mark is set last
+// and cleared first, so that none is left without its holder.
 void clear(u16 node, int lane, int kind, u32 process)
 {
     if (std::byte* common = common_mark(node, lane, kind); common && !sharer_is_marked(node, lane, kind))
